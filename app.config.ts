@@ -1,9 +1,12 @@
 import type { ExpoConfig } from 'expo/config';
 import { version } from './package.json';
 
-/** Its links to people, invites and sticker packs open in the app once the site names the app as its own. */
+/**
+ * The site whose profile, invite and sticker pack links open in the app, once the site declares the app as
+ * its own.
+ */
 const linkSite = process.env.EXPO_PUBLIC_SHORT_LINK_SITE ?? '';
-/** How they begin. The rest of the site, its downloads among them, stays with the browser. */
+/** Prefixes of those links. The rest of the site, including its downloads, opens in the browser. */
 const LINK_PATHS = ['/@', '/getstickers/', '/group-invite', '/space-invite', '/miniapp/', '/verify'];
 
 const config: ExpoConfig = {
@@ -16,9 +19,9 @@ const config: ExpoConfig = {
   icon: './assets/icon.png',
   android: {
     package: 'app.kestrup',
-    // The system's backup would carry the decrypted chats off the device.
+    // A system backup would copy the decrypted chats off the device.
     allowBackup: false,
-    // For calls: their packages ask for nothing by themselves.
+    // For calls: their packages do not request any permissions themselves.
     permissions: [
       'android.permission.CAMERA',
       'android.permission.RECORD_AUDIO',
@@ -27,7 +30,7 @@ const config: ExpoConfig = {
       'android.permission.BLUETOOTH_CONNECT',
       'android.permission.WAKE_LOCK',
     ],
-    // The package for ongoing calls asks for them, for reminders that the app does not set.
+    // The package for ongoing calls requests these for scheduled reminders, which the app does not use.
     blockedPermissions: [
       'android.permission.SCHEDULE_EXACT_ALARM',
       'android.permission.ACCESS_NOTIFICATION_POLICY',
@@ -37,7 +40,7 @@ const config: ExpoConfig = {
       foregroundImage: './assets/adaptive-icon.png',
       backgroundImage: './assets/adaptive-icon-ground.png',
     },
-    // Of the push project. Without it there are no pushes.
+    // Config file of the push project. Without it there are no push notifications.
     googleServicesFile: process.env.KESTRUP_GOOGLE_SERVICES,
     intentFilters: linkSite.startsWith('https://')
       ? [
@@ -61,7 +64,7 @@ const config: ExpoConfig = {
     'expo-secure-store',
     'expo-sqlite',
     ['expo-notifications', { icon: './assets/notification-icon.png', color: '#5b8cff' }],
-    // Keeps the microphone of a call on while the app is in the background.
+    // Keeps the microphone on during a call while the app is in the background.
     ['react-native-notify-kit', { android: { foregroundService: { types: ['microphone'] } } }],
     [
       'expo-sharing',
@@ -79,7 +82,7 @@ const config: ExpoConfig = {
   experiments: {
     typedRoutes: false,
     reactCompiler: true,
-    // What two screens share loads with them, not with the first page.
+    // Code shared by two screens loads with them, not with the first page.
     chunking: { mode: 'granular' },
   },
 };

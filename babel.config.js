@@ -1,11 +1,11 @@
 /**
- * Functions that run on the phone's drawing thread travel there as text. A page has no such thread: without the texts
- * its scripts are a quarter smaller.
+ * Functions that run on the UI thread of a phone are sent there as source text. The web has no such thread:
+ * without the texts its scripts are a quarter smaller.
  */
 module.exports = (api) => {
   const isWeb = api.caller((caller) => caller?.platform === 'web');
   const expo = ['babel-preset-expo', { web: { worklets: false, reanimated: false } }];
   const worklets = { plugins: [['react-native-worklets/plugin', { omitNativeOnlyData: true }]] };
-  // Presets run from the last to the first.
+  // Presets run in reverse order.
   return { presets: isWeb ? [() => worklets, expo] : [expo] };
 };

@@ -1,5 +1,5 @@
 import 'expo-router/entry';
 import { defineBackgroundTasks } from '@/tasks';
 
-// The phone also starts this file for one of the tasks alone, without a screen.
+// Android also runs this file for a single background task, without a screen.
 defineBackgroundTasks();

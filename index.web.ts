@@ -1,4 +1,4 @@
 import './index.ts';
-// What every start needs comes with the first script, not in many pieces after it.
+// Code that every start needs belongs in the first script, not in many small ones after it.
 import './src/routes/_layout';
 import './src/routes/index';

@@ -1,4 +1,4 @@
-// The smoke test of the phone build. Everything else is tested with Vitest and Playwright.
+// Tests of the Android app. Everything else is tested with Vitest and Playwright.
 const preset = require('jest-expo/android/jest-preset');
 
 const SOURCES = '\\.[jt]sx?$';
@@ -15,17 +15,17 @@ module.exports = {
     '<rootDir>/tests/phone/platform/setup.ts',
   ],
   setupFilesAfterEnv: ['<rootDir>/tests/phone/platform/patience.ts'],
-  // Animations run in the script itself: there is no second thread here.
+  // Runs animations on the JS thread: tests have no UI thread.
   resolver: 'react-native-reanimated/jest/resolver',
   transform: {
-    // Compiled as the app is.
+    // Compiles the sources with the same options as the app.
     [`<rootDir>/src/.*${SOURCES}`]: [
       babelJest,
       { ...babelOptions, caller: { ...babelOptions.caller, supportsReactCompiler: true } },
     ],
     ...preset.transform,
   },
-  // These packages come as ES modules only.
+  // These packages only ship ES modules.
   transformIgnorePatterns: preset.transformIgnorePatterns.map((pattern) =>
     pattern.replace('(?!(', '(?!(@noble|@legendapp|'),
   ),

@@ -7,7 +7,7 @@ const RUNS = 3;
 const UPDATES = 100;
 const UPDATE_MS = 50;
 
-/** A reply grows before the reader's eyes. */
+/** A streamed reply grows while the user watches. */
 export async function streamedReply(bench: Bench): Promise<Figure[]> {
   const { page, world } = bench;
   const { server, long, reader, writer } = world;
@@ -36,7 +36,7 @@ export async function streamedReply(bench: Bench): Promise<Figure[]> {
 
 const THREADS = ['Дача', 'Работа', 'Покупки', 'Отпуск'];
 
-/** From the click on its tab to the frame with its newest message. */
+/** Time from the click on a thread's tab to the frame with its newest message. */
 export async function chooseThread({ url, world, freshPage }: Bench): Promise<Figure[]> {
   const { reader, chat, device } = await createBotReader(world, THREADS);
   const page = await freshPage();
@@ -59,7 +59,7 @@ export async function chooseThread({ url, world, freshPage }: Bench): Promise<Fi
     ]);
     return took;
   };
-  await choose(0); // all threads stood there before, the newest message of each among them
+  await choose(0); // from here on all threads have been loaded, each with its newest message
   const values = await times(3 * THREADS.length, (run) => choose(run + 1));
   await page.context().close();
   return [{ name: 'a thread among 10,000 messages', values, unit: 'ms', target: 50 }];

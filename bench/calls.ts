@@ -1,18 +1,18 @@
-/** Two people who call each other on this machine. */
+/** Calls between two users on this machine. */
 import type { Page } from 'playwright-core';
 import { Cable } from '../tests/helpers/cable.ts';
 import { type Bench, type Figure, times, twoInChat } from './steps.ts';
 
 const CALLS = 20;
-/** By then the app has fetched the scripts of calls. */
+/** By then the app has preloaded the scripts for calls. */
 const QUIET_AFTER_MS = 5000;
 const LOSSES = 3;
 const LOST_MS = 8000;
-/** What is still on its way has faded away. */
+/** Long enough for buffered audio to fade out. */
 const SILENT_MS = 6000;
 
 export async function calls(bench: Bench): Promise<Figure[]> {
-  const [caller, callee] = await twoInChat(bench, Array(20).fill('Hello!')); // notices of calls fill no empty window
+  const [caller, callee] = await twoInChat(bench, Array(20).fill('Hello!')); // enough messages to fill the timeline: call notices then do not add rendered rows
   await caller.evaluate(hum);
   for (const page of [caller, callee]) await page.evaluate(keepMicrophones);
   await caller.waitForTimeout(QUIET_AFTER_MS);
@@ -59,7 +59,10 @@ export async function calls(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** The microphone of a test beeps only twice a second. Runs in the page. */
+/**
+ * Replaces the microphone with a steady tone: the browser's fake one beeps only twice a second. Runs in the
+ * page.
+ */
 function hum() {
   const context = new AudioContext();
   const voice = new MediaStreamAudioDestinationNode(context);
@@ -69,7 +72,10 @@ function hum() {
   navigator.mediaDevices.getUserMedia = async () => voice.stream.clone();
 }
 
-/** The browser closes by itself, some day, what the app has forgotten. Runs in the page. */
+/**
+ * Holds on to every microphone stream: otherwise garbage collection would eventually close the ones the app
+ * leaks. Runs in the page.
+ */
 function keepMicrophones() {
   const { mediaDevices } = navigator;
   const open = mediaDevices.getUserMedia.bind(mediaDevices);
@@ -81,7 +87,7 @@ function keepMicrophones() {
   };
 }
 
-/** When the other person is heard, by the clock on the wall. Runs in the page. */
+/** Returns the wall-clock time at which the other user becomes audible. Runs in the page. */
 async function firstSound() {
   const context = new AudioContext();
   const analyser = new AnalyserNode(context);
@@ -101,7 +107,10 @@ async function firstSound() {
   return heardAt;
 }
 
-/** How long the caller waits for the screen, and the other for the caller's voice once he has answered. */
+/**
+ * Measures how long the caller waits for the call screen, and how long the callee waits for the caller's
+ * voice after answering.
+ */
 async function call(caller: Page, callee: Page) {
   await caller.evaluate(() => window.meter.still());
   await Promise.all([caller, callee].map((page) => page.evaluate(() => window.meter.forgetEvents())));
@@ -122,7 +131,7 @@ async function hangUp(caller: Page, callee: Page) {
   await Promise.all([caller, callee].map((page) => page.getByRole('dialog').waitFor({ state: 'detached' })));
 }
 
-/** What a page still holds when its garbage is gone. */
+/** Returns what a page still holds after garbage collection. */
 async function holdings(page: Page) {
   const client = await page.context().newCDPSession(page);
   const { result } = await client.send('Runtime.evaluate', { expression: 'EventTarget.prototype' });
@@ -141,13 +150,16 @@ async function holdings(page: Page) {
   return { open: open.result.value as number, megabytes: bytes / 1e6 };
 }
 
-/** Whatever could listen, send or sound, also outside the document. Runs in the page. */
+/**
+ * Counts everything that could still record, send or play, including objects outside the document. Runs in
+ * the page.
+ */
 function countOpen(held: EventTarget[]) {
   const isOpen = (thing: EventTarget) =>
     (thing instanceof MediaStreamTrack && thing.readyState === 'live') ||
     (thing instanceof RTCPeerConnection && thing.connectionState !== 'closed') ||
     (thing instanceof AudioContext && thing.state !== 'closed') ||
     thing instanceof HTMLAudioElement;
-  // Prototypes are among them.
+  // The list includes prototypes.
   return held.filter((thing) => !Object.hasOwn(thing, 'constructor') && isOpen(thing)).length;
 }

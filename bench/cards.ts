@@ -1,4 +1,4 @@
-/** Polls, cards, places and links, and messages that are sent on. */
+/** Polls, contact cards, locations and links, and forwarding messages. */
 import type { Page } from 'playwright-core';
 import { newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
@@ -15,7 +15,7 @@ const KINDS = [
   (number: number) => `Look, number ${number}: https://example.com/lake`,
 ];
 
-/** Two people whose chat holds these texts, and the window of the one who reads them. */
+/** Creates two users whose chat contains these texts, and opens it as the reader. */
 async function openTalk({ url, freshPage }: Bench, texts: string[]): Promise<Page> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await say(url, writer.username, reader.username, texts);
@@ -39,7 +39,7 @@ export async function vote(bench: Bench): Promise<Figure[]> {
     await page.evaluate(() => window.meter.still());
     await page.evaluate(() => window.meter.forgetEvents());
     const [took] = await Promise.all([
-      // With the results an option is read out together with its share.
+      // Once the results are visible, the label of an option includes its share.
       page.evaluate(
         (selector) => window.meter.painted(selector, '', 'click'),
         `[role=radio][aria-label^="${answer}, "]`,
@@ -60,7 +60,7 @@ export async function cards(bench: Bench): Promise<Figure[]> {
     await page.evaluate(() => window.meter.still());
     return moved;
   };
-  // On the way up the history is fetched.
+  // Scrolling up loads the history.
   const oldest = page.getByRole('log').getByText('Question 0', { exact: true });
   for (let tries = 0; tries < 20 && !(await oldest.isVisible()); tries += 1) await move(-10_000);
   await oldest.waitFor();
@@ -77,7 +77,7 @@ export async function cards(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** In a wide window, where the chats to choose from lie in a dialog over the chat. */
+/** Runs in a wide window, where the chat picker is a dialog over the chat. */
 export async function forward(bench: Bench): Promise<Figure[]> {
   const { page, world } = bench;
   const narrow = page.viewportSize()!;

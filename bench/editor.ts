@@ -6,7 +6,7 @@ import { sendSealedFile } from '../tests/helpers/sealed-files.ts';
 import { signIn } from './page.ts';
 import { type Bench, type Figure, rowOf, slowest, times } from './steps.ts';
 
-/** As cameras take them, with 12 megapixels. */
+/** Sent as a 12-megapixel photo, the size that cameras take. */
 const PHOTO = readFileSync(path.join(import.meta.dirname, '../server/demo/files/rassvet.jpg'));
 const LOOK = { name: 'photo.jpg', mime: 'image/jpeg', kind: 'image', width: 4000, height: 3000 } as const;
 
@@ -25,7 +25,7 @@ const watchFrames = (page: Page) =>
     window.frameWatch = window.meter.watchFrames();
   });
 
-/** A photo is cut, blurred, drawn on and finished. */
+/** Crops and blurs a photo, draws on it and finishes editing. */
 export async function editPhoto({ url, freshPage }: Bench): Promise<Figure[]> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await sendSealedFile(url, writer.username, reader.userId, LOOK, PHOTO.length, (start, length) =>

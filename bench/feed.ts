@@ -1,4 +1,4 @@
-/** Posts of somebody whom the reader knows. */
+/** The feed, with posts by a contact. */
 import { act, newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
 import { type Bench, type Figure, fling, slowest, times } from './steps.ts';
@@ -21,7 +21,7 @@ export async function feed({ url, freshPage }: Bench): Promise<Figure[]> {
   const tab = page.getByRole('tab', { name: 'Лента' });
   const open = async () => {
     await page.evaluate(() => window.meter.still());
-    await page.waitForTimeout(1000); // the scripts of the feed come after those of a chat
+    await page.waitForTimeout(1000); // the feed's scripts load after those of a chat
     await page.evaluate(() => window.meter.forgetEvents());
     const [took] = await Promise.all([
       page.evaluate(() => window.meter.painted('[role=feed] article', 'Запись', 'click')),
@@ -30,14 +30,14 @@ export async function feed({ url, freshPage }: Bench): Promise<Figure[]> {
     return took;
   };
   await open();
-  await page.waitForTimeout(3000); // the posts are stored in a quiet moment
+  await page.waitForTimeout(3000); // the app stores posts when it is idle
   const opened = await times(RUNS, async () => {
     await page.goto(`${url}/chats`);
     return open();
   });
 
   const scroll = (distance: number) => fling(page, '[role=feed]', 'article', distance);
-  await scroll(SCREENS_PX); // now the pages are there
+  await scroll(SCREENS_PX); // all pages are loaded now
   const scrolled = [await scroll(-SCREENS_PX / 2), await scroll(SCREENS_PX / 2)];
   await page.evaluate(() => window.meter.still());
   await page.evaluate(() => {

@@ -22,7 +22,7 @@ const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
   readFileSync(path.join(import.meta.dirname, `../server/demo/files/${name}.jpg`)),
 );
 
-/** 500 MB, none of it on the device. */
+/** A 500 MB song that is not on the device. */
 export async function song({ url, freshPage }: Bench): Promise<Figure[]> {
   const [writer, listener] = await Promise.all([newPerson(url), newPerson(url)]);
   await sendSong(url, writer.username, listener.userId, { name: 'Song.wav', seconds: 2835 });
@@ -40,7 +40,7 @@ export async function song({ url, freshPage }: Bench): Promise<Figure[]> {
     await rowOf(page, writer.displayName).click();
     const play = page.getByRole('button', { name: 'Слушать: Song' });
     await play.waitFor();
-    await page.waitForTimeout(500); // nobody presses sooner what has just appeared
+    await page.waitForTimeout(500); // no user taps a button the moment it appears
     pressed.push(await heard(() => play.click()));
     const track = page.getByRole('slider', { name: 'Перемотка' }).last();
     for (const x of [200, 300, 100]) {
@@ -57,7 +57,7 @@ export async function song({ url, freshPage }: Bench): Promise<Figure[]> {
 
 const sendButton = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true });
 
-/** A photo as phones take them falls on the chat. */
+/** Drops a 12-megapixel photo, the size that phones take, on the chat. */
 const dropPhoto = (page: Page, number: number) =>
   composer(page).evaluate(async (field, turn) => {
     const canvas = new OffscreenCanvas(4000, 3000);
@@ -75,7 +75,7 @@ export async function photo(bench: Bench): Promise<Figure[]> {
   const values = await times(5, async (run) => {
     await dropPhoto(sender, run);
     await sendButton(sender).waitFor();
-    await sender.waitForTimeout(1500); // people look at a photo before they send it
+    await sender.waitForTimeout(1500); // users look at a photo before they send it
     await sender.evaluate(() => window.meter.forgetEvents());
     const [seenAt, pressedAt] = await Promise.all([
       receiver.evaluate((count) => window.meter.photos(count), run + 1),
@@ -88,7 +88,10 @@ export async function photo(bench: Bench): Promise<Figure[]> {
   return [{ name: 'a photo of 12 megapixels at the other person', values, unit: 'ms', target: 800 }];
 }
 
-/** Without the pieces of files that are done with: workers collect their garbage whenever they like. */
+/**
+ * Returns the memory in use after garbage collection in the workers, which would otherwise still hold
+ * processed file chunks.
+ */
 async function held(page: Page) {
   await Promise.all(page.workers().map((worker) => worker.evaluate(() => gc!())));
   return memoryOf(page);
@@ -102,7 +105,7 @@ export async function upload(bench: Bench): Promise<Figure[]> {
   });
   await sendButton(sender).waitFor();
   await sender.evaluate(() => window.meter.still());
-  await sender.evaluate(() => gc!()); // the making of the file leaves much
+  await sender.evaluate(() => gc!()); // creating the file leaves a lot of garbage
   const before = await held(sender);
   await sender.evaluate(() => {
     window.frameWatch = window.meter.watchFrames();
@@ -123,7 +126,7 @@ export async function upload(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** A chat of 500 pictures, as somebody sees it who has just signed in. */
+/** Opens a chat with 500 photos as a user who has just signed in. */
 export async function openAlbum({ url, freshPage }: Bench): Promise<Page> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   for (let sent = 0; sent < 500; sent += 1) {

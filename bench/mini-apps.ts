@@ -1,4 +1,4 @@
-/** Bots' pages over the app. */
+/** Mini apps, the pages that bots open over the app. */
 import type { Page } from 'playwright-core';
 import { type Bench, type Figure, times } from './steps.ts';
 import { echoBot } from './world.ts';
@@ -33,7 +33,7 @@ export async function miniApps(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** When it was painted, by the clock on the wall: the page has a process of its own. */
+/** Returns the first paint as a wall-clock time, because the mini app runs in a separate process. */
 async function firstWord(page: Page) {
   const app = page.frameLocator('iframe').locator('body');
   await app.getByText('Вас зовут').waitFor();

@@ -1,10 +1,13 @@
-/** A browser with the meter in its pages. All times are taken inside the page: the way to it from here is long. */
+/**
+ * A browser with a meter in its pages. All times are taken inside the page, because the round trip from here
+ * is slow.
+ */
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { WHOLE_BROWSER } from '../tests/browser/address.ts';
 
 export const VIEWPORT = { width: 390, height: 844 };
 
-/** Its own process and a real folder, as a person's browser has. */
+/** Launches a separate browser process with a real profile folder, like a user's. */
 export async function openBrowser(folder = '', device: BrowserContextOptions = {}): Promise<BrowserContext> {
   const context = await chromium.launchPersistentContext(folder, {
     ...WHOLE_BROWSER,
@@ -13,7 +16,7 @@ export async function openBrowser(folder = '', device: BrowserContextOptions = {
       '--enable-precise-memory-info',
       '--use-fake-device-for-media-stream',
       '--use-fake-ui-for-media-stream',
-      '--allow-loopback-in-peer-connection', // calls on a machine without a network
+      '--allow-loopback-in-peer-connection', // for calls on a machine without a network
       '--js-flags=--expose-gc',
     ],
     viewport: VIEWPORT,
@@ -25,22 +28,25 @@ export async function openBrowser(folder = '', device: BrowserContextOptions = {
 }
 
 interface Meter {
-  /** Before the user does what is timed. */
+  /** Call this before the action to be timed. */
   forgetEvents(): void;
-  /** When an element with the text was first painted in view. With `event`: how long after that event of the user. */
+  /**
+   * Time at which an element with the text was first painted in view; with `event`, the time since that user
+   * event.
+   */
   painted(selector: string, text: string, event?: string): Promise<number>;
-  /** When that event of the user happened, and when the chat showed so many photos, by the clock on the wall. */
+  /** Wall-clock times of that user event, and of the moment the chat showed this many photos. */
   happened(event: string): Promise<number>;
   photos(count: number, place?: string): Promise<number>;
-  /** As if the file came from the desktop. */
+  /** Simulates dropping a file from the desktop. */
   drop(target: Element, file: File): void;
-  /** How long after that event of the user a player sounds, or sounds from another place. */
+  /** Time from that user event until a player is audible, or audible from another position. */
   heard(event: string): Promise<number>;
-  /** Starts to watch the frames; `stop` answers how long each took. */
+  /** Starts recording frames; `stop` returns how long each one took. */
   watchFrames(): { stop(): number[] };
-  /** The longest time for which the page did not react, since it was loaded. */
+  /** The longest time the page was unresponsive since it loaded. */
   longestTask(): number;
-  /** When the page last changed before it was still for half a second. */
+  /** Waits until the page has not changed for half a second, and returns the time of its last change. */
   still(): Promise<number>;
 }
 
@@ -54,7 +60,10 @@ declare global {
 
 function installMeter() {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
-  /** When a frame is laid out and about to be drawn: what the app moves as a frame begins belongs to that frame. */
+  /**
+   * Resolves when a frame is laid out and about to be painted: changes the app makes at the start of a frame
+   * belong to that frame.
+   */
   const nextLayout = async () => {
     const begun = await nextFrame();
     await new Promise<void>((resolve) => {
@@ -67,8 +76,8 @@ function installMeter() {
     return begun;
   };
   /**
-   * A message sent within a frame arrives when the frame has been drawn, unless the browser draws the next one first, as
-   * it does after a key press.
+   * Resolves after the paint. A message posted within a frame arrives once the frame is painted, unless the
+   * browser starts the next frame first, as it does after a key press.
    */
   const afterPaint = () =>
     new Promise<number>((resolve) => {
@@ -94,7 +103,7 @@ function installMeter() {
   }).observe({ type: 'longtask', buffered: true });
   let changedAt = 0;
   new MutationObserver((changes) => {
-    // Scripts that are fetched for later show nothing.
+    // Preloading scripts changes nothing on the screen.
     if (changes.some(({ target }) => target !== document.head)) changedAt = performance.now();
   }).observe(document, { childList: true, subtree: true, characterData: true });
 
@@ -179,10 +188,10 @@ function installMeter() {
     },
   };
   window.firstRow = window.meter.painted('[role=button]', 'сообщение');
-  window.firstRow.catch(() => {}); // pages without a list
+  window.firstRow.catch(() => {}); // some pages have no list
 }
 
-/** Up to the last press; answers its button. */
+/** Fills in the sign-in form and returns its submit button. */
 export async function fillSignIn(page: Page, url: string, email: string, password: string) {
   await page.goto(`${url}/login`);
   await page.getByPlaceholder('Email или телефон').fill(email);
@@ -198,7 +207,7 @@ export async function signIn(page: Page, url: string, email: string, password: s
   await page.getByPlaceholder('Поиск чатов').waitFor();
 }
 
-/** The app takes over a database that waits for it as an image. */
+/** Stores a database image for the app to import. */
 export async function bringDatabase(
   page: Page,
   url: string,
@@ -222,5 +231,5 @@ export async function bringDatabase(
     });
     db.close();
   }, name);
-  await page.unroute('**/device.db'); // while one is there, every request of the page takes a detour
+  await page.unroute('**/device.db'); // while a route is active, every request of the page is intercepted
 }

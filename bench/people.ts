@@ -1,4 +1,4 @@
-/** Many people, and everything that was sent among them. */
+/** Large groups and spaces, and the media shared in them. */
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -11,7 +11,10 @@ import { type Bench, type Figure, goBack, openChat, reload, slowest, times } fro
 import type { World } from './world.ts';
 
 const RUNS = 5;
-/** Each has a letter that nobody else has, but for the first: they fill the list before the search. */
+/**
+ * Every name but the first starts with a letter that no other name contains. The first one fills the list
+ * before the search.
+ */
 const NAMES = ['Anna', 'Jerry', 'Zelda', 'Quinn', 'Walt'];
 const PHOTO = readFileSync(path.join(import.meta.dirname, '../server/demo/files/zakat.jpg'));
 
@@ -46,7 +49,7 @@ export async function groupPage(bench: Bench): Promise<Figure[]> {
     await reload(bench);
     await openChat(page, world.short);
     const took = await look();
-    if (run > 0) first.push(took); // before that the device does not know the members
+    if (run > 0) first.push(took); // on the first run the device does not know the members yet
     again.push(await look());
     await page.evaluate(() => window.meter.still());
     await goBack(page);
@@ -91,7 +94,7 @@ export async function sharedMedia({ page, url, world }: Bench): Promise<Figure[]
   ];
 }
 
-/** How long one waits for the first of those whose names have a letter that nobody else has. */
+/** Measures how long the first match takes after typing a letter that only its name contains. */
 async function typeLetters(page: Page, placeholder: string) {
   await page.evaluate(() => window.meter.painted('[role=button]', 'Anna'));
   const field = page.getByPlaceholder(placeholder);
@@ -143,7 +146,7 @@ export async function spacePage(bench: Bench): Promise<Figure[]> {
   });
   const letters = await typeLetters(page, 'Поиск пользователей');
   await page.goto(`${bench.url}/chats`);
-  await page.getByRole('tab').first().click(); // the list of chats remembers the space
+  await page.getByRole('tab').first().click(); // the chat list remembers the selected space
   await page.evaluate(() => window.meter.still());
   return [
     { name: 'the page of a space of 1,000 people', values: [first], unit: 'ms', target: 200 },
@@ -158,7 +161,7 @@ export async function spacePage(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** Its page from the list of chats, then the list of its people. */
+/** Opens the page of the space from the chat list, then its list of members. */
 async function lookAtSpace(page: Page) {
   const press = async (name: string, shown: string) => {
     await page.evaluate(() => window.meter.still());

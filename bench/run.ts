@@ -1,10 +1,10 @@
 /**
- * How fast the app feels, measured in Chromium with the release build of the page:
+ * Measures how fast the app feels, in Chromium with the release build of the web app:
  *
  *   npm run bench            everything, in a few minutes
  *   npm run bench open       one scenario of scenarios.ts
  *
- * It fails no build. What costs what stands in README.md.
+ * It does not fail any build. README.md lists what each operation costs.
  */
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { cpus, loadavg, tmpdir } from 'node:os';
@@ -21,7 +21,7 @@ const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);
 const FOLDER = 'dist/web-bench';
 
 const wanted = process.argv.slice(2);
-// In their own order, whatever was asked for: some leave traces that would disturb others.
+// Always in the defined order: some scenarios leave data behind that would affect others.
 const names = Object.keys(scenarios).filter((name) => wanted.length === 0 || wanted.includes(name));
 const unknown = wanted.filter((name) => !scenarios[name]);
 if (unknown.length > 0) {
@@ -72,7 +72,7 @@ function print(scenario: string, { name, values, unit, target, slowTarget }: Fig
 try {
   await bringDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
-  await page.evaluate(() => navigator.serviceWorker.ready); // its copy of the app is made once, beside the first screens
+  await page.evaluate(() => navigator.serviceWorker.ready); // it caches the app once, while the first screens load
   await page.evaluate(() => window.meter.still());
   work = await fixedWork(page);
   console.log(`\nA fixed piece of work takes ${work.toFixed(1)} ms on this machine.`);

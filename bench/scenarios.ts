@@ -47,14 +47,16 @@ async function start(bench: Bench): Promise<Figure[]> {
   return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250, slowTarget: 350 }];
 }
 
-/** The browser was closed since: nothing is compiled, and the service worker has to start, too. */
+/**
+ * Starts after the browser was closed: no code is compiled yet, and the service worker has to start as well.
+ */
 async function coldStart({ url, world }: Bench): Promise<Figure[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-cold-'));
   let context = await openBrowser(folder);
   const settle = async (page: Page) => {
     await page.evaluate(() => navigator.serviceWorker.ready);
     await page.evaluate(() => window.meter.still());
-    await page.waitForTimeout(2000); // the browser keeps what it has compiled
+    await page.waitForTimeout(2000); // the browser stores its compiled code
   };
   const [page] = context.pages();
   await bringDatabase(page!, url, world.device);
@@ -85,7 +87,7 @@ async function open(bench: Bench): Promise<Figure[]> {
     await reload(bench);
     first.push(await openChat(page, world.chats.at(-3 - run)!));
     await goBack(page);
-    // Which of the two comes first must make no difference.
+    // Alternates, so that the order makes no difference.
     for (const chat of run % 2 ? [world.long, world.short] : [world.short, world.long]) {
       (chat === world.long ? long : short).push(await openChat(page, chat));
       await goBack(page);
@@ -110,7 +112,7 @@ async function open(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** A finger says less in advance than a mouse. */
+/** Unlike a mouse pointer, a finger does not hover over a row first. */
 async function tap({ url, world }: Bench): Promise<Figure[]> {
   const context = await openBrowser('', { hasTouch: true, isMobile: true });
   const page = context.pages()[0]!;
@@ -206,7 +208,7 @@ async function send(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** All emoji are drawn in one frame: any of them stands for all. */
+/** All emoji are painted in the same frame, so any of them will do. */
 async function panel(bench: Bench): Promise<Figure[]> {
   const { page, world } = bench;
   const button = page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' });
@@ -235,7 +237,7 @@ async function panel(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** Each further letter, and the emoji that is then found first. */
+/** Letters typed one after another, each with the emoji that is then the first match. */
 const BOOM = [
   ['b', '😁'],
   ['o', '🤠'],
@@ -268,7 +270,7 @@ async function emojiSearch(bench: Bench): Promise<Figure[]> {
   return [{ name: 'a letter in the emoji search', values, unit: 'ms', target: 34 }];
 }
 
-/** What came while the app was closed: until the list is at rest, and the longest task on the way. */
+/** Syncs what arrived while the app was closed: time until the list is stable, and the longest task. */
 async function catchUp(bench: Bench): Promise<Figure[]> {
   const { page, world } = bench;
   await reload(bench);
@@ -277,7 +279,7 @@ async function catchUp(bench: Bench): Promise<Figure[]> {
     const chats = world.chats.slice(-52, -2);
     world.writeMeanwhile(count, chats);
     await page.goto(`${bench.url}/chats`);
-    // Those in view stand for all.
+    // Only the visible chats are checked.
     for (const chat of chats.slice(-CHATS_IN_VIEW)) {
       await page.evaluate((text) => window.meter.painted('[role=button]', text), textOf(chat, chat.count));
     }
@@ -309,7 +311,7 @@ async function catchUp(bench: Bench): Promise<Figure[]> {
 
 async function scroll(bench: Bench): Promise<Figure[]> {
   const { page, world } = bench;
-  // They are offered below the chats.
+  // These groups are suggested below the chats.
   for (let opened = 0; opened < 10; opened += 1) {
     const createdBy = world.writer.userId;
     createChat(world.server.core, { kind: 'group', spaceId: LEGACY_SPACE_ID, createdBy, isOpen: 1 });
@@ -321,7 +323,7 @@ async function scroll(bench: Bench): Promise<Figure[]> {
   await openChat(page, world.long);
   await page.evaluate(() => window.meter.still());
   const chat = await fling(page, '[role=log]', '[data-index]', -150_000);
-  await page.getByRole('button', { name: /К последнему сообщению/ }).click(); // the chat opens again where it was left
+  await page.getByRole('button', { name: /К последнему сообщению/ }).click(); // the chat reopens at its last position
   await page.getByText(textOf(world.long, world.long.count)).last().waitFor();
   await goBack(page);
   return [
@@ -350,7 +352,7 @@ async function memory(bench: Bench): Promise<Figure[]> {
   return [{ name: 'grown by 50 chats', values: [(await used()) - before], unit: 'MB', target: 20 }];
 }
 
-/** Somebody seals a thousand messages, one after the other, while the page opens them. */
+/** Another user sends a thousand encrypted messages in a row while the page decrypts them. */
 async function openSealed({ page, world }: Bench) {
   const writer = await AppClient.start(world.clientFile, world.server.url);
   try {
@@ -371,7 +373,7 @@ async function openSealed({ page, world }: Bench) {
   }
 }
 
-/** Signing in derives a key from the password, which takes a second of work. */
+/** Signing in derives a key from the password, which takes a second of CPU time. */
 async function keys(bench: Bench): Promise<Figure[]> {
   const { friend, reader } = bench.world;
   await reload(bench);
@@ -444,6 +446,6 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   storage,
   'mini-apps': miniApps,
   calls,
-  'shared-media': sharedMedia, // it leaves photos at the end of the long chat
-  'catch-up': catchUp, // last: it leaves other chats at the top of the list
+  'shared-media': sharedMedia, // leaves photos at the end of the long chat
+  'catch-up': catchUp, // last, because it moves other chats to the top of the list
 };

@@ -1,10 +1,10 @@
 import { type Bench, type Figure, times } from './steps.ts';
 
-/** So long the search waits for more to be typed. */
+/** Debounce of the search field. */
 const TYPING_PAUSE_MS = 300;
 const STATUS = '[aria-live]';
 
-/** In the long chat, which is on the device; every message of it holds the text looked for. */
+/** Searches the long chat, which is on the device; every message in it matches. */
 export async function searchInChat({ page, url, world: { long } }: Bench): Promise<Figure[]> {
   const runs = await times(5, async () => {
     await page.goto(`${url}/chats/${long.id}?search=1`);

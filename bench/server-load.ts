@@ -1,7 +1,7 @@
 /**
- * How fast the local server answers 50 connected people in a chat with a history of 100,000 messages.
+ * Measures how fast the local server responds to 50 connected users in a chat with 100,000 messages.
  *
- *   npx node bench/server-load.ts   prints the slowest answer of each request; ends with 1 above 50 ms
+ *   npx node bench/server-load.ts   prints the slowest response per request; exits with 1 above 50 ms
  */
 import { randomUUID } from 'node:crypto';
 import { signIn } from '../tests/helpers/api-user.ts';

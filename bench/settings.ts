@@ -1,11 +1,11 @@
-/** The pages on which people choose how the app looks and see what it keeps. */
+/** The appearance and storage settings. */
 import type { Page } from 'playwright-core';
 import { type Bench, type Figure, openChat, reload, slowest, times } from './steps.ts';
 
 const RUNS = 5;
 const PHONE = { width: 390, height: 844 };
 const WIDE = { width: 1280, height: 800 };
-/** All previews are in view: others do not count as painted. */
+/** Tall enough for all previews: elements out of view do not count as painted. */
 const TALL = { width: 390, height: 1100 };
 const CACHED_FILES = 5000;
 
@@ -15,7 +15,7 @@ const openAppearance = async ({ page, url }: Bench) => {
   await page.evaluate(() => window.meter.still());
 };
 
-/** How long after a click on its row a page shows this. */
+/** Measures how long after the click on a row its page shows this text. */
 async function timePress(page: Page, row: string, selector: string, text: string) {
   await page.evaluate(() => window.meter.still());
   await page.evaluate(() => window.meter.forgetEvents());
@@ -34,7 +34,7 @@ export async function appearance(bench: Bench): Promise<Figure[]> {
     return timePress(page, 'Интерфейс', '[role=radio]', 'Свой цвет');
   });
   await page.setViewportSize(WIDE);
-  await page.evaluate(() => window.meter.still()); // the page moves into the pane, by the browser's way back
+  await page.evaluate(() => window.meter.still()); // the page moves into the side pane, through the browser's history
   const recoloured = await chooseColours(bench);
   await page.setViewportSize(PHONE);
   const dragged = await dragColour(bench);
@@ -45,7 +45,7 @@ export async function appearance(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-/** Until everything that a screen full of places shows has the colours that it has in the end. */
+/** Measures the time until a grid of points across the screen has its final colours. */
 async function chooseColours(bench: Bench) {
   const { page, world } = bench;
   await reload(bench);
@@ -141,7 +141,7 @@ export async function storage({ page, url }: Bench): Promise<Figure[]> {
   ];
 }
 
-/** As if so many photos had been looked at. Runs in the page. */
+/** Creates as many cached files as if the user had viewed that many photos. Runs in the page. */
 async function cacheFiles(count: number) {
   const root = await navigator.storage.getDirectory();
   const files = await root.getDirectoryHandle('kestrup-files', { create: true });

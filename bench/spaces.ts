@@ -1,9 +1,12 @@
-/** A space with many chats that vanish at once. */
+/** Hiding a space with many chats on a device. */
 import { bringDatabase, signIn } from './page.ts';
 import type { Bench, Figure } from './steps.ts';
 import { createSpaceReader } from './world.ts';
 
-/** When the device's database has answered the deletion of messages, by the clock on the wall. */
+/**
+ * Records the wall-clock time at which the device's database confirms the deletion of messages. Runs in the
+ * page.
+ */
 function watchDeletion() {
   const { postMessage } = Worker.prototype;
   window.messagesDeleted = new Promise((resolve) => {

@@ -1,4 +1,4 @@
-/** What several scenarios do. */
+/** Steps shared by several scenarios. */
 import { readFileSync } from 'node:fs';
 import type { BrowserContext, Locator, Page } from 'playwright-core';
 import { newPerson, say } from '../tests/browser/control.ts';
@@ -9,27 +9,27 @@ export interface Figure {
   name: string;
   values: number[];
   unit: 'ms' | 'KB' | 'MB' | '×' | '%' | '';
-  /** The median must not be above it. */
+  /** Upper limit for the median. */
   target: number;
-  /** Nor 95 of 100 above this: people remember the slow times. */
+  /** Upper limit for the 95th percentile: users remember the slow times. */
   slowTarget?: number;
 }
 
 export interface Bench {
   url: string;
-  /** Of the built page. */
+  /** The folder of the built web app. */
   folder: string;
   world: World;
-  /** The reader's browser, signed in, with everything on the device. */
+  /** The reader's browser, signed in, with all data on the device. */
   context: BrowserContext;
   page: Page;
-  /** A browser that nobody has used yet. */
+  /** Opens a page in a new, unused browser. */
   freshPage(): Promise<Page>;
 }
 
-/** For so long a finger stays on what it presses. */
+/** How long a finger stays down during a tap. */
 export const PRESS_MS = 70;
-/** For so long after a chat was opened the app takes another click for a slip. */
+/** For this long after a chat was opened, the app ignores another click as accidental. */
 export const DOUBLE_CLICK_GUARD_MS = 700;
 
 export const times = async <T>(count: number, run: (index: number) => Promise<T>): Promise<T[]> => {
@@ -39,7 +39,7 @@ export const times = async <T>(count: number, run: (index: number) => Promise<T>
 };
 export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
-/** Milliseconds for the same piece of work on every machine: by it the figures of two machines compare. */
+/** Milliseconds for a fixed amount of work, to compare results between machines. */
 export const fixedWork = async (page: Page) =>
   median(
     await times(15, () =>
@@ -57,7 +57,7 @@ export const fixedWork = async (page: Page) =>
   );
 
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
-/** Other chats may quote the title in their last message. */
+/** The first match, since other chats may quote the title in their last message. */
 export const rowOf = (page: Page, title: string) =>
   page
     .getByRole('button')
@@ -71,7 +71,7 @@ export async function reload({ page, url }: Bench) {
   return painted;
 }
 
-/** From the end of the press on the row to the frame with the newest message. */
+/** Measures from the end of the click on the row to the frame with the newest message. */
 export async function openChat(
   page: Page,
   chat: SeededChat,
@@ -91,7 +91,8 @@ export async function openChat(
 }
 
 export async function goBack(page: Page) {
-  // A chat that still slides in may take its button away from under the pointer, and the press with it.
+  // A chat that is still sliding in could move the button away from under the pointer, and the click would
+  // miss.
   await page.evaluate(() => window.meter.still());
   await page.getByRole('button', { name: 'Назад' }).click();
   await page.getByPlaceholder('Поиск чатов').waitFor();
@@ -99,7 +100,7 @@ export async function goBack(page: Page) {
   await page.waitForTimeout(DOUBLE_CLICK_GUARD_MS);
 }
 
-/** Two new people in windows of their own, each looking at their chat. */
+/** Opens a chat between two new users, each in a separate window. */
 export async function twoInChat({ url, freshPage }: Bench, texts = ['Hello!']): Promise<[Page, Page]> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await say(url, writer.username, reader.username, texts);
@@ -114,7 +115,7 @@ export async function twoInChat({ url, freshPage }: Bench, texts = ['Hello!']): 
   return [await open(writer, reader), await open(reader, writer)];
 }
 
-/** Moves a list by so many points a frame and looks each time whether there are rows everywhere. */
+/** Scrolls a list by a fixed step per frame and checks each time for blank areas. */
 export async function fling(page: Page, list: string, row: string, distance: number) {
   return page.evaluate(
     async (options) => {
@@ -145,7 +146,7 @@ export async function fling(page: Page, list: string, row: string, distance: num
 export const slowest = (frames: number[]) =>
   frames.toSorted((a, b) => a - b)[Math.floor(frames.length * 0.99)]!;
 
-/** What the processes of a browser's pages hold in memory. */
+/** Returns the memory used by the renderer processes of a browser. */
 export async function memoryOf(page: Page) {
   const session = await page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');

@@ -10,11 +10,11 @@ import { type Bench, type Figure, fling, memoryOf, rowOf, slowest } from './step
 const STICKERS = 24;
 const WATCHED_MS = 4000;
 const LASTS_S = 10;
-/** For some seconds the browser keeps the pictures from which others were drawn. */
+/** The browser keeps source images for a few seconds after they were drawn. */
 const LET_GO_MS = 12_000;
 const ANIMATIONS = path.join(import.meta.dirname, '../server/demo/moving/stickers');
 
-/** Three packs of a hundred stickers, looked through in the panel and back again. */
+/** Scrolls through three packs of a hundred stickers in the panel, and back. */
 export async function manyStickers({ url, world, freshPage }: Bench): Promise<Figure[]> {
   const { core } = world.server;
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
@@ -39,7 +39,7 @@ export async function manyStickers({ url, world, freshPage }: Bench): Promise<Fi
   await page.getByRole('button', { name: 'Развернуть' }).click();
   await page.evaluate(() => window.meter.still());
   const client = await page.context().newCDPSession(page);
-  // Without garbage, which the page and its workers collect whenever they like.
+  // Collects garbage first, which the page and its workers otherwise do whenever they like.
   const held = async () => {
     await client.send('HeapProfiler.collectGarbage');
     await Promise.all(page.workers().map((worker) => worker.evaluate('gc()')));
@@ -54,7 +54,7 @@ export async function manyStickers({ url, world, freshPage }: Bench): Promise<Fi
   return [{ name: '300 stickers looked through: grown by', values: [grown], unit: 'MB', target: 60 }];
 }
 
-/** A pack whose stickers all fit into the window and move while they are watched. */
+/** Creates a pack whose stickers all fit into the window and stay animated while they are measured. */
 async function createMovingPack({ core }: Bench['world']['server']): Promise<string> {
   const { id: packId } = createPack(core, 'Движение', null);
   const files = readdirSync(ANIMATIONS).filter((name) => name.endsWith('.tgs'));
@@ -73,7 +73,7 @@ export async function movingStickers({ page, url, world }: Bench): Promise<Figur
   return watchStickers(page);
 }
 
-/** The page and its stickers, which workers draw. */
+/** Measures the frames of the page and of the workers that draw its stickers. */
 export async function watchStickers(page: Page): Promise<Figure[]> {
   await page.waitForFunction((count) => document.querySelectorAll('canvas').length === count, STICKERS);
   await page.waitForTimeout(1000);

@@ -22,12 +22,12 @@ async function zoom(page: Page, notches: number) {
   }
 }
 
-/** In a chat of 500: one fills the window, and the others are looked at from there. */
+/** Opens a photo in a chat of 500, then browses the others in the viewer. */
 export async function lookThroughPictures(bench: Bench): Promise<Figure[]> {
   const page = await openAlbum(bench);
   const last = page.getByRole('log').getByRole('button', { name: 'Фото' }).last();
   const opened = await times(10, async () => {
-    const picture = (await last.elementHandle())!; // scrolling to it draws others after it
+    const picture = (await last.elementHandle())!; // scrolling to it renders others after it
     await picture.scrollIntoViewIfNeeded();
     await page.evaluate(() => window.meter.still());
     await page.evaluate(() => window.meter.forgetEvents());

@@ -4,14 +4,14 @@ import { buildWeb } from '../scripts/build-web.mjs';
 import { serveWebApp } from '../server/web-server.ts';
 import type { Bench, Figure } from './steps.ts';
 
-/** Every script of a first visit, as it comes over the wire, until the page is at rest. */
+/** Returns the compressed size of all scripts that a first visit loads until the page is idle. */
 async function firstVisit(bench: Bench) {
   const page = await bench.freshPage();
   let bytes = 0;
   const client = await page.context().newCDPSession(page);
   const scripts = new Set<string>();
   await client.send('Network.enable');
-  await client.send('Network.setBypassServiceWorker', { bypass: true }); // what it has fetched would weigh nothing
+  await client.send('Network.setBypassServiceWorker', { bypass: true }); // files from its cache would count as zero
   client.on('Network.responseReceived', ({ requestId, type }) => type === 'Script' && scripts.add(requestId));
   client.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
     if (scripts.has(requestId)) bytes += encodedDataLength;
@@ -22,13 +22,13 @@ async function firstVisit(bench: Bench) {
   return bytes;
 }
 
-/** A way to the web server on which everything is counted, the requests of the service worker, too. */
+/** A proxy in front of the web server that counts all bytes, including requests of the service worker. */
 async function scales() {
   const way = { port: 0, bytes: 0 };
   const server = createServer((browser) => {
     const web = connect(way.port);
     web.on('data', ({ length }) => (way.bytes += length));
-    for (const end of [browser, web]) end.on('error', () => {}); // whoever goes first ends the other
+    for (const end of [browser, web]) end.on('error', () => {}); // whichever side closes first closes the other
     browser.pipe(web).pipe(browser);
   });
   await new Promise<void>((resolve) => server.listen(0, resolve));
@@ -36,7 +36,7 @@ async function scales() {
   return Object.assign(way, { url: `http://localhost:${port}`, close: () => server.close() });
 }
 
-/** Until the service worker has the newest version whole. */
+/** Waits until the service worker has cached the newest version completely. */
 const takeVersion = (page: Page) =>
   page.evaluate(async () => {
     const registration = await navigator.serviceWorker.ready;
@@ -48,7 +48,7 @@ const takeVersion = (page: Page) =>
     return Boolean(fresh);
   });
 
-/** What somebody who was there before gets again after a release that changed one line of ours. */
+/** Measures what a returning user downloads again after a release that changed one line of our code. */
 async function release({ freshPage, world }: Bench, folder: string) {
   const apiUrl = world.server.url;
   const way = await scales();

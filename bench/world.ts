@@ -1,6 +1,7 @@
 /**
- * A server whose person has a thousand chats with fifty thousand messages, and the database of a device that has
- * them all. Made within seconds: written straight into the tables, past the API.
+ * A server with a user who has a thousand chats and fifty thousand messages, and the database of a device
+ * that has synced them all. Takes only seconds to create, because it writes to the tables directly instead of
+ * through the API.
  */
 
 import { randomUUID } from 'node:crypto';
@@ -24,7 +25,7 @@ const SHORT = 100;
 export interface SeededChat {
   id: string;
   title: string;
-  /** How many messages it has; the newest one reads `textOf(chat, count)`. */
+  /** Number of messages; the newest one reads `textOf(chat, count)`. */
   count: number;
 }
 
@@ -32,7 +33,7 @@ export const textOf = (chat: SeededChat, number: number) => `${chat.title}: со
 
 export type World = Awaited<ReturnType<typeof createWorld>>;
 
-/** `clientFile`: the app below the screens in one file. */
+/** `clientFile` is the app without its screens, bundled into one file. */
 export async function createWorld(apiPort: number, pageUrl: string, clientFile: string) {
   const server = await createServer({
     apiPort,
@@ -75,14 +76,14 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
   return {
     ...place,
     ...people,
-    /** The oldest first. */
+    /** Oldest first. */
     chats,
-    /** Of the reader and the friend, above all others. */
+    /** The chat of the reader and the friend, at the top of the list. */
     talk,
     long: chats.at(-1)!,
     short: chats.at(-2)!,
     device: await fillDevice(place, people.reader, [...chats, talk]),
-    /** Somebody writes while nobody looks: so many messages, spread over so many chats. */
+    /** Adds messages while the app is closed: `count` in total, spread over the given chats. */
     writeMeanwhile(count: number, into: SeededChat[]) {
       server.core.db.transaction(() => {
         for (const chat of into) addMessages(server, chat, people.writer, count / into.length, Date.now());
@@ -101,13 +102,13 @@ function markAllRead({ core }: LocalServer) {
 
 let echo: Promise<Person> | null = null;
 
-/** The bot that has a mini app and threads. */
+/** Returns the bot that has a mini app and threads. */
 export function echoBot({ server }: World): Promise<Person> {
   echo ??= server.createAccount({ username: 'echo_demo_bot', displayName: 'Эхо', bot: {} });
   return echo;
 }
 
-/** Somebody else, with the long history of a bot whose messages take turns in the threads. */
+/** Creates another user, with a long bot chat whose messages alternate between the threads. */
 export async function createBotReader(world: World, titles: string[]) {
   const { server } = world;
   const { core } = server;
@@ -143,7 +144,10 @@ function addSpace({ core }: LocalServer, name: string, people: Person[]): string
   return id;
 }
 
-/** Somebody else, with so many chats of 100 messages in a space of their own, and the database of the device. */
+/**
+ * Creates another user with a separate space of `chatCount` chats, 100 messages each, and the database of
+ * their device.
+ */
 export async function createSpaceReader(world: World, chatCount: number) {
   const { server, writer } = world;
   const reader = await server.createAccount();
@@ -212,7 +216,7 @@ function addMessages(
   raiseInbox(core, { id: chat.id, kind: 'group' });
 }
 
-/** The app signs in and takes the list, in a process without a page; then all histories are added. */
+/** Signs in and loads the chat list in a process without a page, then adds all histories. */
 async function fillDevice(
   { server, clientFile }: { server: LocalServer; clientFile: string },
   reader: Person,

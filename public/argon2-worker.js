@@ -1,6 +1,6 @@
 /* global hashwasm */
-// Password keys are derived here so that the page never stands still. The library is put beside
-// this file by scripts/prepare-public.mjs.
+// Derives keys from passwords without blocking the page. scripts/prepare.mjs copies the library next to this
+// file.
 importScripts('/vendor/argon2.js');
 
 self.onmessage = async ({ data }) => {

@@ -1,20 +1,26 @@
-// Draws animated stickers, so that the page never stands still. The player is put beside this file by
-// scripts/prepare.mjs.
+// Renders animated stickers without blocking the page. scripts/prepare.mjs copies the player next to this
+// file.
 import { DotLottie } from '/vendor/dotlottie.js';
 
 DotLottie.setWasmUrl('/vendor/dotlottie-player.wasm');
 
 const FRAME_MS = 16;
-/** Half the frames, where many play, and once all have been seen long enough: a chat may stay open for hours. */
+/**
+ * Half the frame rate: while many animations play, and after each has played long enough, because a chat may
+ * stay open for hours.
+ */
 const SPARED_FRAME_MS = 33;
 const CROWD = 6;
 const SEEN_MS = 8000;
-/** Frames do not come on the millisecond. */
+/** Frames don't arrive exactly on time. */
 const SLACK_MS = 4;
 
-/** By number: where each is drawn, its animation, how it is to be shown, and the question that hears of it until it goes. */
+/**
+ * By number: the canvas, the animation, how to play it, and the id of the request that gets updates until it
+ * is removed.
+ */
 const pictures = new Map();
-/** Those that move, and since when. */
+/** The animations that are playing, and when they started. */
 const moving = new Map();
 let nextFrame = 0;
 let drawnAt = 0;
@@ -23,7 +29,7 @@ self.onmessage = ({ data: { id, picture: number, surface, animation, isOver, ...
   if (surface) pictures.set(number, { number, id, surface, animation });
   else self.postMessage({ id });
   const picture = pictures.get(number);
-  if (!picture) return; // it went with a worker that has broken down
+  if (!picture) return; // it was lost with a worker that crashed
   if (isOver) {
     pictures.delete(number);
     self.postMessage({ id: picture.id });
@@ -31,7 +37,7 @@ self.onmessage = ({ data: { id, picture: number, surface, animation, isOver, ...
   if (!isOver || picture.player) void show(Object.assign(picture, wish));
 };
 
-/** A player lives while its picture is to play; what it has drawn last stays. */
+/** A player exists only while its animation plays; the last frame stays on the canvas. */
 async function show(picture) {
   const { id, number } = picture;
   picture.player ??= startPlayer(picture);
@@ -49,7 +55,7 @@ async function show(picture) {
   self.postMessage(player ? { id, progress: 1 } : { id, error });
 }
 
-/** Null when the animation is damaged. */
+/** Resolves to null if the file is damaged. */
 async function startPlayer({ surface, animation }) {
   const data = await animation.text();
   return new Promise((resolve) => {

@@ -1,7 +1,7 @@
 /*
- * Lets the installed app open at once and without a network. Each build has a cache of its own with all its files, the
- * large ones from their first use on: a new version is fetched beside the page in use and shown at the next start. The
- * page in use keeps its own files until then.
+ * Makes the installed app start instantly and offline. Each build has its own cache with all its files; large
+ * files are added when they are first used. A new version is downloaded while the current page stays in use,
+ * and shown at the next start. Until then, the page keeps its own files.
  */
 importScripts('/built-files.js'); // self.BUILD = { version, files, fetchedWhenUsed }
 
@@ -19,15 +19,16 @@ async function fetchBuild() {
   const missing = [...files, ...fetchedWhenUsed.filter((_, index) => used[index])].values();
   const fetchRest = async () => {
     for (const path of missing) {
-      // Files that did not change are here already: their names tell their content.
+      // File names contain a hash of the content, so unchanged files are already cached.
       const known = /\.[0-9a-f]{20,}\.|-[0-9a-f]{20,}\./.test(path) && (await caches.match(path));
       const response = known || (await fetch(path, { cache: 'no-cache' }));
       if (!response.ok) throw new Error(`${path}: ${response.status}`);
       await cache.put(path, response);
     }
   };
-  // All together they would leave the page in use a small part of a slow line. One by one, each would wait for the answer
-  // to the one before: from a distant server a release would come later than `loadNewestPage` waits for it.
+  // All files at once would leave the open page only a fraction of a slow connection. One at a time, each
+  // would wait for the previous response, and a release from a distant server would take longer than
+  // `loadNewestPage` waits for it.
   await Promise.all([fetchRest(), fetchRest(), fetchRest(), fetchRest()]);
 }
 
@@ -35,7 +36,7 @@ self.addEventListener('activate', (event) => {
   event.waitUntil(forgetOldBuilds().then(() => self.clients.claim()));
 });
 
-/** The build before this one stays for pages that are still open. */
+/** Keeps the previous build for pages that are still open. */
 async function forgetOldBuilds() {
   const builds = (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== CACHE);
   await Promise.all(builds.slice(0, -1).map((name) => caches.delete(name)));
@@ -46,8 +47,8 @@ self.addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== self.location.origin) return;
   if (pathname.startsWith('/m/')) return event.respondWith(fromPage(event));
-  if (pathname === '/licenses.txt') return; // for people only
-  // Every address of the app is the same page.
+  if (pathname === '/licenses.txt') return; // only meant for people, not for the app
+  // All URLs of the app are served by the same page.
   const path = request.mode === 'navigate' ? '/index.html' : pathname;
   event.respondWith(fromBuild(path).then((response) => response ?? fetchAndKeep(request, path)));
 });
@@ -56,7 +57,7 @@ async function fetchAndKeep(request, path) {
   const response = await fetch(request);
   if (response.ok && self.BUILD.fetchedWhenUsed.includes(path)) {
     const cache = await caches.open(CACHE);
-    await cache.put(path, response.clone()).catch(() => {}); // without room for it, it is fetched again
+    await cache.put(path, response.clone()).catch(() => {}); // if storage is full, it is downloaded again next time
   }
   return response;
 }
@@ -67,12 +68,12 @@ async function fromBuild(path) {
 }
 
 /**
- * Sealed sounds and videos play before they are on the device: the page that plays them fetches and opens them piece by
- * piece, as the player takes them.
+ * Streams encrypted audio and video before they are stored on the device: the page that plays them downloads
+ * and decrypts them piece by piece, as fast as the player consumes them.
  */
 async function fromPage({ request, clientId }) {
   const page = await self.clients.get(clientId);
-  // Players only: whoever has sent the file chose its type, and it must never open as a page.
+  // Only for media players: the sender chose the file type, and the file must never open as a page.
   if (!page || !/^(audio|video)$/.test(request.destination)) return new Response(null, { status: 404 });
   const { port1: port, port2 } = new MessageChannel();
   const head = new Promise((resolve) => {
@@ -99,7 +100,7 @@ self.addEventListener('notificationclick', (event) => {
 });
 
 async function openFrom({ tag: id, data }) {
-  const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true }); // the one used last
+  const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true }); // most recently used window
   if (!page) {
     const chat = data?.conversationId;
     return self.clients.openWindow(chat ? `/chats/${encodeURIComponent(chat)}` : '/');

@@ -1,4 +1,4 @@
-// What the made Android project needs beyond the settings in app.config.ts.
+// Changes to the generated Android project that app.config.ts cannot express.
 const { appendFileSync } = require('node:fs');
 const path = require('node:path');
 const {
@@ -10,8 +10,9 @@ const {
 } = require('expo/config-plugins');
 
 /**
- * The video compressor brings an MP3 encoder for its sound compression, which the app never calls. Its licence asks for
- * the source of every app that carries it, and its manifest for a backup of ours.
+ * The video compressor depends on an MP3 encoder for audio compression, which the app never uses. The
+ * encoder's licence requires the source code of every app that ships it, and its manifest enables backups of
+ * our app.
  */
 const withoutMp3Encoder = (config) =>
   withDangerousMod(
@@ -26,7 +27,7 @@ configurations.configureEach {
     [
       'android',
       (project) => {
-        // Release builds stop at classes that are called but missing.
+        // Release builds fail on references to missing classes.
         const rules = path.join(project.modRequest.platformProjectRoot, 'app/proguard-rules.pro');
         appendFileSync(rules, '\n-dontwarn com.naman14.androidlame.**\n');
         return project;
@@ -34,7 +35,10 @@ configurations.configureEach {
     ],
   );
 
-/** Stores take no build whose number is not higher than the last one's: it is the minute in which the build begins. */
+/**
+ * Uses the time of the build, in minutes, as its version code: stores reject a build whose code is not higher
+ * than the last one.
+ */
 const withBuildNumber = (config) =>
   withAppBuildGradle(config, (project) => {
     project.modResults.contents += `
@@ -43,20 +47,21 @@ android.defaultConfig.versionCode = System.currentTimeMillis().intdiv(60000) as 
     return project;
   });
 
-/** A library that wants something else stops the build unless ours is said to be the last word. */
+/** Lets our manifest win over those of libraries: a conflicting value would otherwise fail the build. */
 const withLastWord = (config) =>
   withAndroidManifest(config, (project) => {
     const { $: application } = AndroidConfig.Manifest.getMainApplicationOrThrow(project.modResults);
     AndroidConfig.Manifest.ensureToolsAvailable(project.modResults);
-    // All texts are Russian, and a phone in Hebrew or Arabic would mirror the screens around them.
+    // All texts are Russian, but a phone set to Hebrew or Arabic would mirror the layout.
     application['android:supportsRtl'] = 'false';
     application['tools:replace'] = 'android:allowBackup,android:supportsRtl';
     return project;
   });
 
 /**
- * Android gives an app that it ended, or that is opened from the recent ones, the intent of its first start again. What
- * it is opened for this time comes afterwards, and too early for React Native, which asks the activity later.
+ * When Android restarts a killed app, or reopens one from the recent apps, it delivers the intent of the
+ * first start again. The current intent follows, but too early for React Native, which reads it from the
+ * activity later.
  */
 const KEEP_INTENT = `  override fun onNewIntent(intent: Intent) {
     setIntent(intent)
@@ -82,7 +87,10 @@ const withFreshStart = (config) =>
     return project;
   });
 
-/** Changes that would else draw the whole app anew: a keyboard is connected, the display or the language changes. */
+/**
+ * Configuration changes that would otherwise restart the activity: a keyboard is connected, the display or
+ * the language changes.
+ */
 const CHANGES = ['navigation', 'density', 'fontScale', 'fontWeightAdjustment', 'locale', 'layoutDirection'];
 
 const withLastingActivity = (config) =>

@@ -1,5 +1,5 @@
-// Makes the Android project, as a build does, and merges the manifests of all libraries into the app's: that is where a
-// build stops when a library and app.config.ts disagree. Nothing is compiled.
+// Generates the Android project like a build does, and merges the manifests of all libraries into the app's.
+// This is the step at which a build fails if a library conflicts with app.config.ts. Compiles nothing.
 import { execFileSync, spawnSync } from 'node:child_process';
 import {
   cpSync,
@@ -14,9 +14,9 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 
-import { merger } from './test-tools.mjs'; // which fetches it where it is missing
+import { merger } from './test-tools.mjs'; // downloads the merger if it is missing
 
-/** Stands for the libraries that only a build fetches: some want a backup of the app, or a mirrored one. */
+/** Stands in for libraries that only a real build downloads: some of them enable backups or RTL layouts. */
 const OTHER_LIBRARY = `<manifest xmlns:android="http://schemas.android.com/apk/res/android">
   <application android:allowBackup="true" android:supportsRtl="true" />
 </manifest>`;
@@ -24,7 +24,8 @@ const OTHER_LIBRARY = `<manifest xmlns:android="http://schemas.android.com/apk/r
 const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-android-'));
 let status = 1;
 try {
-  // In a copy: the command rewrites package.json and leaves the whole project where it runs.
+  // Works in a copy, because the command rewrites package.json and leaves the generated project in its
+  // working directory.
   for (const name of ['package.json', 'app.config.ts', 'scripts']) {
     cpSync(name, path.join(folder, name), { recursive: true });
   }
@@ -35,7 +36,7 @@ try {
     env: { ...process.env, EXPO_PUBLIC_SHORT_LINK_SITE: 'https://kestrup.example' },
   });
 
-  // Of its own packages Expo brings compiled ones, too, which would go into the app without our patches.
+  // Expo also ships prebuilt versions of its packages, which would bypass our patches.
   const { modules, configuration } = JSON.parse(
     execFileSync('expo-modules-autolinking', ['resolve', '--platform', 'android', '--json'], { cwd: folder }),
   );
@@ -57,7 +58,7 @@ try {
   }
   const [app, ...libraries] = Object.entries(manifests).map(([name, text], index) => {
     const file = path.join(folder, `${name}.xml`);
-    // The build gives each a package of its own, which the merger asks for.
+    // The merger requires a package name, which the build assigns to each library.
     const unnamed = text.replace(/\spackage="[^"]*"/, '');
     writeFileSync(file, unnamed.replace('<manifest', `<manifest package="app.part${index}"`));
     return file;
@@ -70,10 +71,10 @@ try {
       ...['--main', app, '--libs', libraries.join(':'), '--out', merged],
       ...['--placeholder', 'applicationId=app.kestrup'],
     ],
-    // Where no language is set, it would open nothing in a folder with a Russian name.
+    // Without a locale, Java cannot open files in a folder with a Russian name.
     { encoding: 'utf8', env: { ...process.env, LC_ALL: 'C.UTF-8' } },
   );
-  // It ends well also after a conflict, but then writes nothing.
+  // The merger exits successfully even after a conflict, but then writes no file.
   if (existsSync(merged)) status = 0;
   else console.error(merging.error?.message ?? `${merging.stdout}${merging.stderr}`);
 } finally {

@@ -27,7 +27,7 @@ const SOURCES = [
 
 function sourcesHash() {
   const hash = createHash('sha256');
-  // What is built in from outside belongs to the sources too.
+  // Environment variables that end up in the build count as sources, too.
   for (const [name, value] of Object.entries(process.env).sort()) {
     if (name.startsWith('EXPO_PUBLIC_')) hash.update(`${name}=${value}\n`);
   }
@@ -83,8 +83,9 @@ export async function buildWeb(folder = 'dist/web') {
 }
 
 /**
- * The app asks for a screen's scripts when it is about to draw the screen, and React lets what comes late wait for 300 ms.
- * Those of the first one therefore come with the app: whoever was signed in before goes on to the chats.
+ * The app requests the scripts of a screen when it is about to render it, and React delays content that
+ * arrives late by 300 ms. The scripts of the first screen therefore load together with the app: the chats for
+ * a user who was signed in before, otherwise the login.
  */
 function fetchFirstScreenEarly(output, { _layout, login, chats }) {
   const page = path.join(output, 'index.html');
@@ -109,8 +110,8 @@ function fetchFirstScreenEarly(output, { _layout, login, chats }) {
 }
 
 /**
- * The database's engine takes as long to load as the app's scripts: the page lets them come side by side. Whoever was never
- * here signs in first: for him it comes after them.
+ * Loads the database engine in parallel with the app's scripts, because both take equally long. A first-time
+ * visitor has to sign in anyway, so for them it loads afterwards.
  */
 function startDatabaseEarly(output) {
   const page = path.join(output, 'index.html');
@@ -133,13 +134,13 @@ function startDatabaseEarly(output) {
       else startDatabase();
     `;
   const html = readFileSync(page, 'utf8');
-  // Below a style sheet it would wait for that.
+  // Below a style sheet, the script would wait for it.
   writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    <script>${start}</script>`));
 }
 
 /**
- * A foreign script could read the keys of all chats. The page forbids it by itself, whoever serves it: what it allows
- * changes with every build.
+ * An injected script could read the keys of all chats. The policy is part of the page, so it applies on any
+ * web server; its hashes change with every build.
  */
 function allowOwnScripts(output) {
   const page = path.join(output, 'index.html');
@@ -154,19 +155,19 @@ function allowOwnScripts(output) {
     "base-uri 'self'",
   ].join('; ');
   const tag = `<meta http-equiv="Content-Security-Policy" content="${policy}" />`;
-  writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    ${tag}`)); // it holds for what comes after it
+  writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    ${tag}`)); // it applies only to what follows it
 }
 
 /**
- * Many or large, and not needed by everybody: pictures of single emoji, the player of animated stickers, and what the system
- * shows of an installed app.
+ * Many or large files that not every user needs: images of single emoji, the player for animated stickers,
+ * and the icons of the installed app.
  */
 const FETCHED_WHEN_USED = /^assets\/assets\/(emoji|reactions)\/|^vendor\/dotlottie|^icons\/.*512/;
 
-/** In bytes: for smaller scripts it makes no difference. */
+/** In bytes. Compressing smaller scripts makes no difference. */
 const LARGE = 20_000;
 
-/** For the service worker, which keeps them. */
+/** Lists the built files for the service worker, which caches them. */
 function listBuiltFiles(output) {
   const files = readdirSync(output, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile() && !/\.map$|^metadata\.json$|^service-worker\.js$/.test(entry.name))
@@ -182,12 +183,12 @@ function listBuiltFiles(output) {
   writeFileSync(path.join(output, 'built-files.js'), `self.BUILD = ${JSON.stringify(build)};\n`);
 }
 
-/** Whoever gets the page gets the licences of all that others have made of it. No page fetches them. */
+/** Publishes the licences of all third-party code in the web app. The app itself never loads this file. */
 function addLicences(output, modules) {
   const folders = new Set(
     modules.flatMap((file) => /.*node_modules\/(@[^/]+\/)?[^/]+/.exec(file)?.[0] ?? []),
   );
-  // Their files are copied as they are (scripts/prepare.mjs).
+  // These are copied as plain files (scripts/prepare.mjs).
   for (const name of ['@lottiefiles/dotlottie-web', 'hash-wasm']) folders.add(`${root}/node_modules/${name}`);
   const readAsset = (name) => readFileSync(path.join(root, 'assets', name), 'utf8');
   const owners = new Map([
@@ -205,8 +206,8 @@ function addLicences(output, modules) {
 }
 
 /**
- * The best compression takes seconds and saves a tenth. Web servers that know files of this name send them in place of the
- * others (server/web-server.ts; nginx with `brotli_static`).
+ * Compresses at build time, since the best Brotli level takes seconds and saves a tenth. Web servers that
+ * support such files send them instead of the originals (server/web-server.ts; nginx with `brotli_static`).
  */
 async function packScripts(output) {
   const scripts = readdirSync(output, { recursive: true }).filter((name) => /\.(js|wasm)$/.test(name));

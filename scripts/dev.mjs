@@ -1,4 +1,4 @@
-// `npm run dev`: the local server restarts and the page reloads when their sources change.
+// `npm run dev`: restarts the local server and reloads the page when their sources change.
 import { spawn } from 'node:child_process';
 import { checkPorts, ports } from '../server/ports.ts';
 import { pageAddresses } from './page-addresses.mjs';
@@ -11,7 +11,7 @@ const env = {
   EXPO_OFFLINE: '1',
   EXPO_NO_TELEMETRY: '1',
   KESTRUP_WEB_PORT: webPort,
-  KESTRUP_NO_WEB: '1', // the page comes from the bundler
+  KESTRUP_NO_WEB: '1', // the bundler serves the page
 };
 const children = [
   spawn('node', ['--watch-path=server', 'server/main.ts'], { stdio: 'inherit', env }),

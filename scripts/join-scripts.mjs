@@ -1,33 +1,39 @@
-// The bundler cuts the scripts so that no page fetches anything twice or in vain, which gives the first screens over a
-// hundred small files. What the same ones of them need is joined here: each file costs a start half a millisecond.
+// The bundler splits the scripts so that no page loads code twice or needlessly. That leaves over a hundred
+// small files for the first screens, and each costs half a millisecond at startup. This script joins those
+// that the same first screens need.
 //
-// A release should bring what has changed and no more. What the first screens need of packages therefore has scripts of its
-// own, names tell the content alone, and no script names another: the very first one, which is small, tells each import
-// what to fetch. That one is new with every build.
+// A release should only change the files whose code has changed. Package code of the first screens therefore
+// goes into separate scripts, file names depend only on content, and no script refers to another one by name:
+// the small entry script knows which scripts each import has to load. Only that one changes with every build.
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
 const FOLDER = '/_expo/static/js/web/';
-/** By the names of their files in src/routes. */
+/** Names of their files in src/routes. */
 const FIRST_SCREENS = ['_layout', 'login', 'chats', '[chatId]'];
 
 const SCRIPT = String.raw`"/_expo/static/js/web/[^"]+\.js"`;
-/** An imported module and what has to be fetched for it, its own script first; or a worker's only script. */
+/** An imported module with the scripts to load for it, its own first; or a worker with its only script. */
 const IMPORT = new RegExp(String.raw`"(\d+)":(${SCRIPT}|\[${SCRIPT}(?:,${SCRIPT})*\])`, 'g');
-/** Those of packages have even numbers (metro.config.js). After the number stand those of the modules it needs. */
+/**
+ * The end of a package module: packages have even IDs (metro.config.js), followed by the IDs of their
+ * dependencies.
+ */
 const PACKAGE_MODULE = /\},\d*[02468],(\[[\d,nul]*\]|\{[\d":,]*("paths":\{[^}]*\})?\})\);$/;
 
-/** Where a module begins, or what a script does once it has them all. */
+/** The start of a module, or of the code that runs once all modules of a script are defined. */
 const STATEMENT = /\n(?=__d\(|__r\(|\(function\(\)\{var s=)/;
-/** Tells the loader that the script is whole. */
+/** Reports to the loader that the script is complete. */
 const ENDING = /^\(function/;
-/** In characters. For less, one more file costs more than it saves. */
+/** In characters. Below that, a separate file costs more than it saves. */
 const MUCH = 20_000;
 
 const screenOf = (script) => path.basename(script).replace(/(-[0-9a-f]{16})?-[0-9a-f]{32}\.js$/, '');
 
-/** Takes the names of scripts out of all of them. Answers by module what an import has to fetch. */
+/**
+ * Removes the names of scripts from all scripts. Returns the scripts that each imported module has to load.
+ */
 function takeNames(texts) {
   const scriptsOf = new Map();
   const workers = {};
@@ -35,7 +41,7 @@ function takeNames(texts) {
     const nameless = text.replace(IMPORT, (_, module, value) => {
       const scripts = JSON.parse(value);
       if (typeof scripts === 'string') workers[module] = scripts;
-      // What the importer has anyway is missing in its list.
+      // Each list omits the scripts that its importer has already loaded.
       else scriptsOf.set(module, new Set([...(scriptsOf.get(module) ?? []), ...scripts]));
       return `"${module}":scriptsOf[${module}]`;
     });
@@ -44,7 +50,7 @@ function takeNames(texts) {
   return { scriptsOf, workers };
 }
 
-/** Answers by screen what it needs now. */
+/** Returns the scripts that each screen needs after joining. */
 export function joinScripts(output) {
   const folder = path.join(output, FOLDER);
   const texts = new Map(
@@ -60,7 +66,7 @@ export function joinScripts(output) {
     writeFileSync(path.join(output, name), text);
     return name;
   };
-  /** What belongs to packages apart, if it is much: most releases leave it as it is. */
+  /** Moves package code to a separate script if there is enough of it: most releases leave it unchanged. */
   const putApart = (start, text) => {
     const parts = Map.groupBy(text.split(STATEMENT), (statement) => PACKAGE_MODULE.test(statement));
     const packages = (parts.get(true) ?? []).join('\n');
@@ -71,7 +77,7 @@ export function joinScripts(output) {
     return [put('__packages', `${packages}\n${ending}`), put(start, own.join('\n'))];
   };
 
-  /** Of each script, the first screens that need it. */
+  /** The first screens that need each script. */
   const users = new Map();
   for (const [first, ...others] of scriptsOf.values()) {
     const screen = screenOf(first);

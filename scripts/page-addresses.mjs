@@ -1,4 +1,7 @@
-/** The page is built for one server: the one that starts with these ports, unless the environment says otherwise. */
+/**
+ * Returns the addresses to compile into the web app: those of the server that starts with these ports, unless
+ * the environment overrides them.
+ */
 export function pageAddresses(env = process.env) {
   const api = env.KESTRUP_API_PORT && `http://localhost:${env.KESTRUP_API_PORT}`;
   const web = env.KESTRUP_WEB_PORT && `http://localhost:${env.KESTRUP_WEB_PORT}`;

@@ -1,11 +1,11 @@
-// What packages lack until they have it themselves. Runs after every installation, since no build may go without it,
-// and before each of our commands.
+// Applies fixes that installed packages still lack. Runs after every install, because no build may go without
+// them, and before each of our commands.
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-// npm runs this also when it only tells what it would install.
+// npm also runs this for a dry run.
 if (process.env.npm_config_dry_run) process.exit();
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
@@ -14,7 +14,7 @@ const apply = (...options) => spawnSync('git', ['apply', ...options], { cwd: roo
 
 for (const name of readdirSync(path.join(root, 'patches'))) {
   const file = path.join('patches', name);
-  // A patch that can be taken back is in place already.
+  // A patch that can be reverted has already been applied.
   if (apply('--reverse', '--check', file) || apply(file)) continue;
   console.error(`${file} does not fit the installed package.`);
   process.exit(1);

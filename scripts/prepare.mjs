@@ -1,5 +1,5 @@
-// Runs before `npm start`, `npm run dev`, `npm run check`, `npm test` and `npm run bench`, on whatever Node the
-// machine has, and therefore uses nothing that is installed. It puts the packages in place and repairs a broken
+// Runs before `npm start`, `npm run dev`, `npm run check`, `npm test` and `npm run bench`, on whatever Node
+// the machine has, and therefore uses no installed packages. Installs the packages and repairs a broken
 // install.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
@@ -16,8 +16,9 @@ function giveUp(text) {
   process.exit(1);
 }
 
-// Some packages ask for a Node that can `require` modules. The npm of an older one leaves them out, though they will run on
-// the project's own Node. So that one is fetched first: anew each time, because a broken fetch looks like a whole one.
+// Some packages require a Node that can `require` ES modules. The npm of an older Node skips them, although
+// they would run on the project's own Node. A newer Node is therefore downloaded first, from scratch each
+// time, because a broken download looks complete.
 if (!process.features.require_module) {
   console.log('Fetching a newer Node …');
   const { devDependencies } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));
@@ -36,7 +37,7 @@ if (!process.features.require_module) {
   process.exit(status ?? 1);
 }
 
-// The stamp is written last, so an interrupted install is seen and done again.
+// The stamp is written last, so an interrupted install is detected and repeated.
 const wanted = createHash('sha256')
   .update(readFileSync(path.join(root, 'package-lock.json')))
   .digest('hex');
@@ -49,7 +50,8 @@ if (installed !== wanted) {
     cwd: root,
     stdio: ['ignore', 'ignore', 'pipe'],
   });
-  // Asked to stop, npm clears up for half a minute, and the next install would begin in the middle of that.
+  // When asked to stop, npm cleans up for half a minute, and the next install would start in the middle of
+  // that.
   for (const signal of ['SIGINT', 'SIGTERM']) {
     process.on(signal, () => {
       npm.kill('SIGKILL');
@@ -61,7 +63,7 @@ if (installed !== wanted) {
     errors += text;
   });
   const [status] = await once(npm, 'close');
-  // How npm ends without a network; some versions call it a success.
+  // npm prints this when it stops without a network; some versions still exit successfully.
   const hasBrokenOff = errors.includes('Exit handler never called');
   if (status !== 0 || hasBrokenOff) {
     const offline =
@@ -74,7 +76,7 @@ if (installed !== wanted) {
 
 const patching = spawnSync(process.execPath, ['scripts/patch-packages.mjs'], { cwd: root, stdio: 'inherit' });
 if (patching.status !== 0) {
-  rmSync(stamp, { force: true }); // an older form of a patch may be in place
+  rmSync(stamp, { force: true }); // an older version of a patch may be applied
   giveUp('Running the command again installs the packages anew.');
 }
 

@@ -1,4 +1,4 @@
-// `npm start`: the built web app and the local server.
+// `npm start`: builds the web app and starts the local server.
 import { checkPorts } from '../server/ports.ts';
 import { buildWeb } from './build-web.mjs';
 import { pageAddresses } from './page-addresses.mjs';

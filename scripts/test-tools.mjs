@@ -1,5 +1,5 @@
-// What the tests and the bench need of the machine itself: Chromium, a font with emoji, Java, and Google's merger of
-// Android manifests.
+// System dependencies of the tests and the bench: Chromium, an emoji font, Java, and Google's Android
+// manifest merger.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
@@ -15,8 +15,8 @@ function giveUp(text) {
 const missing = [];
 
 if (has('grep', '-qi', 'ubuntu', '/etc/os-release')) {
-  // Ubuntu has Chromium only as a snap, which no test can drive. Playwright fetches only what is missing, also after an
-  // interrupted run. The libraries take a password.
+  // Ubuntu ships Chromium only as a snap, which tests cannot drive. Playwright downloads only what is
+  // missing, even after an interrupted run. Installing the libraries asks for a password.
   const libraries = existsSync(chromium.executablePath()) ? [] : ['--with-deps'];
   const { status } = spawnSync('playwright', ['install', ...libraries, 'chromium'], { stdio: 'inherit' });
   if (status !== 0) giveUp('Chromium could not be fetched: check the network and try again.');
@@ -56,13 +56,13 @@ if (!existsSync(merger)) {
     const args = ['download', '-o', 'APT::Sandbox::User=root', ...MERGER_PACKAGES];
     return spawnSync('apt-get', args, { cwd: folder, stdio: 'ignore' }).status === 0;
   };
-  // Unpacked only: to install the first of them would bring 130 others.
+  // Unpacks the packages only: installing the first one would pull in 130 others.
   const isFetched =
     (download() || (has('apt-get', 'update') && download())) &&
     readdirSync(folder).every((name) =>
       has('dpkg', '-x', path.join(folder, name), path.join(folder, 'unpacked')),
     );
-  // Put in its place last, so an interrupted fetch is done again.
+  // Moved into place last, so an interrupted download is repeated.
   if (isFetched) renameSync(path.join(folder, 'unpacked/usr/share/java'), merger);
   rmSync(folder, { recursive: true, force: true });
   if (!isFetched)

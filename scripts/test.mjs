@@ -1,4 +1,4 @@
-// `npm test`: everything that must hold before a change may land, the quick checks first.
+// `npm test`: all checks that must pass before a change may land, the quick ones first.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
@@ -7,7 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { TEST_API_PORT, TEST_URL } from '../tests/browser/address.ts';
 
 const env = { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' };
-/** The page is built for one server: here the one of the browser tests. */
+/** The web app is built for one server, here that of the browser tests. */
 const pageEnv = {
   ...env,
   EXPO_PUBLIC_API_URL: `http://localhost:${TEST_API_PORT}`,
@@ -20,7 +20,7 @@ const QUICK = [
 ];
 const UNIT_TESTS = ['unit and integration tests', 'vitest', 'run'];
 const WEB_APP = ['web app', 'node', 'scripts/build-web.mjs', 'dist/web-test'];
-/** What the browser tests leave of the machine is enough for them. */
+/** These run alongside the browser tests, on the resources they leave free. */
 const PHONE = [
   ['Android project', 'node', 'scripts/android-project.mjs'],
   ['Android bundle', 'expo', 'export', '--platform', 'android', '--output-dir', 'dist/android'],
@@ -28,13 +28,13 @@ const PHONE = [
 ];
 const BROWSER_TESTS = ['browser tests', 'playwright', 'test'];
 
-/** Of a failed step these are told once more at the end: test runners name there what failed. */
+/** Number of final lines repeated at the end for each failed step: test runners list the failures there. */
 const LINES_TOLD_AGAIN = 80;
 
 let passed = 0;
 const failed = [];
 
-/** Beside another step, what it prints waits for its end. */
+/** The output of a step that runs beside another one is printed once it has finished. */
 async function run([name, command, ...args], isBeside = false) {
   const started = Date.now();
   if (!isBeside) console.log(`\n── ${name}`);
@@ -51,7 +51,7 @@ async function run([name, command, ...args], isBeside = false) {
   }
   const closed = once(step, 'close');
   const [status] = await once(step, 'exit');
-  // What a step leaves running may hold its output open for ever.
+  // Processes that a step leaves running may keep its output open forever.
   await Promise.race([closed, sleep(1000)]);
   const output = Buffer.concat(pieces).toString();
   const seconds = Math.round((Date.now() - started) / 1000);
@@ -70,7 +70,8 @@ await Promise.all([run(UNIT_TESTS), run(WEB_APP, true)]);
 await Promise.all([run(BROWSER_TESTS), runPhone()]);
 rmSync('dist/android', { recursive: true, force: true });
 
-// Whoever reads only the last lines of a long log finds there what failed.
+// Repeats the failures at the end, where they are seen even if someone reads only the last lines of a long
+// log.
 const ends = failed.map(({ name, end }) => `\n── ${name}: FAILED, and ended with\n${end}\n`);
 const names = failed.map(({ name }) => name).join(', ');
 const summary = `${ends.join('')}\n${passed} passed, ${failed.length} failed${names && `: ${names}`}\n`;

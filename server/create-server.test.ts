@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(dataFolder, { recursive: true }));
 
-test('one server at a time has a data folder', async () => {
+test('only one server at a time can use a data folder', async () => {
   const first = await startServer({ dataFolder });
   await expect(startServer({ dataFolder })).rejects.toThrow('database is locked');
   await first.close();
@@ -19,7 +19,7 @@ test('one server at a time has a data folder', async () => {
   await next.close();
 });
 
-test('what is written after a copy of the data was put back is newer than all that devices have', async () => {
+test('after a backup is restored, new data gets higher numbers than anything devices already have', async () => {
   const write = async (user: ApiUser) => {
     const { conversation } = await ask(user, 'GET /conversations/saved');
     const { message } = await ask(user, `POST /conversations/${conversation.id}/messages`, {

@@ -1,6 +1,6 @@
 /**
- * Starts a local server: the API with the real-time channel on one port, the control port for people and
- * tests on another. `createServer({ apiPort: 0, clientOrigins: [], demoData: false })` gives one in memory.
+ * Starts a local server: the API and the real-time channel on one port, the control port for developers and
+ * tests on another. `createServer({ apiPort: 0, clientOrigins: [], demoData: false })` runs one in memory.
  */
 import { mkdirSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
@@ -26,23 +26,23 @@ import { openControlPort } from './local-control/control-port.ts';
 import { openForeignApps } from './mini-apps/foreign-apps.ts';
 
 export interface ServerOptions {
-  /** Without it everything lives in memory, stored files in a temporary folder. */
+  /** Without it everything is kept in memory, and stored files in a temporary folder. */
   dataFolder?: string;
   /** 0 = any free port. */
   apiPort: number;
-  /** Without it there is no control port. */
+  /** No control port if omitted. */
   controlPort?: number;
-  /** For mini apps of strangers; without it any free port. */
+  /** For third-party mini apps; any free port if omitted. */
   foreignAppsPort?: number;
-  /** Pages that may call the API, such as "http://localhost:8080". */
+  /** Origins that may call the API, such as "http://localhost:8080". */
   clientOrigins: string[];
-  /** People and chats to try the app with, unless they are there. */
+  /** Creates demo users and chats unless they already exist. */
   demoData: boolean;
-  /** One password for all demo accounts, for automated runs; without it each gets its own. */
+  /** One password for all demo accounts, for automated runs; without it each account gets its own. */
   demoPassword?: string;
   switches?: Partial<Switches>;
   now?: () => number;
-  /** Gets a line for every request. */
+  /** Receives a line for every request. */
   print?: (line: string) => void;
 }
 
@@ -51,7 +51,7 @@ export interface LocalServer {
   controlUrl: string | null;
   core: Core;
   people: DemoPeople;
-  /** A fresh person, ready to sign in with the password in the answer. */
+  /** Creates a user who can sign in with the returned password. */
   createAccount(wishes?: PersonWishes): Promise<Person>;
   close(): Promise<void>;
 }
@@ -92,7 +92,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   const fill = async () => fillDemoData({ core, api, people, password: options.demoPassword });
 
   const channel = openChannel(core, api.server, clientOrigins, clientEvents);
-  // Nobody comes in before the demo data are whole: they are written with the clock set back.
+  // No connections until the demo data is complete: it is written with the clock set back.
   api.server.maxConnections = 0;
   await api.listen({ port: options.apiPort, host: '127.0.0.1' });
   url = `http://localhost:${(api.server.address() as AddressInfo).port}`;
@@ -134,16 +134,16 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   };
 }
 
-/** People at a second server with the same data would hear nothing of what is written at this one. */
+/** Users of a second server on the same data would not be notified of changes made through this one. */
 function lockData(folder: string) {
   const lock = new DatabaseSync(path.join(folder, 'lock.db'));
-  lock.exec('BEGIN EXCLUSIVE'); // held until the process ends, however it does
+  lock.exec('BEGIN EXCLUSIVE'); // held until the process ends, even if it crashes
   return lock;
 }
 
 /**
- * Devices take for old what has a lower number than what they have, and they have more than the server when a copy of
- * its data was put back.
+ * Devices ignore anything with a lower number than what they have. After a backup was restored, they have
+ * higher numbers than the server.
  */
 function raiseCounters({ db, clock }: Core) {
   const seconds = Math.floor(clock.now() / 1000);

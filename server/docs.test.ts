@@ -6,7 +6,7 @@ import { routes } from './families/index.ts';
 const ROOT = path.join(import.meta.dirname, '..');
 const read = (file: string) => readFileSync(path.join(ROOT, file), 'utf8');
 
-test.each(globSync('{*.md,bench/*.md,docs/**/*.md}', { cwd: ROOT }))('%s names files that exist', (page) => {
+test.each(globSync('{*.md,bench/*.md,docs/**/*.md}', { cwd: ROOT }))('%s names existing files', (page) => {
   const text = read(page);
   const links = [...text.matchAll(/\]\(([^)#:]+)\)/g)].map(([, link]) => path.join(page, '..', link!));
   const names = text.matchAll(/`((?:src|server|tests|scripts|public|patches|bench|docs)\/[\w./[\]-]+)`/g);
@@ -14,7 +14,7 @@ test.each(globSync('{*.md,bench/*.md,docs/**/*.md}', { cwd: ROOT }))('%s names f
   expect(files.filter((file) => !existsSync(path.join(ROOT, file)))).toEqual([]);
 });
 
-test('docs/api tells of the requests that the server answers', () => {
+test('docs/api describes the endpoints of the server', () => {
   const nameOf = (method = '', place = '') => `${method} ${place.replace(/\{\w+\}|:\w+/g, '…')}`;
   const find = (text: string, form: RegExp) =>
     [...text.matchAll(form)].map(([, method, place]) => nameOf(method, place));
@@ -23,6 +23,6 @@ test('docs/api tells of the requests that the server answers', () => {
   const control = find(read('server/local-control/control-port.ts'), /on\('(\w+)', '([^']+)'/g);
   const answered = routes.map((route) => nameOf(route.method, route.path));
   expect(told.filter((name) => ![...answered, ...control].includes(name))).toEqual([]);
-  // The others stand in for pages and services of a deployment.
+  // Endpoints without a token stand in for pages and services of a deployment.
   expect(answered.filter((name, index) => !routes[index]!.noToken && !told.includes(name))).toEqual([]);
 });

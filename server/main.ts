@@ -1,18 +1,18 @@
 /**
- * Starts the local server for a person: the web app, the API, the control port, and data that stay.
+ * Starts the local server for interactive use: the web app, the API, the control port, and persistent data.
  *
  *   KESTRUP_WEB_PORT 8080, KESTRUP_API_PORT 4000, KESTRUP_CONTROL_PORT 4001, KESTRUP_APPS_PORT 4002
  *   KESTRUP_DATA .data
- *   KESTRUP_NO_WEB=1         the page comes from somewhere else, the bundler for example
- *   KESTRUP_DEMO_PASSWORD    one password for all demo accounts made at the first start
+ *   KESTRUP_NO_WEB=1         the page is served by something else, such as the bundler
+ *   KESTRUP_DEMO_PASSWORD    one password for all demo accounts created on the first start
  *   KESTRUP_LOG=1            a line for every request
  */
 import path from 'node:path';
 import type { LocalServer } from './create-server.ts';
 import { explainPort, ports, startWith } from './ports.ts';
 
-// The server shares a file of settings with the app, whose folder does not say that it holds modules: Node
-// remarks on that at every start, and nobody who starts Kestrup can do anything with it.
+// The server shares a settings file with the app, whose folder is not marked as containing ES modules. Node
+// warns about that on every start, and there is nothing users of Kestrup can do about it.
 process.removeAllListeners('warning');
 process.on('warning', (warning: Error & { code?: string }) => {
   if (warning.code !== 'MODULE_TYPELESS_PACKAGE_JSON') console.warn(`${warning.name}: ${warning.message}`);
@@ -45,7 +45,7 @@ async function start() {
   const web = process.env.KESTRUP_NO_WEB
     ? null
     : await serveWebApp({ folder: path.join(root, 'dist', 'web'), port: ports.web, apiUrl: server.url });
-  // A failed write in a sweep or an event is undone by itself and must not end the server for everybody.
+  // A failed write in a sweep or event is rolled back and must not stop the server for everyone.
   process.on('uncaughtException', (error) => console.error(error));
   greet(server);
 
@@ -82,7 +82,7 @@ function print(line: string) {
   process.stdout.write(`${line}\n`);
 }
 
-/** One line with the way out for what usually goes wrong. */
+/** Explains common errors in one line, with a solution. */
 function explain(error: NodeJS.ErrnoException) {
   const { code = '', message } = error;
   const another = startWith('KESTRUP_DATA', '/some/folder');

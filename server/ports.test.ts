@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
-test('the way out of a taken port or folder keeps what was chosen before', async () => {
+test('the command suggested for a taken port or folder keeps earlier choices', async () => {
   vi.stubEnv('KESTRUP_WEB_PORT', '8090');
   const { explainPort, startWith } = await import('./ports.ts');
   const taken = Object.assign(new Error('listen'), { code: 'EADDRINUSE', port: 4000 });

@@ -1,6 +1,6 @@
 /**
- * The ports of `npm start`, as the environment names them. What is wrong with one is said in a line with the
- * way out, before minutes go into building a page for it.
+ * The ports of `npm start`, read from the environment. Problems are reported in one line with a solution,
+ * before minutes are spent on building the web app.
  */
 import { once } from 'node:events';
 import { createServer } from 'node:net';
@@ -25,7 +25,7 @@ export async function checkPorts() {
   }
 }
 
-/** undefined when the error is about something else. */
+/** Returns undefined for any other error. */
 export function explainPort({ code, port }: NodeJS.ErrnoException & { port?: number }) {
   const name = Object.entries(ports).find((entry) => entry[1] === port)?.[0];
   if (!name || !port || (code !== 'EADDRINUSE' && code !== 'EACCES')) return undefined;
@@ -34,12 +34,12 @@ export function explainPort({ code, port }: NodeJS.ErrnoException & { port?: num
   return `Port ${port} ${why}. Choose another: ${startWith(`KESTRUP_${name.toUpperCase()}_PORT`, other)}`;
 }
 
-/** With what was chosen before as well: without it the next start would meet the same obstacles again. */
+/** Includes earlier choices; without them the next start would run into the same problems again. */
 export function startWith(variable: string, choice: string | number) {
   const choices = Object.entries({ ...process.env, [variable]: choice })
     .filter(([name]) => /^KESTRUP_(DATA|(WEB|API|CONTROL|APPS)_PORT)$/.test(name))
     .map(([name, value]) => `${name}=${/\s/.test(String(value)) ? `'${value}'` : value}`)
-    .sort(); // the system's own order differs
+    .sort(); // the order of the environment differs between systems
   return `${choices.join(' ')} npm start`;
 }
 

@@ -33,14 +33,14 @@ test.each([
   [SCRIPT, 200, 'immutable'],
   ['/_expo/static/js/gone.js', 404, null],
   [`${PACKED_SCRIPT}.br`, 404, null],
-])('%s answers %d, kept: %s', async (address, status, kept) => {
+])('%s returns %d with cache control %s', async (address, status, kept) => {
   const answer = await fetch(web.url + address);
   expect(answer.status).toBe(status);
   if (kept) expect(answer.headers.get('cache-control')).toContain(kept);
   if (kept === 'no-cache') expect(await answer.text()).toContain('Kestrup');
 });
 
-test('scripts travel compressed, and the page may speak with the API only', async () => {
+test('scripts are served compressed, and the page may connect to the API', async () => {
   const script = await fetch(web.url + SCRIPT, { headers: { 'Accept-Encoding': 'br' } });
   expect(script.headers.get('content-encoding')).toBe('br');
   expect(Number(script.headers.get('content-length'))).toBeLessThan(200);
@@ -49,7 +49,7 @@ test('scripts travel compressed, and the page may speak with the API only', asyn
   expect(policy).toContain('ws://localhost:4000');
 });
 
-test('a script that was built compressed travels as it was built', async () => {
+test('a script compressed at build time is served as built', async () => {
   const answer = (coding: string) =>
     fetch(web.url + PACKED_SCRIPT, { headers: { 'Accept-Encoding': coding } }).then((script) =>
       script.text(),
@@ -59,11 +59,11 @@ test('a script that was built compressed travels as it was built', async () => {
 });
 
 test.each(['/../secrets.json', '/%2e%2e/secrets.json', '/..%2fsecrets.json', '/%zz'])(
-  '%s leads out of the folder to nothing',
+  '%s cannot leave the served folder',
   async (address) => {
     const { port } = new URL(web.url);
     const content = await new Promise<string>((resolve) => {
-      // fetch would tidy the address up before sending it
+      // fetch would normalize the path before sending it
       request({ port, host: '127.0.0.1', path: address }, (answer) => {
         let text = '';
         answer.on('data', (part) => {

@@ -1,6 +1,6 @@
 /**
- * Serves the built web app. Unknown paths answer the page itself, which finds its screen by the address. Only
- * files that were there at the start are served, so no path leads out of the folder.
+ * Serves the built web app. Unknown paths return the page itself, which finds its screen from the URL. Only
+ * files that existed at startup are served, so no path can leave the folder.
  */
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
@@ -14,11 +14,11 @@ import { settings } from '../src/settings.ts';
 interface WebFile {
   content: Buffer;
   type: string;
-  /** The bundler puts a hash of the content into the name. */
+  /** The bundler puts a hash of the content into the file name. */
   isHashed: boolean;
   etag: string;
   isPackable: boolean;
-  /** Built with the file, or made at the first request for it. */
+  /** Compressed at build time, or on the first request. */
   packed: Partial<Record<'br' | 'gzip', Promise<Buffer>>>;
 }
 
@@ -40,7 +40,7 @@ const TYPES: Record<string, string> = {
   '.mp3': 'audio/mpeg',
   '.txt': 'text/plain; charset=utf-8',
 };
-/** Where the bundler puts scripts and pictures. */
+/** Where the bundler puts scripts and images. */
 const BUNDLED = /^\/(_expo|assets)\//;
 const PACKABLE = /\.(html|js|css|json|webmanifest|svg|wasm|ttf|otf|txt)$/;
 
@@ -61,7 +61,7 @@ export async function serveWebApp({
   const server = createServer(async (request, response) => {
     const file = findFile(files, request);
     const isPage = !file || file === page;
-    // A missing script must not be answered with the page.
+    // A request for a missing script must not return the page.
     if (!file && BUNDLED.test(pathOf(request))) return response.writeHead(404).end();
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'no-referrer');
@@ -145,7 +145,10 @@ function pack(content: Buffer, encoding: 'br' | 'gzip'): Promise<Buffer> {
   return promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } });
 }
 
-/** The page speaks with the API only. Which scripts it runs it says itself (scripts/build-web.mjs). */
+/**
+ * The page may connect only to the API and the animated emoji service. It declares its allowed scripts itself
+ * (scripts/build-web.mjs).
+ */
 function contentPolicy(apiUrl: string) {
   const channelUrl = apiUrl.replace(/^http/, 'ws');
   return [
@@ -154,10 +157,10 @@ function contentPolicy(apiUrl: string) {
     `media-src 'self' blob: data: ${apiUrl}`,
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data:",
-    // Mini apps of the local server have addresses of their own. A link of theirs to a telephone leads nowhere; refused
-    // here, it would take the page with it.
+    // Mini apps of the local server have separate origins. A phone link in one of them leads nowhere; if it
+    // were blocked here, the mini app's page would be lost.
     `frame-src https: tel: sms: mailto: ${apiUrl} http://localhost:*`,
-    // In a stranger's frame the signed-in app would take presses meant for what lies over it.
+    // Prevents clickjacking: inside another site, the signed-in app would get clicks not meant for it.
     "frame-ancestors 'none'",
     "form-action 'self'",
   ].join('; ');

@@ -1,6 +1,6 @@
 /**
- * Values of the local server's own world, for development and tests. They protect nothing:
- * a real deployment sets its own through the environment (see settings.ts), before its first release.
+ * Values of the local server, for development and tests. They protect nothing: a real deployment sets its own
+ * through the environment (see settings.ts) before its first release.
  */
 export const LOCAL_SERVER_VALUES = {
   stubPepper: 'local-server-pepper-for-development-and-tests-only',

@@ -4,8 +4,8 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 
 /**
- * Each folder imports only from those before it, and so do the areas of `features` and the folders of its largest one,
- * `chat`. `ui` imports nothing from `tasks` either.
+ * Each folder imports only from those before it. The same applies to the areas of `features` and to the
+ * folders of its largest one, `chat`. In addition, `ui` imports nothing from `tasks`.
  */
 const FOLDERS = [
   'tools',
@@ -79,13 +79,15 @@ const CHAT = path.join(FEATURES, 'chat');
 const foldersOf = (place: string) =>
   readdirSync(place, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []));
 
-test('every folder and every area has its place in the order', () => {
+test('every folder and every area has a position in the order', () => {
   expect([...foldersOf(SOURCE), 'settings'].sort()).toEqual([...FOLDERS].sort());
   expect(readdirSync(FEATURES).sort()).toEqual([...AREAS].sort());
   expect(foldersOf(CHAT).sort()).toEqual([...CHAT_FOLDERS].sort());
 });
 
-/** Those of its files that import, by a name that begins like `prefix`, from what it must not know. */
+/**
+ * Lists the imports in `folder` that lead to one of the `unknown` folders, whose paths start with `prefix`.
+ */
 function findWrong(folder: string, prefix: string, unknown: string[]): string[] {
   return readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
@@ -111,11 +113,11 @@ test.each(AREAS)('%s imports only from the areas before it', (area) => {
   expect(findWrong(path.join(FEATURES, area), 'features/', later)).toEqual([]);
 });
 
-test.each(CHAT_FOLDERS)('%s imports only from the folders of the chat before it', (name) => {
+test.each(CHAT_FOLDERS)('%s imports only from the chat folders before it', (name) => {
   const later = CHAT_FOLDERS.slice(CHAT_FOLDERS.indexOf(name) + 1);
   expect(findWrong(path.join(CHAT, name), 'features/chat/', later)).toEqual([]);
 });
 
-test('Node itself can read the server, with all that it takes from here', () => {
+test('plain Node can load the server and everything it imports from here', () => {
   execFileSync(process.execPath, [path.join(SOURCE, '../server/create-server.ts')], { stdio: 'pipe' });
 });

@@ -51,11 +51,11 @@ const SEARCHES: Record<string, (query: string) => unknown[]> = {
   'threads of a bot': (query) => panelRows([thread], {}, {}, query),
 };
 
-test.each(Object.entries(SEARCHES))('%s: "ё" is found by "е", and the other way round', (_name, search) => {
+test.each(Object.entries(SEARCHES))('%s: "ё" and "е" match each other', (_name, search) => {
   for (const query of ['петр', 'Пётр', 'АЛЕШИН']) expect(search(query), query).not.toEqual([]);
   expect(search('пятр')).toEqual([]);
 });
 
-test('what was found is marked where it stands', () => {
+test('a match is highlighted at its position', () => {
   expect(matchMessageTexts([message], 'алешин', 5)).toMatchObject([{ matchStart: 9, matchLength: 6 }]);
 });

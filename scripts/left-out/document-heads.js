@@ -1,3 +1,3 @@
-// The router has it for pages with heads of their own. Ours has one for all.
+// The router uses it for pages with a separate `<head>`. Ours all share one.
 exports.Helmet = () => null;
 exports.HelmetProvider = ({ children }) => children;

@@ -1,2 +1,2 @@
-// @noble/curves prepares signatures of groups and blind ones for each curve as it loads. Nobody here makes any.
+// @noble/curves prepares FROST and OPRF for each curve on load. The app uses neither.
 exports.createFROST = exports.createOPRF = () => undefined;

@@ -1,2 +1,2 @@
-// For the page, whose build has compared them (metro.config.js).
+// For the web: the build has already compared the versions (metro.config.js).
 module.exports = () => ({ ok: true });

@@ -1,9 +1,9 @@
-// Small Lottie animations of plain shapes: 512 wide, 60 frames a second.
+// Small Lottie animations made of plain shapes: 512 px wide, 60 frames per second.
 
 const RATE = 60;
 const still = (value) => ({ a: 0, k: value });
 const EASE = { i: { x: [0.4], y: [1] }, o: { x: [0.6], y: [0] } };
-/** [second, value] pairs; the first value comes back at the end. */
+/** Keyframes as [second, value] pairs; the last value repeats the first. */
 const moving = (...steps) => ({
   a: 1,
   k: steps.map(([second, value], index) => ({
@@ -35,7 +35,7 @@ const star = (points, outer, inner) => ({
   os: still(12),
   is: still(8),
 });
-/** A closed curve: each point with the ways in and out of it. */
+/** A curve, closed by default: each point with its incoming and outgoing tangents. */
 const curve = (points, isClosed = true) => ({
   ty: 'sh',
   ks: still({
@@ -68,7 +68,7 @@ function layer(
   return { ty: 4, sr: 1, ks, ao: 0, shapes, ip: 0, st: 0, bm: 0 };
 }
 
-/** What comes first is in front. */
+/** The first layer is in front. */
 function animation(seconds, ...layers) {
   const op = seconds * RATE;
   const numbered = layers.map((one, index) => ({ ddd: 0, ind: index + 1, nm: `${index + 1}`, op, ...one }));

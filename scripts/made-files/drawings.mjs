@@ -1,10 +1,10 @@
-// Noto's still drawings, and what sets them in motion.
+// Static Noto drawings, and the helpers that animate them.
 import chars from '@iconify-json/noto/chars.json' with { type: 'json' };
 import noto from '@iconify-json/noto/icons.json' with { type: 'json' };
 
 export const codesOf = (emoji) => [...emoji].map((char) => char.codePointAt(0).toString(16));
 
-/** The drawing's content; its square is 128 wide. */
+/** Returns the SVG content of an emoji, which is 128 units wide and high. */
 export function drawingOf(emoji) {
   const codes = codesOf(emoji);
   const name = chars[codes.join('-')] ?? chars[codes.filter((code) => code !== 'fe0f').join('-')];
@@ -16,7 +16,7 @@ export const wave = (share, times = 1) => Math.sin(share * times * 2 * Math.PI);
 export const bump = (share) => Math.max(0, wave(share));
 export const moments = (count) => Array.from({ length: count }, (_, index) => index / count);
 
-/** The middle stays where it is unless told otherwise. */
+/** Transforms a drawing, by default around its centre. */
 export function place(
   body,
   { x = 0, y = 0, turn = 0, scale = 1, scaleX = scale, scaleY = scale, pivot = [64, 64] },

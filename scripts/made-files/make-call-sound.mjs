@@ -1,5 +1,5 @@
-// Makes what is heard when a call loses its line: two soft notes that ask, twice. What it writes is committed. Needs
-// ffmpeg.
+// Generates the sound of a call that has lost its connection: two soft, rising notes, played twice. The
+// output is committed. Needs ffmpeg.
 //
 //   node scripts/made-files/make-call-sound.mjs
 import { execFileSync } from 'node:child_process';
@@ -14,7 +14,7 @@ const NOTES = [
 ];
 const SECONDS = 1.6;
 
-/** A struck bell: its overtone dies away first. */
+/** A struck bell, whose overtone fades first. */
 const bell = ([start, pitch]) => {
   const time = `(t-${start})`;
   const turn = `2*PI*${pitch}*${time}`;

@@ -1,4 +1,4 @@
-// Makes the still pictures of the emoji that the app draws itself, and the table that leads to them. What it writes is
+// Generates the static images of the emoji that the app draws itself, and their lookup table. The output is
 // committed.
 //
 //   npm install --prefix scripts/made-files && node scripts/made-files/make-emoji.mjs

@@ -1,5 +1,5 @@
-// Takes the icons that the app draws out of two fonts that hold thousands and weigh 1.7 MB. What it writes is committed.
-// For another icon add its name here and run
+// Extracts the icons that the app uses from two icon fonts, which contain thousands and weigh 1.7 MB. The
+// output is committed. To add an icon, add its name here and run
 //
 //   npm install --prefix scripts/made-files && node scripts/made-files/make-icons.mjs
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';

@@ -1,4 +1,5 @@
-// Makes the moving emoji, stickers and GIFs of the local server from still Noto emoji. What it writes is committed.
+// Generates the animated emoji, stickers and GIFs of the local server from static Noto emoji. The output is
+// committed.
 //
 //   npm install --prefix scripts/made-files && node scripts/made-files/make-moving.mjs
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
@@ -11,7 +12,7 @@ import { bump, codesOf, drawingOf, moments, place, svg, wave } from './drawings.
 const target = path.resolve(import.meta.dirname, '../../server/demo/moving');
 const FRAME_MS = 60;
 
-/** What moves a drawing of 128 at a moment from 0 to 1. The middle stays where it is unless told otherwise. */
+/** Transforms of a 128-unit drawing by progress from 0 to 1, around its centre unless `pivot` is set. */
 const MOTIONS = {
   beat: (t) => ({ scale: 1 + 0.16 * bump(t * 2) + 0.08 * bump(t * 2 - 0.3) }),
   nod: (t) => ({ y: 7 * wave(t, 2), turn: 5 * wave(t) }),
@@ -32,7 +33,7 @@ const MOTIONS = {
   burst: (t) => ({ scale: 0.82 + 0.22 * bump(t * 1.2), turn: 6 * wave(t, 2) }),
 };
 
-/** For emoji: they begin as large as when they stand still, and none of them leaves its square but the rocket. */
+/** For emoji: they start at their static size, and only the rocket leaves its square. */
 const EMOJI_MOTIONS = {
   ...MOTIONS,
   beat: (t) => ({ scale: 1 - 0.16 * bump(t * 2) }),
@@ -68,7 +69,7 @@ const EMOJI = [
   ['⭐', 'spin', 'звезда star'],
 ];
 
-/** Title, pack's stickers with their emoji, words under them, and things beside them. */
+/** Each pack's title and stickers: drawing, caption, decoration, matching emoji. */
 const PACKS = [
   {
     title: 'Лесная компания',
@@ -98,7 +99,7 @@ const PACKS = [
   },
 ];
 
-/** Cut out with a white rim, like a printed one. */
+/** Draws a sticker with a white outline, like a printed one. */
 async function writeSticker(file, [emoji, words, beside]) {
   const drawing = `<g transform="translate(76 26) scale(2.8)">${drawingOf(emoji)}</g><g transform="translate(352 26) rotate(14) scale(1)">${drawingOf(beside)}</g>`;
   const text = (more) =>
@@ -118,7 +119,7 @@ async function writeSticker(file, [emoji, words, beside]) {
     .toFile(path.join(target, file));
 }
 
-/** Name, what people may look for, drawing, motion, colours, what rains behind it. */
+/** Name, search terms, drawing, motion, background colours, emoji that rain in the background. */
 const GIFS = [
   ['Привет', 'привет hello hi здравствуй', '🐱', 'greet', ['#ffd9a0', '#ff9f80'], '👋'],
   ['Смех', 'смех лол lol haha смешно', '🤣', 'laugh', ['#fff3b0', '#ffc857'], '😂'],

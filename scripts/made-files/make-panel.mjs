@@ -1,5 +1,5 @@
-// Makes what the emoji panel draws with: one picture with all emoji for browsers, which fetch, open and draw it much
-// sooner than hundreds, and the mark of the GIF service. What it writes is committed.
+// Generates the images of the emoji panel: a sprite sheet of all emoji for browsers, which load, decode and
+// draw it much faster than hundreds of files, and the logo of the GIF service. The output is committed.
 //
 //   npm install --prefix scripts/made-files && node scripts/made-files/make-panel.mjs
 import { mkdirSync, writeFileSync } from 'node:fs';

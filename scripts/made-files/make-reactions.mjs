@@ -1,5 +1,5 @@
-// Makes the moving pictures of the reactions from still Noto emoji, and the table that leads to them. What it writes is
-// committed. With emoji as arguments it makes only theirs.
+// Generates the reaction animations from static Noto emoji, and their lookup table. The output is committed.
+// Pass emoji as arguments to generate only those.
 //
 //   npm install --prefix scripts/made-files && node scripts/made-files/make-reactions.mjs
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
@@ -16,16 +16,16 @@ import { THINGS } from './reactions/things.mjs';
 const SCENES = { ...FACES, ...HANDS, ...THINGS };
 const SIZE = 80;
 const FRAME_MS = 50;
-/** How long a picture that repeats rests before it starts again. */
+/** Pause before a looping animation starts again. */
 const PAUSE_MS = 1200;
 const AT_ONCE = 3;
-/** With room around the drawing, so that no motion is cut off. */
+/** Leaves a margin around the drawing, so that no motion is clipped. */
 const BOX = '-12 -12 152 152';
 
 const root = path.resolve(import.meta.dirname, '../..');
 const folder = path.join(root, 'assets/reactions');
 
-/** Draws every different picture once; a pause costs nothing. */
+/** Renders each distinct frame once; a pause costs nothing. */
 async function drawFrames(draw, ms, size, box) {
   const count = Math.round(ms / FRAME_MS);
   const drawings = Array.from({ length: count }, (_, index) => draw(index / (count - 1)));

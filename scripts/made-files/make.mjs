@@ -1,5 +1,5 @@
-// Makes the files that the demo people have sent each other. What it writes is committed, so the server needs none
-// of these tools: ffmpeg, espeak-ng, chromium.
+// Generates the files that the demo users have sent each other. The output is committed, so the server needs
+// none of these tools: ffmpeg, espeak-ng, chromium.
 //
 //   npm install --prefix scripts/made-files && node scripts/made-files/make.mjs
 import { execFileSync } from 'node:child_process';
@@ -34,7 +34,7 @@ const ffmpeg = (args, input) => run('ffmpeg', ['-y', '-v', 'error', ...args], in
 const rawPicture = (width, height) => ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', `${width}x${height}`];
 const fileOf = (name) => path.join(target, name);
 
-/** Small previews travel in the text of a message. */
+/** Returns a small preview, which is sent in the text of a message. */
 const preview = (name, width, quality, more = []) =>
   ffmpeg([
     ...more,
@@ -75,7 +75,7 @@ function photo(name, scene, width, height) {
   return { name, mime: 'image/jpeg', kind: 'image', width, height, thumb: preview(name, 16, '6') };
 }
 
-/** Taken upright, the way phones write it: the picture lies on its side, and a mark says so. */
+/** Writes a portrait photo the way phones do: stored sideways, with an EXIF orientation. */
 async function uprightPhoto(name, scene, width, height) {
   const look = photo(name, scene, width, height);
   const lying = sharp(fileOf(name)).rotate(-90).withMetadata({ orientation: 6 });
@@ -213,7 +213,7 @@ const files = [
   ...SONGS.map(song),
   packingList('veshchi.pdf', 'Список вещей.pdf'),
 ];
-// `file` is its name here, `name` the one that people see.
+// `file` is the name on disk, `name` the one that users see.
 const index = files.map((file) => ({ file: file.name, ...file }));
 writeFileSync(fileOf('index.json'), `${JSON.stringify(index, null, 2)}\n`);
 rmSync(work, { recursive: true });

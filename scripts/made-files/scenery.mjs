@@ -1,6 +1,6 @@
-// Lakes, woods and skies, painted pixel by pixel. The same scene and moment always give the same picture.
+// Lakes, woods and skies, painted pixel by pixel. The same scene and time always produce the same image.
 
-/** A value from 0 to 1 for each whole place. */
+/** Returns a pseudo-random value from 0 to 1 for integer coordinates. */
 function dice(x, y) {
   const value = Math.sin(x * 127.1 + y * 311.7) * 43758.5453;
   return value - Math.floor(value);
@@ -30,7 +30,7 @@ function roughness(x, y, octaves = 4) {
 
 const mix = (from, to, share) => from.map((value, index) => value + (to[index] - value) * share);
 
-/** Height of a ridge at a place from left to right; the more trees it has, the smaller they are. */
+/** Returns the height of a ridge at a horizontal position. The more trees it has, the smaller they are. */
 function ridgeAt(x, { height, seed, trees }) {
   const hill = height + (roughness(x * 1.7 + seed, seed) - 0.5) * 0.16;
   const place = x * trees + seed;
@@ -38,7 +38,7 @@ function ridgeAt(x, { height, seed, trees }) {
   return hill + ((1 - trunk) ** 1.5 * 1.7 * (0.4 + dice(Math.floor(place), seed))) / trees;
 }
 
-/** What is above the water: `y` runs from 0 at the shore to 1 at the top. */
+/** Returns the colour of a point above the water: `y` runs from 0 at the shore to 1 at the top. */
 function land(scene, x, y, time) {
   const { sky, sun, ridges, mist, tent } = scene;
   const distance = Math.hypot((x - sun.x) * scene.aspect, y - sun.y);
@@ -62,7 +62,7 @@ function land(scene, x, y, time) {
   return colour;
 }
 
-/** Red, green and blue of every pixel. `time` in seconds moves water and clouds. */
+/** Returns the RGB values of all pixels. `time` in seconds moves water and clouds. */
 export function paint(scene, width, height, time = 0) {
   const pixels = Buffer.alloc(width * height * 3);
   const whole = { aspect: width / height / scene.shore, ...scene };

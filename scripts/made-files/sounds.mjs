@@ -1,9 +1,9 @@
-// Three small tunes, played on made-up strings, and how loud a recording is from moment to moment.
+// Three short tunes played on synthesised strings, and the waveform of a recording.
 
 const RATE = 32_000;
 const frequencyOf = (note) => 440 * 2 ** ((note - 69) / 12);
 
-/** A plucked string: a burst of noise that runs round and round and loses its edges. */
+/** Adds a plucked string (Karplus–Strong): a burst of noise that loops and gets smoother each time. */
 function pluck(sound, start, note, seconds, loudness) {
   const length = Math.round(RATE / frequencyOf(note));
   const string = Float32Array.from({ length }, (_, index) => {
@@ -23,7 +23,7 @@ function pluck(sound, start, note, seconds, loudness) {
   }
 }
 
-/** A soft chord that swells and fades. */
+/** Adds a soft chord that swells and fades. */
 function pad(sound, start, notes, seconds, loudness) {
   const count = Math.round(seconds * RATE);
   for (
@@ -39,7 +39,7 @@ function pad(sound, start, notes, seconds, loudness) {
   }
 }
 
-/** `chords` in half tones from the key note, `figure` = which note of the chord each eighth plucks. */
+/** `chords` are in semitones from the key note; `figure` selects the note of the chord for each eighth. */
 export function play({ key, chords, figure, beat, melody }) {
   const bar = beat * 4;
   const sound = new Float32Array(Math.round((chords.length * bar + 3) * RATE));
@@ -206,7 +206,7 @@ export const SONGS = [
   },
 ];
 
-/** Bar heights from 0.08 to 1 of sound that comes as 16-bit samples, as a recording phone makes them. */
+/** Returns bar heights from 0.08 to 1 for 16-bit samples, as phones do for a recording. */
 export function waveformOf(samples, bars = 32) {
   const levels = Array.from({ length: bars }, (_, bar) => {
     const part = samples.subarray(

@@ -1,4 +1,4 @@
-// Somebody who speaks into the camera of a video note, before one of the landscapes.
+// A person speaking into the camera of a video note, in front of a landscape.
 import { paint, SCENES } from './scenery.mjs';
 
 const SIZE = 384;

@@ -1,4 +1,4 @@
-/** Accounts: looking them up, creating them, and the forms in which they are identified. */
+/** Account lookup and creation, and normalization of e-mail addresses and phone numbers. */
 import { randomBytes, randomUUID } from 'node:crypto';
 import type { SessionUser } from '../../src/model/types/session';
 import type { Core } from './core.ts';
@@ -19,7 +19,7 @@ export interface Account {
   phoneVerified: 0 | 1;
   discoverEnabled: 0 | 1;
   isBot: 0 | 1;
-  /** JSON of `BotWishes`. */
+  /** `BotWishes` as JSON. */
   botWishes: string | null;
   isDemo: 0 | 1;
   miniAppConsentAt: string | null;
@@ -31,7 +31,7 @@ export interface Account {
   loginHash: string | null;
 }
 
-/** The rights that a bot asks for where it is made an administrator. */
+/** Rights that a bot requests when it is made an administrator. */
 export interface BotWishes {
   group: string[];
   channel: string[];
@@ -56,7 +56,7 @@ export function findAccountByUsername(core: Core, username: string) {
   );
 }
 
-/** A name is free when neither a person nor a channel has it. */
+/** Users and channels share one namespace. */
 export function isUsernameFree(core: Core, username: string, exceptUserId?: string) {
   const owner = findAccountByUsername(core, username);
   return (!owner || owner.id === exceptUserId) && !core.directory.isChannelName(username);
@@ -66,14 +66,14 @@ export function normalizeEmail(email: string) {
   return email.trim().toLowerCase();
 }
 
-/** Digits only; 8… with 11 digits counts as 7…, unless the text began with "+". */
+/** Keeps only the digits. A leading 8 of 11 digits becomes 7, unless the number was typed with "+". */
 export function normalizePhone(phone: string) {
   const digits = phone.replace(/\D/g, '');
   const national = digits.length === 11 && digits.startsWith('8') && !phone.trim().startsWith('+');
   return national ? `7${digits.slice(1)}` : digits;
 }
 
-/** By e-mail address or phone number as typed. Only a confirmed phone signs in. */
+/** Finds an account by e-mail address or phone number as typed. Unverified phone numbers do not count. */
 export function findAccountByLogin(core: Core, login: string) {
   if (login.includes('@')) {
     return core.db.one<Account>(
@@ -83,7 +83,7 @@ export function findAccountByLogin(core: Core, login: string) {
   }
   const phone = normalizePhone(login);
   if (phone.length < 10) return undefined;
-  // Ten digits without a "+" may lack the 7 that registering puts before them.
+  // Ten digits without a "+" may lack the leading 7 that registration adds.
   const lacksCountry = phone.length === 10 && !login.trim().startsWith('+');
   return core.db.one<Account>(
     'SELECT * FROM accounts WHERE phone IN (?, ?) AND phoneVerified = 1 AND deletedAt IS NULL',
@@ -108,18 +108,18 @@ export function sessionUser(core: Core, account: Account): SessionUser {
   };
 }
 
-/** Answers the device that has just changed the own profile, and tells the person's other ones. */
+/** Returns the updated profile for the device that changed it, and notifies the user's other devices. */
 export function changedUser(core: Core, id: string, exceptDeviceId: string | null): SessionUser {
   core.events.sendToAccount(id, 'profile.changed', {}, { exceptDeviceId });
   return sessionUser(core, findAccount(core, id)!);
 }
 
-/** Answers a plain GET; the key in it is unguessable and changes with the picture. */
+/** Returns a URL that needs no token: its key is unguessable and changes with the avatar. */
 export function avatarUrl(core: Core, account: Pick<Account, 'avatar' | 'avatarKey'>) {
   return account.avatar && account.avatarKey ? `${core.apiUrl()}/avatars/${account.avatarKey}` : null;
 }
 
-/** `avatar` is the small picture, `avatarFull` the one for the whole screen; null removes them. */
+/** `avatar` is the thumbnail, `avatarFull` the full-screen version; null removes them. */
 export function setAvatar(core: Core, userId: string, avatar: string | null, avatarFull: string | null) {
   core.db.run(
     'UPDATE accounts SET avatar = ?, avatarFull = ?, avatarKey = ? WHERE id = ?',

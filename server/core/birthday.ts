@@ -1,4 +1,4 @@
-/** A birthday is a date text, "YYYY-MM-DD"; ages are counted on today's UTC date. */
+/** Birthdays are "YYYY-MM-DD" strings; ages are computed for today's UTC date. */
 
 export function isDate(text: string) {
   if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return false;

@@ -8,7 +8,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-test('only a valid token of the right device opens a channel', async () => {
+test('a connection requires a valid token that belongs to its device', async () => {
   const anna = await signIn(server);
   const boris = await signIn(server);
   for (const auth of [
@@ -25,7 +25,7 @@ test('only a valid token of the right device opens a channel', async () => {
   await expect(boris.connect()).rejects.toThrow('expired');
 });
 
-test('a background connection is confirmed, makes nobody online and gets no chatter', async () => {
+test('a background connection is confirmed, does not mark the user online and receives no typing events', async () => {
   const anna = await signIn(server);
   await anna.connect({ background: true });
   await anna.event('connection.background');
@@ -37,7 +37,7 @@ test('a background connection is confirmed, makes nobody online and gets no chat
   expect(anna.received).toEqual([]);
 });
 
-test('people who share a chat see each other come, type and go; strangers see nothing', async () => {
+test("users who share a chat see each other's presence and typing; other users do not", async () => {
   const [anna, boris, eve] = [await signIn(server), await signIn(server), await signIn(server)];
   const opened = await anna.call('POST', '/conversations/direct', { userId: boris.id });
   const conversationId = opened.body.conversation.id;
@@ -67,7 +67,7 @@ test('people who share a chat see each other come, type and go; strangers see no
   expect(eve.received.filter(({ event }) => event !== 'presence.snapshot')).toEqual([]);
 });
 
-test('after a moment without network people see each other as before, but for who stays away', async () => {
+test('after a brief network loss users appear online again, except those who stay offline', async () => {
   const [anna, boris, eva] = [await signIn(server), await signIn(server), await signIn(server)];
   for (const other of [boris, eva]) await anna.call('POST', '/conversations/direct', { userId: other.id });
   for (const user of [anna, boris, eva]) await user.connect();
@@ -95,7 +95,7 @@ test('after a moment without network people see each other as before, but for wh
   }
 });
 
-test('an unknown event does no harm, and whoever asks for an acknowledgement gets one', async () => {
+test('an unknown or invalid event is acknowledged with an error', async () => {
   const anna = await signIn(server);
   const socket = await anna.connect();
   const refusal = { ok: false, error: 'BAD_REQUEST' };
@@ -105,7 +105,7 @@ test('an unknown event does no harm, and whoever asks for an acknowledgement get
   expect(await socket.emitWithAck('typing.start', { conversationId: 'unknown' })).toEqual(refusal);
 });
 
-test('whoever begins and stops typing without rest is told of now and then', async () => {
+test('typing updates are throttled when a user keeps starting and stopping', async () => {
   const [anna, boris] = [await signIn(server), await signIn(server)];
   const opened = await anna.call('POST', '/conversations/direct', { userId: boris.id });
   const conversationId = opened.body.conversation.id;
@@ -121,7 +121,7 @@ test('whoever begins and stops typing without rest is told of now and then', asy
   expect(told().length).toBeLessThan(50);
 });
 
-test('an event is packed once, however many connections hear it', async () => {
+test('an event is serialized once, regardless of the number of connections', async () => {
   const anna = await signIn(server);
   const countPacking = async () => {
     const toJSON = vi.fn(() => ({}));
@@ -135,7 +135,7 @@ test('an event is packed once, however many connections hear it', async () => {
   expect(await countPacking()).toBe(once);
 });
 
-test('a lost network looks like one: the client is told nothing and may come back', async () => {
+test('a dropped connection looks like a network loss, so the client may reconnect', async () => {
   const anna = await signIn(server);
   const socket = await anna.connect();
   const reason = new Promise((resolve) => socket.once('disconnect', resolve));
@@ -143,7 +143,7 @@ test('a lost network looks like one: the client is told nothing and may come bac
   expect(await reason).not.toBe('io server disconnect');
 });
 
-test('events of a request come after its answer, and "inbox.changed" last and not in swarms', async () => {
+test('events of a request follow its response, and "inbox.changed" comes last and is throttled', async () => {
   const anna = await signIn(server);
   await anna.connect();
   const order: string[] = [];

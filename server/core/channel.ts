@@ -1,9 +1,9 @@
 /**
- * The real-time channel's connections: handshake, presence, typing. What is sent goes through events.ts. Families
- * answer events of clients as they answer requests:
+ * Connections of the real-time channel: handshake, presence, typing. Outgoing events go through events.ts.
+ * Feature modules handle client events much like requests:
  *
  *   export const callEvents: ClientEvents = {
- *     'call.cancel': (core, connection, payload) => { … },   // nothing → {ok: true}, a refusal → BAD_REQUEST
+ *     'call.cancel': (core, connection, payload) => { … },   // no result → {ok: true}, a refusal → BAD_REQUEST
  *   };
  */
 import type { Server as HttpServer } from 'node:http';
@@ -15,7 +15,7 @@ import { type Fields, isRecord, text } from './input.ts';
 import { onlineFor, presenceChanged, startTyping, stopTyping, wasSeen } from './presence.ts';
 import { authenticate, touchDevice } from './tokens.ts';
 
-/** Each answers the acknowledgement. What it sends leaves after that. */
+/** Each handler returns the acknowledgement. Events it sends follow the acknowledgement. */
 export type ClientEvents = Record<
   string,
   (core: Core, connection: Connection, payload: Fields) => object | undefined
@@ -52,14 +52,14 @@ export function openChannel(
     }
     if (connection.deviceId) core.directory.deviceConnected(connection.userId, connection.deviceId);
   });
-  // A tab that was put to sleep keeps its connection but sends no heartbeat.
+  // A suspended tab keeps its connection but sends no heartbeats.
   core.clock.every(10_000, () => {
     for (const userId of new Set([...core.events.connections].map((connection) => connection.userId))) {
       if (!core.events.isConnected(userId)) presenceChanged(core, userId);
     }
   });
   return {
-    /** Clients come back by themselves when a server is there again. */
+    /** Clients reconnect automatically once a server is available again. */
     close() {
       core.events.connections.clear();
       io.engine.close();

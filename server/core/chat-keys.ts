@@ -1,11 +1,11 @@
 /**
- * What the families of messaging must do about the end-to-end keys of chats. The server stores sealed
- * keys and knows versions, never a key.
+ * What messaging modules must do to keep the end-to-end keys of chats correct. The server stores encrypted
+ * keys and knows their versions, never a key.
  *
- *   checkMessageKey(core, chatId, { cryptoFormat, keyVersion })   // before storing a message: 409
- *   checkNewMember(core, chatId, account)                         // before adding somebody: 403
- *   memberJoined(core, chatId, userId, { seesHistory, firstKey }) // after adding
- *   memberLeft(core, chatId)                                      // after leaving or removal
+ *   checkMessageKey(core, chatId, { cryptoFormat, keyVersion })   // before storing a message; throws 409
+ *   checkNewMember(core, chatId, account)                         // before adding a member; throws 403
+ *   memberJoined(core, chatId, userId, { seesHistory, firstKey }) // after adding a member
+ *   memberLeft(core, chatId)                                      // after a member left or was removed
  *   deviceLeft(core, userId)                                      // after a device was removed
  *   activeKey(core, chatId)?.keyVersion ?? null                   // `e2eKeyVersion` of the chat
  */
@@ -52,7 +52,7 @@ interface KeyDevice {
   createdAt: string;
 }
 
-/** Devices that can hold chat keys. */
+/** Returns the devices that can hold chat keys. */
 export function keyDevices(core: Core, userIds: string[]) {
   return core.db.all<KeyDevice>(
     `SELECT id, userId, identityPublicKey, signingPublicKey, createdAt FROM devices
@@ -67,7 +67,7 @@ export function checkNewMember(core: Core, conversationId: string, account: Pick
   if (keyDevices(core, [account.id]).length === 0) throw fail(403, 'E2E_MEMBER_NOT_READY');
 }
 
-/** `firstKey`: the oldest version under which messages still come, when that is not the active one. */
+/** `firstKey` is the oldest key version still used by scheduled messages, or null for the active one. */
 export function memberJoined(
   core: Core,
   conversationId: string,
@@ -88,12 +88,12 @@ export function memberJoined(
   askForKey(core, conversationId);
 }
 
-/** The next message needs a key that the person who left does not have. */
+/** The next message needs a key that the former member does not have. */
 export function memberLeft(core: Core, conversationId: string) {
   rotateKeys(core, [conversationId]);
 }
 
-/** A lost device may know the keys of all its owner's chats: the backup gave them without an envelope. */
+/** A lost device may know the keys of all its owner's chats: a backup provides them without an envelope. */
 export function deviceLeft(core: Core, userId: string) {
   rotateKeys(core, core.directory.chatIdsOf(userId));
 }
@@ -108,7 +108,7 @@ function rotateKeys(core: Core, conversationIds: string[]) {
   );
 }
 
-/** Asks devices that were handed the active key, or all of the chat if none of these is there, to hand it on. */
+/** Asks devices that received the active key to share it; if none is connected, all devices of the chat. */
 export function askForKey(core: Core, conversationId: string, askingDeviceId?: string) {
   const active = activeKey(core, conversationId);
   if (!active) return;
@@ -124,7 +124,7 @@ export function askForKey(core: Core, conversationId: string, askingDeviceId?: s
     .map(({ id }) => id)
     .filter((id) => id !== askingDeviceId);
   const holders = others.filter((id) => isHolder.has(id));
-  // A new device may have the key from its owner's backup.
+  // A device without an envelope may have the key from its owner's backup.
   const asked = holders.some((id) => core.events.isDeviceConnected(id)) ? holders : others;
   core.events.keyNeeded(asked, conversationId, askingDeviceId);
 }

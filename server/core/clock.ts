@@ -1,11 +1,11 @@
 /**
- * The server's time. Everything that expires reads it here, so that tests and people at the control
- * port can move it. Work that time starts registers with `every`:
+ * The server's clock. Everything that expires reads it, so that tests and the control port can move time.
+ * Periodic work is registered with `every`:
  *
  *   core.clock.now()      // milliseconds
  *   core.clock.iso()      // '2025-01-31T12:34:56.789Z'
  *   core.clock.iso(5000)  // the same, 5 s ahead
- *   core.clock.every(1000, () => deleteExpiredMessages(core))   // also right after the clock was moved
+ *   core.clock.every(1000, () => deleteExpiredMessages(core))   // also runs right after the clock was moved
  */
 export class Clock {
   readonly #source: () => number;
@@ -37,7 +37,7 @@ export class Clock {
     for (const task of this.#tasks) task();
   }
 
-  /** Jumps to a moment without starting anything: demo chats are written in the past. */
+  /** Sets the time without running periodic work: demo chats are written in the past. */
   set(now: number) {
     this.#offsetMs = now - this.#source();
   }

@@ -1,11 +1,11 @@
 /**
- * Six-digit codes by mail, the same rules for every purpose:
+ * Six-digit codes sent by e-mail, with the same rules for every purpose:
  *
  *   sendCode(core, 'delete', account.id, { to: account.email, kind: 'delete_code', subject: '…', intro: '…' });
- *   checkCode(core, 'delete', account.id, code);     // throws 400 when wrong; right codes work once
+ *   checkCode(core, 'delete', account.id, code);     // throws 400 when wrong; a correct code works once
  *
- * A code opens only the purpose it was sent for. Where nobody has to sign in first, `ip` is the client's address:
- * wrong codes from elsewhere leave whoever asked his own tries.
+ * A code is valid only for the purpose it was sent for. For flows without sign-in, `ip` is the client's
+ * address: wrong codes from other addresses do not use up the attempts of the client that requested the code.
  */
 import { randomInt } from 'node:crypto';
 import type { Core } from './core.ts';
@@ -21,16 +21,16 @@ interface SentCode {
   code: string;
   sentAt: number;
   expiresAt: number;
-  /** Each client address that has asked for the code has its own; all others share those of `undefined`. */
+  /** One count per client address that requested the code; `undefined` is shared by all others. */
   attemptsLeft: Map<string | undefined, number>;
 }
 
-/** The page of a forgotten password offers another code sooner than the others. */
+/** The password reset page offers a new code sooner than the other pages. */
 const RESET_COOLDOWN_SECONDS = 30;
 
 const codes = perServer(() => new Map<string, SentCode>());
 
-/** `key` is what the code is for: an address or an account id. Refuses with 429 while the last one is fresh. */
+/** Sends a code by e-mail. `key` is the address or account it is for. Throws 429 during the cooldown. */
 export function sendCode(
   core: Core,
   purpose: CodePurpose,
@@ -51,7 +51,7 @@ export function sendCode(
   });
 }
 
-/** Makes a code that nobody is told: the waiting time must not show whether an account exists. */
+/** Creates a code without sending it, so that the cooldown does not reveal whether an account exists. */
 export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: string) {
   const now = core.clock.now();
   const map = codes(core);
@@ -67,7 +67,8 @@ export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: 
       retryAfterSeconds: Math.ceil(waitMs / 1000),
     });
   }
-  // Where anybody may ask for a mail, another one must not end the code that its reader is just typing, nor his tries.
+  // In flows without sign-in anyone can request another code. The one the user is typing must stay valid, and
+  // keep its remaining attempts.
   const known = ip && last && last.expiresAt > now ? last : null;
   map.set(`${purpose}:${key}`, {
     code: known?.code ?? String(randomInt(1_000_000)).padStart(6, '0'),
@@ -77,13 +78,13 @@ export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: 
   });
 }
 
-/** Those of the purposes for which a code was sent there, the latest one last. */
+/** Returns those of the purposes for which a code was sent to this key, the latest last. */
 export function sentPurposes<Purpose extends CodePurpose>(core: Core, purposes: Purpose[], key: string) {
   const sentAt = (purpose: Purpose) => codes(core).get(`${purpose}:${key}`)?.sentAt ?? 0;
   return purposes.filter(sentAt).toSorted((left, right) => sentAt(left) - sentAt(right));
 }
 
-/** `noneText` = the refusal when no code was sent. */
+/** `noneText` is the error message when no code was sent. */
 export function checkCode(
   core: Core,
   purpose: CodePurpose,

@@ -1,7 +1,7 @@
 /**
- * What every part of the server is handed: one `Core` per running server. Nothing else is shared, so
- * several servers can run in one process. Functions that families offer each other take it as their
- * first argument: `findAccount(core, userId)`.
+ * The context passed to every part of the server: one `Core` per running server. There is no other shared
+ * state, so several servers can run in one process. Functions that modules export to each other take it as
+ * their first argument: `findAccount(core, userId)`.
  */
 import type { Clock } from './clock.ts';
 import type { Database } from './database.ts';
@@ -26,14 +26,14 @@ export interface Core {
   phoneCalls: PhoneCalls;
   log: RequestLog;
   secrets: Secrets;
-  /** Behind `perServer` in memory.ts. */
+  /** Storage behind `perServer` in memory.ts. */
   memory: Memory;
-  /** Address of the API as clients reach it, no slash at the end. */
+  /** Base URL of the API as seen by clients, without a trailing slash. */
   apiUrl: () => string;
-  /** Where mini apps of strangers are, no slash at the end. */
+  /** Base URL of third-party mini apps, without a trailing slash. */
   foreignAppsUrl: () => string;
-  /** Pages that may call the API and show mini apps, such as "http://localhost:8080". */
+  /** Origins that may call the API and embed mini apps, such as "http://localhost:8080". */
   clientOrigins: string[];
-  /** Set while the server shuts down: late work must leave the database alone. */
+  /** Set during shutdown: late work must not touch the database. */
   isClosed: boolean;
 }

@@ -5,9 +5,9 @@
  *   db.all<Row>('SELECT …', a, b)
  *   db.run('UPDATE …', a, b).changes
  *   db.transaction(() => { … })   // all or nothing; may be nested
- *   await db.longTransaction(async () => { … })   // the same for the making of all data
+ *   await db.longTransaction(async () => { … })   // asynchronous, for writing the demo data
  *
- * true and false are stored as 1 and 0, undefined as null. families/index.ts lists the tables.
+ * Booleans are stored as 1 and 0, undefined as null. families/index.ts lists the tables.
  */
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import { updateSchema } from './schema-update.ts';
@@ -20,14 +20,14 @@ export class Database {
   readonly #around: <Result>(body: () => Result) => Result;
   #depth = 0;
 
-  /** Without a file the data live in memory. Every transaction runs within `around`. */
+  /** Without `file` the data is kept in memory. Every transaction runs inside `around`. */
   constructor(
     tables: string,
     file?: string,
     around: <Result>(body: () => Result) => Result = (body) => body(),
   ) {
     this.#around = around;
-    // Somebody may look into the file with another program.
+    // Another program may be using the file.
     this.#connection = new DatabaseSync(file ?? ':memory:', { timeout: 1000 });
     this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON');
     updateSchema(this.#connection, tables);
@@ -63,7 +63,7 @@ export class Database {
     }
   }
 
-  /** Whatever else is written meanwhile belongs to it too, so it is for a server that nobody uses yet. */
+  /** Includes everything else that is written meanwhile, so use it only while no client uses the server. */
   async longTransaction(body: () => Promise<void>) {
     const level = this.#begin();
     try {
@@ -89,7 +89,7 @@ export class Database {
 
   #rollBack(level: number) {
     this.#depth = level;
-    // SQLite itself rolls back when the disk is full.
+    // SQLite rolls back on its own when the disk is full.
     if (!this.#connection.isTransaction) return;
     this.#connection.exec(level === 0 ? 'ROLLBACK' : `ROLLBACK TO level${level}; RELEASE level${level}`);
   }

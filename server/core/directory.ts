@@ -1,12 +1,12 @@
 /**
- * What sign-in, keys and the real-time channel must know about chats and people. The families that
- * own those tables fill it in when the server starts:
+ * Facts about chats and users that sign-in, keys and the real-time channel need. The modules that own those
+ * tables register their functions when the server starts:
  *
  *   export function connectConversations(core: Core) {
  *     Object.assign(core.directory, { chat: (id) => …, memberIds: (id) => … });
  *   }
  *
- * (listed in families/index.ts). Until then the harmless answers below hold.
+ * (listed in families/index.ts). Until then the harmless defaults below apply.
  */
 export interface ChatFacts {
   id: string;
@@ -16,27 +16,27 @@ export interface ChatFacts {
 
 export interface Directory {
   chat(conversationId: string): ChatFacts | null;
-  /** People who are members now; of a comments thread, those who have written or read in it. */
+  /** Current members; for a comment thread, everyone who has written or read in it. */
   memberIds(conversationId: string): string[];
   mayWrite(conversationId: string, userId: string): boolean;
-  /** Every chat the person is a member of. */
+  /** All chats the user is a member of. */
   chatIdsOf(userId: string): string[];
-  /** Devices on which the chat's space is hidden: nothing of it is sent there. */
+  /** Devices that hide the chat's space. They receive nothing about the chat. */
   hidingDeviceIds(conversationId: string): string[];
-  /** Whether the id is that of a space which the device hides, or of a chat or an invitation there. */
+  /** Whether the id belongs to a space hidden on the device, or to a chat or invitation in such a space. */
   isHiddenOn(deviceId: string, id: string): boolean;
-  /** Who may know when the person comes and goes: people who have him as contact or share a chat with him. */
+  /** Users who may see this user's presence: those who have them as a contact or share a chat with them. */
   presenceWitnessIds(userId: string): string[];
-  /** The same seen from the other side: those of the people of whom the viewer may know it. */
+  /** The reverse: those of the given users whose presence the viewer may see. */
   knownPresenceIds(viewerId: string, userIds: string[]): string[];
-  /** Adds a notice to the person's notices chat of the global space. */
+  /** Adds a notice to the user's notices chat in the global space. */
   sendNotice(userId: string, payload: { type: string; message?: string; [field: string]: unknown }): void;
-  /** A new account exists: give it its global space, notices chat, privacy. */
+  /** Sets up a new account: global space, notices chat, privacy settings. */
   accountCreated(userId: string): void;
   accountDeleted(userId: string): void;
-  /** Whether a channel uses this name; people and channels share one link form. */
+  /** Whether a channel uses this name. Users and channels share one link format. */
   isChannelName(username: string): boolean;
-  /** A device is on the line, perhaps again: give it what waits for it. */
+  /** Called whenever a device connects or reconnects. Delivers what is waiting for it. */
   deviceConnected(userId: string, deviceId: string): void;
 }
 

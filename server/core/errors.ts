@@ -1,8 +1,8 @@
 /**
- * Refusals. `throw fail(404, 'no such chat')` ends the request with that status and
- * {"message": "no such chat"}; further fields go into the third argument:
- * `throw fail(403, 'wait', { errorCode: 'NEW_DEVICE_REVOKE_LOCKED', retryAfterSeconds: 60 })`.
- * What a failed request wanted to send over the real-time channel is not sent.
+ * Expected errors of requests. `throw fail(404, 'no such chat')` ends the request with that status and
+ * {"message": "no such chat"}; additional fields go into the third argument:
+ * `throw fail(403, 'wait', { errorCode: 'NEW_DEVICE_REVOKE_LOCKED', retryAfterSeconds: 60 })`. Real-time
+ * events of a failed request are discarded.
  */
 export class Refusal extends Error {
   readonly status: number;
@@ -19,7 +19,7 @@ export function fail(status: number, message: string, details?: Record<string, u
   return new Refusal(status, message, details);
 }
 
-/** Whether the check lets it pass. */
+/** Returns false if the check throws a refusal. */
 export function passes(check: () => void) {
   try {
     check();

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Of one person with one connection. */
+/** Creates `Events` with one connection of one user. */
 function openEvents(directory: Partial<Directory> = {}) {
   vi.useFakeTimers({ toFake: ['setImmediate', 'setTimeout', 'clearTimeout'] });
   const events = new Events({
@@ -35,7 +35,7 @@ function openEvents(directory: Partial<Directory> = {}) {
   return { events, emit, send };
 }
 
-test('an event that cannot be sent does not hold up the next ones', () => {
+test('an event that fails to send does not block the following ones', () => {
   const hidingDeviceIds = vi
     .fn((): string[] => [])
     .mockImplementationOnce(() => {
@@ -55,7 +55,7 @@ test('an event that cannot be sent does not hold up the next ones', () => {
   ]);
 });
 
-test('whoever keeps the server busy does not hold up the events of others more and more', () => {
+test('events do not pile up under constant load', () => {
   const { emit, send } = openEvents();
   let now = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => now);
@@ -69,7 +69,7 @@ test('whoever keeps the server busy does not hold up the events of others more a
   expect(emit.mock.calls.length).toBeGreaterThan(900);
 });
 
-test('the unread count that is told last is the newest, also when its answer left first', () => {
+test('the last unread count sent is the newest, even if responses are sent out of order', () => {
   const { events, emit } = openEvents();
   const told = [1, 2, 3].map((count) => events.hold(() => events.unreadChanged('anna', 'chat', count)));
   for (const { release } of [told[0]!, told[2]!, told[1]!]) release();

@@ -1,6 +1,6 @@
 /**
- * The real-time channel, server to client. Called anywhere, also while a request is handled: then the
- * events leave after its answer, in their order. Those of a transaction leave when its changes are there to stay.
+ * The server-to-client side of the real-time channel. It can be used anywhere, including request handlers:
+ * events are then sent in order, after the response. Events of a transaction are sent once it is committed.
  *
  *   core.events.sendToAccount(userId, 'space.added', {});
  *   core.events.sendToAccounts(memberIds, 'message.new', { conversationId, message });
@@ -9,8 +9,8 @@
  *   core.events.unreadChanged(userId, conversationId, unreadCount);
  *   core.events.inboxChanged(userId);   // the last event of a change
  *
- * A payload's `conversationId` or `spaceId` keeps the event away from devices that hide that space.
- * Connections themselves are looked after in channel.ts.
+ * Events with a `conversationId` or `spaceId` in their payload skip devices that hide that space. channel.ts
+ * manages the connections.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Clock } from './clock.ts';
@@ -24,13 +24,13 @@ export interface Connection {
   username: string;
   sessionId: string;
   deviceId: string | null;
-  /** Opened by a background task: gets only what such a task needs. */
+  /** Opened by a background task; receives only the events such a task needs. */
   background: boolean;
   /** When it connected or last sent a heartbeat, by the real clock. */
   heardAt: number;
-  /** Ends it for good: the client does not come back by itself. */
+  /** Closes it permanently: the client does not reconnect automatically. */
   close(): void;
-  /** Cuts the line as a lost network does: the client comes back. */
+  /** Drops it the way a network loss would: the client reconnects. */
   drop(): void;
 }
 
@@ -40,23 +40,23 @@ type Held = { sends: (() => void)[]; done: boolean };
 
 const BACKGROUND_EVENTS =
   /^(message\.|inbox\.|unread_count_changed|space\.changed|conversation\.e2e_|account\.|call\.|connection\.)/;
-/** What the two sides of a call tell each other of its connection. */
+/** Signalling between the two sides of a call. */
 const UNLOGGED_EVENTS = /^call\.(sdp|ice|media_update)$/;
-/** Between two of those that come in bursts and of which the newest says all: each makes clients draw or ask for more. */
+/** Pause between events of which only the newest matters: each makes clients re-render or send requests. */
 const PAUSE_MS = 300;
 /**
- * Events to many people at once leave in slices of this time: others get their answers in between. Once they are late the
- * slices grow: then whoever keeps the server busy gets his answers later, not everybody else his events.
+ * Events are sent in slices of this length, so that responses get through in between. Slices grow once events
+ * are late: then the client that keeps the server busy waits, not everyone else.
  */
 const SLICE_MS = 5;
-/** Clients send a heartbeat every 20 s while somebody looks at them. */
+/** Visible clients send a heartbeat every 20 s. */
 const ONLINE_MS = 60_000;
 
 export class Events {
   readonly connections = new Set<Connection>();
-  /** By the open channel, which packs an event once for all who hear it. */
+  /** Set by the open channel, which serializes an event once for all receivers. */
   emit: (receivers: Connection[], event: string, payload: object) => void = () => {};
-  /** Demo people whom the control port has made online. */
+  /** Demo users that the control port has set online. */
   readonly madeOnline = new Set<string>();
   readonly #facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog };
   readonly #requests = new AsyncLocalStorage<Held>();
@@ -93,14 +93,14 @@ export class Events {
 
   unreadChanged(userId: string, conversationId: string, unreadCount: number) {
     const send = () => this.sendToAccount(userId, 'unread_count_changed', { conversationId, unreadCount });
-    // Of two requests at once the later one may have its answer first.
+    // Of two concurrent requests, the later one may be answered first.
     const countedAt = ++this.#counts;
     this.#afterAnswer(() => this.#pace(`${userId} ${conversationId}`, send, countedAt));
   }
 
   inboxChanged(userId: string) {
     const send = () => this.sendToAccount(userId, 'inbox.changed', {});
-    // Queued anew, it comes after everything else of the same change.
+    // Queued a second time, so that it follows all other events of the same change.
     this.#afterAnswer(() => this.#queue(() => this.#pace(userId, send)));
   }
 
@@ -109,7 +109,7 @@ export class Events {
     this.#afterAnswer(() => this.#pace(`typing ${typing.userId} ${typing.conversationId}`, send));
   }
 
-  /** `asker`: each device that waits for a key is heard by itself. */
+  /** `asker` is the device that needs the key. Requests of different devices are throttled separately. */
   keyNeeded(deviceIds: string[], conversationId: string, asker = '') {
     const send = () => this.sendToDevices(deviceIds, 'conversation.e2e_key_needed', { conversationId });
     this.#afterAnswer(() => this.#pace(`key ${conversationId} ${asker}`, send));
@@ -119,7 +119,7 @@ export class Events {
     return [...this.connections].some((connection) => connection.deviceId === deviceId);
   }
 
-  /** Right now. What others see of it stands in presence.ts. */
+  /** Whether the user is connected right now. presence.ts decides what others see. */
   isConnected(userId: string) {
     if (this.madeOnline.has(userId)) return true;
     const since = Date.now() - ONLINE_MS;
@@ -134,7 +134,7 @@ export class Events {
     });
   }
 
-  /** Runs a request's handler. `release` sends what it wanted to send, `discard` forgets it. */
+  /** Runs a request handler and holds back its events: `release` sends them, `discard` drops them. */
   hold<Result>(handler: () => Result) {
     const held: Held = { sends: [], done: false };
     const finish = (isSent: boolean) => {
@@ -149,7 +149,7 @@ export class Events {
     };
   }
 
-  /** For a transaction: what it wants to send leaves once it has succeeded, or is forgotten with it. */
+  /** Runs a transaction and holds back its events: they are sent if it succeeds and dropped if it fails. */
   sendWhenDone = <Result>(action: () => Result): Result => {
     const held: Held = { sends: [], done: false };
     try {
@@ -157,11 +157,11 @@ export class Events {
       for (const send of held.sends) this.#afterAnswer(send);
       return result;
     } finally {
-      held.done = true; // timers that the action has set go on with it
+      held.done = true; // timers started by the action keep this context
     }
   };
 
-  /** What the action sends leaves also when the request that it belongs to is refused. */
+  /** Sends the events of the action even if the surrounding request fails. */
   sendAnyway(action: () => void) {
     this.#requests.run({ sends: [], done: true }, action);
   }
@@ -171,7 +171,7 @@ export class Events {
     for (const { timer } of this.#paced.values()) clearTimeout(timer);
   }
 
-  /** Of several with the same name within a pause only the newest is sent. */
+  /** Throttles sends by name: of several within one pause only the newest is sent. */
   #pace(name: string, send: () => void, countedAt = 0) {
     const waiting = this.#paced.get(name);
     if (waiting) {
@@ -206,7 +206,7 @@ export class Events {
     try {
       while (this.#waiting.length > 0 && performance.now() < end) this.#waiting.shift()!.send();
     } finally {
-      // Also when one could not be sent: the others still leave.
+      // Also runs when a send throws, so that the others are still sent.
       this.#slice = this.#waiting.length > 0 ? setImmediate(() => this.#sendSlice()) : undefined;
     }
   }

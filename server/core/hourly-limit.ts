@@ -1,5 +1,5 @@
 /**
- * For what costs others something each time:
+ * Rate limit for actions that have a cost for others:
  *
  *   limitPerHour(core, `devices ${account.id}`, 200);   // 429 for the 201st within an hour
  */

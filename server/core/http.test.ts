@@ -10,7 +10,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-test('every request of a client is understood, whatever its body', async () => {
+test('requests work without a body, and invalid or oversized bodies are rejected', async () => {
   expect((await anna.call('GET', '/auth/me')).status).toBe(200);
   expect((await anna.call('POST', '/users/me/delete/request')).status).toBe(204);
   const send = (body: string) => {
@@ -21,8 +21,8 @@ test('every request of a client is understood, whatever its body', async () => {
   expect((await send(`{"email":"${'x'.repeat(21 * 1024 * 1024)}"}`)).status).toBe(413);
 });
 
-test('a large body is read where people send pictures and texts, and only for those with a token', async () => {
-  // Whoever reads it does nothing else for seconds.
+test('large bodies are accepted only where users send images and long texts, and only with a valid token', async () => {
+  // Parsing this would block the server for seconds.
   const nested = '['.repeat(18_000_000);
   const post = async (path: string, token = '') => {
     const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` };
@@ -36,25 +36,25 @@ test('a large body is read where people send pictures and texts, and only for th
   expect((await anna.call('PATCH', '/contacts/nobody/note', note)).status).toBe(404);
 });
 
-test('a path segment is decoded once and never more than an unknown id', async () => {
+test('a path segment is decoded only once, and an unusual one is just an unknown id', async () => {
   for (const id of ['%2e%2e%2fdevices', '%2525', "'%20OR%201=1--", 'x'.repeat(900)]) {
     expect((await anna.call('DELETE', `/devices/${id}`)).status).toBe(404);
   }
 });
 
-test('of a parameter given twice the last one counts', async () => {
+test('the last value of a repeated query parameter counts', async () => {
   expect((await anna.call('GET', '/users/search?name=a&name=b&spaceId=x&spaceId=y')).status).toBe(403);
   expect((await anna.call('GET', '/inbox/delta?since=x&since=0')).status).toBe(200);
 });
 
-test('a long answer travels compressed', async () => {
+test('a long response is compressed', async () => {
   const headers = { Authorization: `Bearer ${anna.token}` };
   const answer = await fetch(`${server.url}/gifs/featured`, { headers });
   expect(answer.headers.get('content-encoding')).toBe('gzip');
   expect(await answer.json()).toHaveProperty('results');
 });
 
-test('only the configured pages may read answers', async () => {
+test('only the configured origins may read responses', async () => {
   const allowed = async (origin: string) => {
     const answer = await fetch(`${server.url}/app-version`, { headers: { Origin: origin } });
     return answer.headers.get('access-control-allow-origin');
@@ -68,7 +68,7 @@ test('only the configured pages may read answers', async () => {
   expect(preflight.headers.get('access-control-allow-methods')).toContain('PATCH');
 });
 
-test('failures asked for happen as often as asked, and a lost answer is still carried out', async () => {
+test('simulated failures happen as often as requested, and a request whose response is dropped is still carried out', async () => {
   await server.control('PATCH', '/switches', { failNext: { count: 1, status: 503, path: '/auth' } });
   expect((await anna.call('GET', '/app-version')).status).toBe(200);
   expect((await anna.call('GET', '/auth/me')).status).toBe(503);
@@ -78,7 +78,7 @@ test('failures asked for happen as often as asked, and a lost answer is still ca
   expect((await anna.call('GET', '/app-feedback/status')).body).toEqual({ submitted: true });
 });
 
-test('what is asked for again is made once in each chat', async () => {
+test('a request repeated with the same `once` value is carried out once per chat', async () => {
   const makeGroup = async () => {
     const { id } = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation;
     await anna.call('PATCH', `/conversations/${id}/metadata`, { topicsEnabled: true });
@@ -96,7 +96,7 @@ test('what is asked for again is made once in each chat', async () => {
   expect([(await again({})).status, (await again({ titleCiphertext: 'x' })).status]).toEqual([400, 200]);
 });
 
-test('answers are kept for a while, but long ones make room in the end, and not those of others', async () => {
+test('responses are kept for retries, and a user who fills the memory evicts only their own', async () => {
   const { id } = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation;
   const message = { clientMessageId: 'm', cryptoFormat: 'STUB_V1' };
   const path = `/conversations/${id}/messages`;
@@ -112,7 +112,7 @@ test('answers are kept for a while, but long ones make room in the end, and not 
   expect(await mark(boris)).toBe(ofBoris);
 });
 
-test('the control port obeys neither foreign pages nor foreign host names', async () => {
+test('the control port rejects other origins and host names', async () => {
   const post = (headers: Record<string, string>) =>
     fetch(`${server.controlUrl}/reset`, { method: 'POST', headers, body: '{"data":"empty"}' });
   expect((await post({ 'Content-Type': 'application/json' })).status).toBe(403);
@@ -126,7 +126,7 @@ test('the control port obeys neither foreign pages nor foreign host names', asyn
   expect(status).toBe(403);
 });
 
-test('the log names requests, never what was in them', async () => {
+test('the request log contains paths and parameter names, never values', async () => {
   await anna.call('GET', '/devices/me/prekeys/status?deviceId=secret-phrase');
   await anna.call('POST', '/group-invite-links/secret-token/accept');
   const log = JSON.stringify(await server.control('GET', '/log'));

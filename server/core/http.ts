@@ -1,4 +1,4 @@
-/** The API's HTTP side: tokens, limits, errors, switches and the request log around the families' handlers. */
+/** The HTTP API: tokens, limits, errors, switches and the request log around the route handlers. */
 import { promisify } from 'node:util';
 import { constants, gzip } from 'node:zlib';
 import cors from '@fastify/cors';
@@ -12,12 +12,12 @@ import { authenticate } from './tokens.ts';
 
 const BODY_LIMIT = 100 * 1024;
 const LARGE_BODY_LIMIT = 20 * 1024 * 1024;
-/** On a slow line the first list of chats comes 2 s sooner when it is compressed. */
+/** Minimum length for compression. The first chat list arrives 2 s sooner on a slow connection. */
 const MUCH_TEXT = 1000;
 
 declare module 'fastify' {
   interface FastifyRequest {
-    /** Whose token the request carries, for the log. */
+    /** Owner of the request's token, for the log. */
     askedBy: { username: string; deviceId: string | null } | null;
     isAnswerLost: boolean;
   }
@@ -29,14 +29,14 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
     forceCloseConnections: true,
     routerOptions: {
       maxParamLength: 1000,
-      // Of a parameter given twice the last one counts: handlers get texts, never lists.
+      // The last value of a repeated parameter counts: handlers get strings, never arrays.
       querystringParser: (text) => Object.fromEntries(new URLSearchParams(text)),
     },
   });
   api.decorateRequest('askedBy', null);
   api.decorateRequest('isAnswerLost', false);
 
-  // Clients send the JSON type with every request, also without a body.
+  // Clients send the JSON content type with every request, even without a body.
   api.removeContentTypeParser(['application/json', 'text/plain']);
   api.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => {
     if (body === '') return done(null, undefined);
@@ -48,7 +48,7 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
   });
 
   api.addHook('onRequest', async (_request, reply) => {
-    // The client takes the server's time from here, and that it may ask again when an answer was lost.
+    // Gives clients the server's time, and how long they may retry after a lost response.
     reply.header('date', new Date(core.clock.now()).toUTCString());
     reply.header('x-answers-kept', ANSWERS_KEPT_MS / 1000);
     reply.header('cache-control', 'no-store');
@@ -96,7 +96,7 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
   const { json = [], plain = [] } = Object.groupBy(routes, ({ isPlain }) => (isPlain ? 'plain' : 'json'));
   addRoutes(core, api, json);
   await api.register(async (scope) => {
-    // The handler reads the body itself, whatever type it claims to have.
+    // The handler reads the body itself, whatever its content type.
     scope.addHook('onRequest', async ({ headers }) => {
       delete headers['content-type'];
     });
@@ -116,10 +116,10 @@ function addRoutes(core: Core, api: FastifyInstance, routes: Route[], config = {
       method: route.method,
       url: route.path,
       config,
-      exposeHeadRoute: !route.isPlain, // it would read a whole file
+      exposeHeadRoute: !route.isPlain, // it would read the whole file
       ...(route.isLarge && {
         bodyLimit: LARGE_BODY_LIMIT,
-        // Nobody makes the server read so much without an account.
+        // Without an account no one can make the server read this much.
         onRequest: async (request) => void identify(core, request),
       }),
       handler: (request, reply) => answer(core, route, request, reply),
@@ -157,13 +157,13 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
     value = await result;
   } catch (error) {
     discard();
-    // Taken to its end: a client that is still sending would not read the answer.
+    // Drains the body: a client that is still sending would not read the response.
     request.raw.resume();
     throw error;
   }
   reply.raw.once('finish', release);
-  reply.raw.once('close', release); // the client has gone without its answer
-  if (reply.raw.destroyed) release(); // or had gone before
+  reply.raw.once('close', release); // the client disconnected without its response
+  if (reply.raw.destroyed) release(); // or had already disconnected
   if (value === undefined) return reply.code(204).send();
   if (value instanceof FileAnswer) {
     return reply.code(value.status).headers(value.headers).type(value.type).send(value.content);
@@ -171,11 +171,11 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
   return reply.send(value);
 }
 
-/** For so long a client may ask again when an answer was lost. */
+/** How long a client may retry after a lost response. */
 const ANSWERS_KEPT_MS = 10 * 60_000;
-/** Letters, of all kept answers together. */
+/** Total length of all kept responses, in characters. */
 const MOST_KEPT = 50_000_000;
-/** Also short ones take room. */
+/** Counted for every response, because short ones take memory too. */
 const LEAST_LENGTH = 5000;
 
 interface KeptAnswer {
@@ -186,7 +186,7 @@ interface KeptAnswer {
 }
 const keptAnswers = perServer(() => new Map<string, KeptAnswer>());
 
-/** What a request has done is not done again by a second one with the same `once`, also while the first is at work. */
+/** Runs the handler once for all requests with the same `once` value, even if they overlap. */
 function carryOutOnce(route: Route, path: string, context: Context): Promise<object | undefined> {
   const work = async () => route.handler(context);
   const { core, account, ip, query } = context;
@@ -207,7 +207,7 @@ function carryOutOnce(route: Route, path: string, context: Context): Promise<obj
   return kept.value;
 }
 
-/** Forgets answers after their time, and the oldest of whoever fills the memory: those of others stay. */
+/** Removes expired responses, then the oldest of the user who takes up the most memory. */
 function makeRoom(answers: Map<string, KeptAnswer>) {
   const lengths = new Map<string, number>();
   let total = 0;
@@ -267,7 +267,7 @@ function pathOf(request: FastifyRequest) {
   return request.url.split('?', 1)[0] ?? '';
 }
 
-/** Whoever has the address of an invite link or a picture may open it: those stay out of the log. */
+/** The URL of an invite link or image is all it takes to open it, so the log gets only the route pattern. */
 function loggedPath(request: FastifyRequest) {
   const pattern = request.routeOptions.url ?? '';
   return /:(token|key)$|:token\//.test(pattern) ? pattern : pathOf(request);

@@ -1,6 +1,6 @@
 /**
- * Reading fields of a request body or of query parameters. A wrong or missing value is answered
- * with 400 that names the field.
+ * Reads fields of request bodies and query parameters. A wrong or missing value is answered with a 400 that
+ * names the field.
  *
  *   const title = text(body, 'title', { max: 200 });
  *   const avatar = optionalText(body, 'avatar');      // undefined when absent, null when null
@@ -28,14 +28,14 @@ export function text(fields: Fields, name: string, { min = 1, max = 100_000, for
   return value;
 }
 
-/** undefined when the field is absent, null when it is null. */
+/** Returns undefined when the field is absent, null when it is null. */
 export function optionalText(fields: Fields, name: string, rule: TextRule = {}): string | null | undefined {
   const value = fields[name];
   if (value === undefined || value === null) return value;
   return text(fields, name, { min: 0, ...rule });
 }
 
-/** Of a person or a thing: on one line, and null when nobody would see anything of it. */
+/** Reads the name of a person or thing: on one line, and null if it has no visible characters. */
 export function optionalName(fields: Fields, name: string, max = 100): string | null {
   const value = onOneLine(optionalText(fields, name, { max }) ?? '').trim();
   return hasVisibleLetters(value) ? value : null;
@@ -49,7 +49,7 @@ export function nameText(fields: Fields, name: string, max = 100): string {
 
 const TIME_FORM = /^$|^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}(Z|[+-]\d\d:\d\d)$/;
 
-/** In UTC, as times are compared. */
+/** Returns the time in UTC, the form in which times are compared. */
 export function optionalTime(fields: Fields, name: string) {
   const value = optionalText(fields, name, { form: TIME_FORM });
   if (!value) return undefined;
@@ -59,12 +59,12 @@ export function optionalTime(fields: Fields, name: string) {
 }
 
 const PICTURE_FORM = /^$|^data:image\/[a-z+.-]+;base64,[A-Za-z0-9+/]+=*$/;
-/** Letters. Every list of people and chats holds the small ones. */
+/** In characters. Every list of users and chats contains the small ones. */
 const MAX_PICTURE = { small: 150_000, full: 15_000_000 };
 
 /**
- * Of a person, a group or a space. It travels whole: an address would tell its owner who looks at it. What a few letters
- * would blow up to more than a device can draw is refused.
+ * Reads the image of a user, group or space. Only data URLs are accepted: a remote URL would reveal to its
+ * owner who views it. Rejects small files that would decode to more pixels than a device can display.
  */
 export function optionalPicture(fields: Fields, name: string, size: keyof typeof MAX_PICTURE) {
   const picture = optionalText(fields, name, { max: MAX_PICTURE[size], form: PICTURE_FORM });
@@ -74,7 +74,7 @@ export function optionalPicture(fields: Fields, name: string, size: keyof typeof
   return picture;
 }
 
-/** Takes numbers and, for query parameters, decimal texts. */
+/** Accepts numbers and, for query parameters, decimal strings. */
 export function integer(
   fields: Fields,
   name: string,
@@ -107,7 +107,7 @@ export function record(fields: Fields, name: string): Fields {
   return value;
 }
 
-/** A list of objects. */
+/** Reads an array of objects. */
 export function records(fields: Fields, name: string, max = 10_000): Fields[] {
   const value = fields[name];
   if (!Array.isArray(value) || value.length > max || !value.every(isRecord)) {

@@ -1,6 +1,6 @@
 /**
- * The client proves the password with a login key derived from it and never sends the password. The
- * server keeps a hash of that key, and derives it itself where it knows a password.
+ * Clients prove the password with a login key derived from it and never send the password itself. The server
+ * stores a hash of that key, and derives the key itself when it knows the password.
  */
 import { argon2, createHash, hkdfSync, randomBytes, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
@@ -34,7 +34,7 @@ export async function deriveLoginKey(password: string, salt: string) {
   return Buffer.from(hkdfSync('sha256', key, new Uint8Array(), 'kp-login-v1', 32)).toString('base64');
 }
 
-/** The login key has 256 bits out of a slow derivation, so a plain hash protects it. */
+/** The login key has 256 bits from a slow derivation, so a plain hash is enough. */
 export function hashLoginKey(loginKey: string) {
   return createHash('sha256').update('login-key:').update(loginKey).digest('base64');
 }

@@ -1,9 +1,9 @@
 /**
- * The outbox: mails are shown at the control port and go nowhere else.
+ * Outgoing mail. It is displayed on the control port and never delivered.
  *
  *   core.mails.send({ to: account.email, kind: 'email_change_notice', subject: '…', text: '…' })
  *
- * A code is sent and checked through codes.ts.
+ * Use codes.ts to send and check codes.
  */
 import { randomUUID } from 'node:crypto';
 import type { Clock } from './clock.ts';
@@ -45,7 +45,7 @@ export class Mails {
     this.#mails.length = Math.min(this.#mails.length, KEPT);
   }
 
-  /** Newest first; `after` = the id of a mail, for those that came later. */
+  /** Returns mails, newest first. `after` is a mail's id; only later mails are returned. */
   list({ to, after }: { to?: string; after?: string } = {}) {
     const end = after ? this.#mails.findIndex((mail) => mail.id === after) : -1;
     const mails = end < 0 ? this.#mails : this.#mails.slice(0, end);

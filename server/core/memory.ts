@@ -1,10 +1,10 @@
 /**
- * State that a family keeps in memory only, one for each running server:
+ * State that a module keeps only in memory, separate for each running server:
  *
  *   const lockedUntil = perServer(() => new Map<string, number>());
  *   lockedUntil(core).set(userId, …);
  *
- * It is gone after a restart and when the server's data are reset.
+ * It is lost on restart and when the server's data is reset.
  */
 export type Memory = Map<symbol, unknown>;
 

@@ -1,6 +1,6 @@
 /**
- * Phone numbers are confirmed by a call from them. There is no telephone here: the control port says
- * which call "came in".
+ * Phone numbers are verified by a call from them. There is no telephony here: the control port says which
+ * call "came in".
  */
 import { randomInt } from 'node:crypto';
 import type { Clock } from './clock.ts';
@@ -17,7 +17,7 @@ const VALID_MS = 10 * 60_000;
 
 export class PhoneCalls {
   readonly #clock: Clock;
-  /** By who asked (a client address or an account) and number. */
+  /** By requester (a client address or an account) and number. */
   readonly #calls = new Map<string, ExpectedCall>();
 
   constructor(clock: Clock) {
@@ -38,7 +38,7 @@ export class PhoneCalls {
     return call;
   }
 
-  /** The call this asker waits for, also when its time is over. */
+  /** Returns the call this requester is waiting for, even if it has expired. */
   find(asker: string, phone: string) {
     return this.#calls.get(`${asker}:${phone}`);
   }

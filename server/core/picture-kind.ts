@@ -1,11 +1,11 @@
-/** What a sticker that somebody sent really is. */
+/** Detects the actual format of uploaded stickers. */
 import { crc32, inflateSync } from 'node:zlib';
 import { measurePicture, type PictureSides, PORTRAIT_PIXELS } from '../../src/model/picture-sides.ts';
 
-/** Values for each pixel by the kind of colour: grey, red-green-blue, palette, the first two with transparency. */
+/** Samples per pixel by PNG colour type: grey, RGB, palette, grey with alpha, RGB with alpha. */
 const PNG_CHANNELS: Record<number, number | undefined> = { 0: 1, 2: 3, 3: 1, 4: 2, 6: 4 };
 
-/** null for everything but a whole PNG or WebP that can be drawn. */
+/** Returns null for anything but a complete PNG or WebP that can be displayed. */
 export function recognizePicture(bytes: Buffer): PictureSides | null {
   const picture = measurePicture(bytes);
   if (!picture || picture.width * picture.height > PORTRAIT_PIXELS) return null;
@@ -14,7 +14,7 @@ export function recognizePicture(bytes: Buffer): PictureSides | null {
   try {
     return isWholePng(bytes, picture) ? picture : null;
   } catch {
-    return null; // it ends too early or does not unpack
+    return null; // truncated or cannot be decompressed
   }
 }
 

@@ -1,20 +1,20 @@
-/** Who is online and who is typing, told to the people who may know. */
+/** Online and typing status, sent to the users who may see it. */
 import { findAccount } from './accounts.ts';
 import type { Core } from './core.ts';
 import { perServer } from './memory.ts';
 
-/** A client that renews its connection is not offline meanwhile. */
+/** A client that reconnects within this time does not appear offline. */
 const OFFLINE_GRACE_MS = 1500;
 
-/** Who is online as the others were told it last. */
+/** Users last reported to others as online. */
 const shownOnline = perServer(() => new Set<string>());
 
-/** Also those who are just renewing their connection. */
+/** Includes users who are just reconnecting. */
 export function onlineUserIds(core: Core): ReadonlySet<string> {
   return shownOnline(core);
 }
 
-/** Call it after anything that may have changed whether the person is online. */
+/** Must be called after anything that may change whether the user is online. */
 export function presenceChanged(core: Core, userId: string) {
   if (core.events.isConnected(userId)) {
     if (shownOnline(core).has(userId)) return;
@@ -30,7 +30,7 @@ export function presenceChanged(core: Core, userId: string) {
   timer.unref();
 }
 
-/** For a change of who may see the person online: he goes or comes for those whom it concerns. */
+/** Wraps a change of who may see the user online: those affected see them go offline or come online. */
 export function changeWitnesses<Answer>(core: Core, userId: string, change: () => Answer): Answer {
   if (!shownOnline(core).has(userId)) return change();
   const before = witnessIds(core, userId);
@@ -43,7 +43,7 @@ export function changeWitnesses<Answer>(core: Core, userId: string, change: () =
   return answer;
 }
 
-/** At once. Of an account that is gone everybody learns the same, whoever might know more before. */
+/** Reports a deleted account as offline immediately, with the same event for everyone. */
 export function leaveForGood(core: Core, userId: string, acquaintanceIds: string[]) {
   shownOnline(core).delete(userId);
   const gone = { userId, lastSeenAt: null, lastSeenApprox: 'long_ago' };
@@ -55,7 +55,7 @@ function witnessIds(core: Core, userId: string) {
   return core.directory.presenceWitnessIds(userId).filter((id) => connected.has(id));
 }
 
-/** The people whose coming and going the viewer is told: strangers are nobody's list. */
+/** Returns the online users whose presence the viewer may see; never strangers. */
 export function onlineFor(core: Core, viewerId: string) {
   const others = [...onlineUserIds(core)].filter((userId) => userId !== viewerId);
   return core.directory.knownPresenceIds(viewerId, others);
@@ -65,10 +65,10 @@ export function wasSeen(core: Core, userId: string) {
   core.db.run('UPDATE accounts SET lastSeenAt = ? WHERE id = ?', core.clock.iso(), userId);
 }
 
-/** The chats in which each person was last told to be typing. */
+/** The chats in which each user was last reported as typing. */
 const typingIn = perServer(() => new Map<string, Set<string>>());
 
-/** false when the person may not write there. */
+/** Returns false if the user may not write there. */
 export function startTyping(core: Core, userId: string, conversationId: string) {
   if (!core.directory.mayWrite(conversationId, userId)) return false;
   const chats = typingIn(core).get(userId) ?? new Set<string>();
@@ -77,7 +77,7 @@ export function startTyping(core: Core, userId: string, conversationId: string) 
   return true;
 }
 
-/** In one chat, or in all. */
+/** Stops typing in one chat, or in all. */
 export function stopTyping(core: Core, userId: string, conversationId?: string) {
   const chats = typingIn(core).get(userId);
   for (const id of conversationId ? [conversationId] : (chats ?? [])) {

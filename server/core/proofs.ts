@@ -1,6 +1,6 @@
 /**
- * What somebody has proved (an e-mail address, a phone number) and may use once, for a few minutes, and
- * only from the address the proof came from.
+ * Verified e-mail addresses and phone numbers. Each can be used once, for a few minutes, and only from the
+ * client address that verified it.
  */
 import type { Core } from './core.ts';
 import { perServer } from './memory.ts';

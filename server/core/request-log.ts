@@ -1,13 +1,13 @@
 /**
- * The last requests and real-time events. Never bodies, header values, tokens or values of query
- * parameters: people type secret phrases into searches.
+ * The latest requests and real-time events. Never contains bodies, header values, tokens or query values:
+ * users type secret phrases into searches.
  */
 export interface LoggedRequest {
   number: number;
   at: string;
   /** HTTP method, or "EVENT" for a real-time event. */
   method: string;
-  /** Without the query; the name of an event. */
+  /** Path without the query, or the name of the event. */
   path: string;
   queryNames: string[];
   account: string | null;
@@ -47,7 +47,7 @@ export class RequestLog {
     );
   }
 
-  /** Oldest first. */
+  /** Returns entries, oldest first. */
   list({ after = 0, path = '' }: { after?: number; path?: string } = {}) {
     return this.#entries.slice(-KEPT).filter((entry) => entry.number > after && entry.path.startsWith(path));
   }

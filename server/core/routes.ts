@@ -1,21 +1,21 @@
 /**
- * How a family answers requests:
+ * How a module defines its endpoints:
  *
  *   export const contactRoutes = defineRoutes((api) => {
  *     api.get('/contacts', ({ core, account }) => ({ contacts: listContacts(core, account.id) }));
- *     api.delete('/contacts/:userId', ({ core, account, params }) => { … });          // nothing → 204
+ *     api.delete('/contacts/:userId', ({ core, account, params }) => { … });          // no result → 204
  *     api.post('/auth/prelogin', ({ body }) => …, { noToken: true });
- *     api.large.patch('/users/me', ({ core, account, body }) => …);   // a body of more than 100 KB
+ *     api.large.patch('/users/me', ({ core, account, body }) => …);   // accepts bodies over 100 KB
  *   });
  *
- * and joins the list in families/index.ts. An object is answered as JSON, undefined as 204; a refusal is
- * thrown: `throw fail(404, 'no such contact')`. Path segments arrive decoded, fixed paths win over those
- * with an id. `body` is an object (empty without a body); read it with input.ts. Events sent while a
- * request is handled leave after its answer, and not at all when it fails. Who asks again because the answer was
- * lost gets the first one, and the handler hears nothing of it.
+ * The routes are then listed in families/index.ts. An object is sent as JSON, undefined as 204; errors are
+ * thrown: `throw fail(404, 'no such contact')`. Path segments arrive decoded, and fixed paths take precedence
+ * over those with an id. `body` is an object (empty without a body); read it with input.ts. Events sent while
+ * a request is handled follow its response, and are dropped if it fails. A client that retries after a lost
+ * response gets the first response again, without another call of the handler.
  *
- * Files go through plain routes: `api.put('/storage/:key', ({ content }) => …, { isPlain: true })`. Any page may
- * use them, without token; the body, of any type and length, comes as the stream `content`.
+ * Files use plain routes: `api.put('/storage/:key', ({ content }) => …, { isPlain: true })`. Any origin may
+ * use them, without a token. The body, of any type and length, arrives as the stream `content`.
  */
 import type { IncomingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
@@ -29,7 +29,7 @@ type ParameterNames<Path extends string> = Path extends `${string}:${infer Name}
     ? Name
     : never;
 
-/** `account`, `sessionId` and `deviceId` belong to the access token. */
+/** `account`, `sessionId` and `deviceId` come from the access token. */
 export interface Context<Path extends string = string> extends PublicContext<Path> {
   account: Account;
   sessionId: string;
@@ -37,13 +37,13 @@ export interface Context<Path extends string = string> extends PublicContext<Pat
   deviceId: string | null;
 }
 
-/** Of endpoints that need no token. */
+/** Context of endpoints that need no token. */
 export interface PublicContext<Path extends string = string> {
   core: Core;
   params: Record<ParameterNames<Path>, string>;
   query: Record<string, string | undefined>;
   body: Fields;
-  /** Address of the connection. */
+  /** Remote address of the connection. */
   ip: string;
 }
 
@@ -52,7 +52,7 @@ export interface PlainContext<Path extends string = string> extends PublicContex
   content: Readable;
 }
 
-/** An answer that is not JSON: `return new FileAnswer('image/jpeg', bytes)`. */
+/** A response that is not JSON: `return new FileAnswer('image/jpeg', bytes)`. */
 export class FileAnswer {
   readonly type: string;
   readonly content: Uint8Array | string | Readable;
@@ -79,7 +79,7 @@ export interface Route {
   path: string;
   noToken: boolean;
   isPlain: boolean;
-  /** People send pictures, texts or many keys there. The body is read for those with a token only. */
+  /** For endpoints that receive images, long texts or many keys. The body is read only with a valid token. */
   isLarge: boolean;
   handler: Handler<Context>;
 }

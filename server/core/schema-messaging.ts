@@ -1,6 +1,6 @@
 /**
- * Tables of people, contacts, spaces, chats and messages. Times are ISO texts in UTC, flags 0 or 1.
- * What can change here, and how earlier data follow, stands in schema-update.ts.
+ * Tables of users, contacts, spaces, chats and messages. Times are ISO strings in UTC, flags 0 or 1.
+ * schema-update.ts explains what can be changed here and how existing data is migrated.
  */
 export const MESSAGING_TABLES = `
 CREATE TABLE IF NOT EXISTS privacy_settings (

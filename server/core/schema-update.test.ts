@@ -16,7 +16,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 const TABLE_NAMES = "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'";
 
-/** The database as the first version made it, with a row of ones in every table. */
+/** Creates a database as the first version did, with a row of ones in every table. */
 function makeFirstDatabase() {
   const database = new DatabaseSync(file, { enableForeignKeyConstraints: false });
   database.exec(readFileSync(path.join(import.meta.dirname, 'first-schema.sql'), 'utf8'));
@@ -40,12 +40,12 @@ function open(schema: string) {
   return { database, columns: columns.map(({ name }) => name).toSorted() };
 }
 
-test('data of the first version get every table and column of today, and keep their rows', () => {
+test('a database of the first version gets all current tables and columns and keeps its rows', () => {
   const names = makeFirstDatabase();
   const { database, columns } = open(tables);
   for (const name of names) expect(database.all(`SELECT * FROM ${name}`), name).toHaveLength(1);
   database.run('DELETE FROM spaces');
-  expect(database.all('SELECT * FROM hidden_spaces')).toHaveLength(1); // they had to go with it
+  expect(database.all('SELECT * FROM hidden_spaces')).toHaveLength(1); // the first version deleted these rows with the space
   database.close();
   rmSync(file);
   const fresh = open(tables);
@@ -53,7 +53,7 @@ test('data of the first version get every table and column of today, and keep th
   fresh.database.close();
 });
 
-test('a new column is filled once it is there, and a newer folder is refused as it is', () => {
+test('a new column is filled once, and a database of a newer version is rejected unchanged', () => {
   makeFirstDatabase();
   const later = `${tables.replace(
     '  bio TEXT,',
@@ -74,7 +74,7 @@ test('a new column is filled once it is there, and a newer folder is refused as 
   expect(readFileSync(file).equals(before)).toBe(true);
 });
 
-test('what cannot be added leaves the data as they were', () => {
+test('a failed migration leaves the data unchanged', () => {
   makeFirstDatabase();
   const broken = tables.replace('  bio TEXT,', '  bio TEXT,\n  motto TEXT,\n  oath TEXT NOT NULL,');
   expect(() => open(broken)).toThrow('NOT NULL');

@@ -1,18 +1,18 @@
 /**
- * Gives a database what it lacks of today's tables: those of an earlier version come up to date when they are
- * opened, in one transaction. So a new table, column or index is just written down where the tables stand:
+ * Migrates databases of earlier versions when they are opened, in one transaction. A new table, column or
+ * index only has to be added to the schema:
  *
- * - one column a line; a new one allows null or has a default
- * - a statement that fills new columns stands after their table; like all others it must stand being run again
- * - tables and columns are never removed or renamed: what is unknown here counts as a newer version's
- * - a table to which no other refers may lose a reference of its own: it is made anew with its rows
+ * - one column per line; a new column allows null or has a default
+ * - a statement that fills new columns follows their table; like all statements, it must be repeatable
+ * - tables and columns are never removed or renamed: an unknown one is taken as a sign of a newer version
+ * - a table that no other table references may drop a foreign key: it is recreated with its rows
  */
 import { DatabaseSync } from 'node:sqlite';
 
 interface Column {
   tableName: string;
   name: string;
-  /** The statement that makes the table. */
+  /** The table's CREATE statement. */
   sql: string;
 }
 
@@ -52,7 +52,7 @@ export function updateSchema(database: DatabaseSync, tables: string) {
 
 const nameOf = ({ tableName, name }: Column) => `${tableName}.${name}`;
 
-/** `names` holds those of tables, indexes and columns. */
+/** `names` contains the names of tables, indexes and columns. */
 function readSchema(database: DatabaseSync) {
   const entries = database.prepare("SELECT name FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'").all();
   const columns = database

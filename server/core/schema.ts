@@ -1,6 +1,6 @@
 /**
- * Tables of accounts, sessions, devices and keys. Times are ISO texts in UTC, flags 0 or 1.
- * What can change here, and how earlier data follow, stands in schema-update.ts.
+ * Tables of accounts, sessions, devices and keys. Times are ISO strings in UTC, flags 0 or 1.
+ * schema-update.ts explains what can be changed here and how existing data is migrated.
  */
 export const ACCOUNT_TABLES = `
 CREATE TABLE IF NOT EXISTS accounts (

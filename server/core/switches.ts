@@ -1,9 +1,9 @@
-/** What people and tests can change about the running server at its control port. */
+/** Settings of the running server that developers and tests can change through the control port. */
 export interface Switches {
-  /** Wait before answering requests whose path begins with `delayPath`. */
+  /** Delays requests whose path starts with `delayPath`. */
   delayMs: number;
   delayPath: string;
-  /** The next requests that match fail; "drop": they are carried out, but the answer gets lost. */
+  /** Makes the next matching requests fail. "drop" carries them out but loses the response. */
   failNext: {
     count: number;
     status: number | 'drop';
@@ -11,24 +11,24 @@ export interface Switches {
     path?: string;
     body?: unknown;
   } | null;
-  /** Every request is answered with 426 and these fields. */
+  /** Answers every request with 426 and these fields. */
   updateRequired: { apkUrl?: string; reason?: string; rustoreUrl?: string; desktopUrl?: string } | null;
-  /** Paths answered as if this server did not know them. */
+  /** Paths that this server pretends not to know. */
   missing: string[];
-  /** false: files go through part and single addresses only. */
+  /** false disables the stream endpoints, leaving URLs for parts and whole files. */
   stream: boolean;
-  /** Files up to so many bytes are sent in one piece, larger ones in parts of `partSize`. */
+  /** Files up to this size in bytes are uploaded in one piece, larger ones in parts of `partSize`. */
   singleLimit: number;
   partSize: number;
-  /** How much of the messages one answer holds: whoever writes long ones makes it heavy for nobody else. */
+  /** Maximum size of one page of messages, so that long messages do not slow others down. */
   pageBytes: number;
-  /** What becomes of a voice message that is to be transcribed. */
+  /** Outcome of voice message transcription. */
   transcription: 'done' | 'failed' | 'never';
   accessTokenSeconds: number;
   codeCooldownSeconds: number;
   codeMinutes: number;
   codeAttempts: number;
-  /** How old a device must be to end others. */
+  /** Minimum age of a device that may sign out other devices. */
   revokeLockDays: number;
   /** How long a call rings. */
   ringMs: number;

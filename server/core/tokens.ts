@@ -23,13 +23,13 @@ interface Claims {
   sub: string;
   sid: string;
   did: string | null;
-  /** Number of the pair this token came with. */
+  /** Number of the token pair it was issued with. */
   num: number;
   iat: number;
   exp: number;
 }
 
-/** A sign-in that never became a device is forgotten after this time without use. */
+/** A sign-in without a registered device expires after this time without use. */
 const DEVICELESS_MS = 60 * 60_000;
 
 const JWT_HEADER = Buffer.from('{"alg":"HS256","typ":"JWT"}').toString('base64url');
@@ -71,7 +71,7 @@ export function startSession(core: Core, account: Account): AuthResponse {
   return { accessToken: accessToken(core, session), refreshToken, user: sessionUser(core, account) };
 }
 
-/** The account and session of an access token; anything wrong with it is a 401. */
+/** Returns the account and session of an access token. Any problem with the token is a 401. */
 export function authenticate(core: Core, token: string) {
   const [header, payload, signature] = token.split('.');
   if (!payload || !signature || !isSameSecret(signature, sign(core, `${header}.${payload}`))) {
@@ -82,7 +82,7 @@ export function authenticate(core: Core, token: string) {
   const session = core.db.one<Session>('SELECT * FROM sessions WHERE id = ?', claims.sid);
   if (!session || isOver(core, session)) throw fail(401, endText(session));
   const account = accountOf(core, session);
-  // The client has received its newest pair: the refresh token before it is no longer needed.
+  // The client has received its newest token pair, so the previous refresh token is no longer needed.
   const isNewestPair = claims.num === session.tokenNumber;
   core.db.run(
     `UPDATE sessions SET lastUsedAt = ?, previousRefreshHash = CASE WHEN ? THEN NULL ELSE previousRefreshHash END
@@ -108,7 +108,7 @@ export function refreshSession(core: Core, refreshToken: string, deviceId: strin
     const device = core.db.one('SELECT id FROM devices WHERE id = ? AND userId = ?', deviceId, account.id);
     if (!device) throw fail(401, 'not a device of this account');
   }
-  // The same token always leads to the same next one: an answer can get lost, and browser tabs can collide.
+  // The successor of a refresh token is fixed: responses get lost, and browser tabs refresh concurrently.
   const nextToken = createHmac('sha256', core.secrets.tokens).update(refreshToken).digest('base64url');
   const isRepeated = hash === session.previousRefreshHash;
   const next = {
@@ -129,7 +129,7 @@ export function refreshSession(core: Core, refreshToken: string, deviceId: strin
   return { accessToken: accessToken(core, next), refreshToken: nextToken, user: sessionUser(core, account) };
 }
 
-/** Ends sessions and their channels. `reason` "device": the client forgets its device id too. */
+/** Ends sessions and their connections. With `reason` "device" the client also drops its device id. */
 export function endSessions(
   core: Core,
   sessions: Pick<Session, 'id'>[],

@@ -1,4 +1,4 @@
-/** API requests in the name of an account, through the ordinary router with all its checks. */
+/** Sends API requests on behalf of an account, through the regular router with all its checks. */
 import { randomUUID } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
 import type { Account } from '../core/accounts.ts';
@@ -31,7 +31,7 @@ export async function act(
     });
   let answer = await send();
   if (answer.statusCode === 401) {
-    // The person has ended all other sessions.
+    // The user has ended all other sessions.
     tokens(core).delete(account.id);
     answer = await send();
   }
@@ -41,7 +41,7 @@ export async function act(
 function tokenOf(core: Core, account: Account) {
   const now = core.clock.now();
   const known = tokens(core).get(account.id);
-  // The demo data are written at many times, earlier ones too.
+  // The clock is moved back and forth while the demo data is written.
   if (known && now >= known.from && now < known.until) return known.token;
   const { accessToken } = startSession(core, account);
   const until = now + (core.switches.accessTokenSeconds * 1000) / 2;
@@ -57,7 +57,7 @@ export interface SayOptions {
   feedSpaceIds?: string[];
 }
 
-/** A message in the form of chats without a key; a chat with one refuses it with 409. */
+/** Sends a message in the format of chats without a key. A chat with a key rejects it with 409. */
 export function say(
   core: Core,
   api: FastifyInstance,

@@ -1,4 +1,4 @@
-/** Bots that can be found, added and led. What they say stands in bots/. */
+/** The demo bots. What they say is defined in bots/. */
 import { isUsernameFree, setAvatar } from '../core/accounts.ts';
 import type { DemoTools } from './cast.ts';
 import type { PersonWishes } from './demo-people.ts';
@@ -26,7 +26,7 @@ const BOTS: PersonWishes[] = [
   },
 ];
 
-/** Those that are missing. */
+/** Creates the missing bots. */
 export async function fillBots({ core, people }: DemoTools) {
   for (const [index, bot] of BOTS.entries()) {
     if (!isUsernameFree(core, bot.username!)) continue;

@@ -1,4 +1,4 @@
-/** What the first person finds in her call log, and in the chats with those whom she has only called so far. */
+/** Past calls of the first demo user, including calls with people she has not written to yet. */
 import { randomUUID } from 'node:crypto';
 import type { CallEndReason, CallMedia } from '../../src/model/types/calls';
 import { recordCall } from '../families/calls-store.ts';
@@ -46,7 +46,7 @@ export async function fillCalls(tools: DemoTools) {
     if (!accounts[MARINA] || !accounts[person]) continue;
     core.clock.set(start - calls[0]!.daysAgo * DAY_MS);
     const conversationId = await openDirect(MARINA, person);
-    if (findChat(core, conversationId)?.lastSequence) continue; // old calls would stand below what was written since
+    if (findChat(core, conversationId)?.lastSequence) continue; // old calls would appear below newer messages
     for (const { daysAgo, isOutgoing, media, endReason, seconds } of calls) {
       core.clock.set(start - daysAgo * DAY_MS);
       const createdAt = core.clock.iso();

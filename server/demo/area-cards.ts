@@ -1,4 +1,4 @@
-/** A group that prepares a party: polls, a contact, places, a link, pins, and a message that waits for tomorrow. */
+/** A group planning a party: polls, a contact, locations, a link, pins, and a scheduled message. */
 import { randomUUID } from 'node:crypto';
 import { createCast, type DemoTools, findPeople } from './cast.ts';
 import { messageStub } from './stub-text.ts';

@@ -1,4 +1,4 @@
-/** The demo people themselves, and chats, channels and spaces in which they have written. */
+/** The demo users, and the chats, channels and spaces they have written in. */
 import { type Account, findAccount, setAvatar } from '../core/accounts.ts';
 import { wasSeen } from '../core/presence.ts';
 import { createCast, type DemoTools, PEOPLE } from './cast.ts';
@@ -13,7 +13,7 @@ const LONG_HISTORY = 300;
 export async function fillChats(tools: DemoTools) {
   const { core, people, password } = tools;
   const start = core.clock.now();
-  /** Everything happens so many days ago. */
+  /** Moves the clock: everything that follows happens this many days ago. */
   const daysAgo = (days: number) => core.clock.set(start - days * DAY_MS);
 
   daysAgo(200);
@@ -21,13 +21,13 @@ export async function fillChats(tools: DemoTools) {
   for (const [index, { privacy: _privacy, ...wishes }] of PEOPLE.entries()) {
     const phone = `7999000000${index + 1}`;
     const { userId } = await people.create({ ...wishes, phone, password });
-    // One of them has no picture, like many people.
+    // One user has no avatar, as is common.
     if (index !== 4) setAvatar(core, userId, drawPicture(index + 1, 96), drawPicture(index + 1, 400));
     accounts.push(findAccount(core, userId)!);
   }
 
   const { ask, idOf, say, openDirect, openGroup, readAll } = createCast(tools, accounts);
-  /** Lines of two people, "-" for the first, a few minutes apart. */
+  /** Writes a conversation of two people, 90 s between messages. "-" starts a line of the first person. */
   async function talk(chatId: string, [me, other]: [number, number], lines: string) {
     for (const line of lines.split('\n')) {
       core.clock.set(core.clock.now() + 90_000);
@@ -151,7 +151,7 @@ export async function fillChats(tools: DemoTools) {
   core.clock.set(start - 20 * 60_000);
   await readAll(0, withIgor);
   await talk(withIgor, [0, 1], LAST_WORDS);
-  await readAll(1, withIgor); // who answers has read
+  await readAll(1, withIgor); // a reply implies that everything was read
 
   const news = await openGroup(
     3,
@@ -161,7 +161,7 @@ export async function fillChats(tools: DemoTools) {
     { isOpen: true },
   );
   await say(3, news, 'Здесь мы рассказываем, что нового в приложении');
-  // From now on nobody adds her: she gets links instead.
+  // From now on no one can add her to groups: she gets invite links instead.
   await ask(5, 'PATCH', '/users/me/privacy', { groupInvites: 'NOBODY' });
 
   for (const [index, { id }] of accounts.entries()) {

@@ -1,4 +1,4 @@
-/** The first person's daughter, with an open question of each kind, somebody approved and somebody declined. */
+/** The first user's daughter: one pending request of each kind, one approved person and one declined. */
 import { findAccount, isUsernameFree, setAvatar } from '../core/accounts.ts';
 import { findChild, startControl } from '../families/parental-store.ts';
 import { act, say } from './act.ts';
@@ -27,7 +27,7 @@ export async function fillFamily(tools: DemoTools) {
   const { ask, openDirect } = createCast(tools, accounts);
   startControl(core, liza!, mother);
 
-  // Each of these is refused, and her mother is asked.
+  // Each of these requests is refused and sent to her mother for approval.
   for (const [person, decision] of [[lena, 'approve'], [pyotr, 'decline'], [igor]] as const) {
     if (!person) continue;
     await act(core, api, liza!, 'POST', '/conversations/direct', { userId: person.id });

@@ -1,4 +1,4 @@
-/** What is in the first person's feed: entries of every kind and for every audience. */
+/** The first user's feed: entries of every kind and for every audience. */
 import type { Space } from '../../src/model/types/spaces';
 import { act } from './act.ts';
 import { createTeller } from './area-files.ts';
@@ -24,7 +24,7 @@ export async function fillFeed(tools: DemoTools) {
   const club = (await sharedSpaces(SONYA)).find(({ myRole }) => myRole === 'OWNER')?.id;
   const places = club && accounts[BOT] ? await openPlaces(club) : {};
 
-  /** Chats of a space: the list that people see first stays as it is. */
+  /** Creates chats inside a space, so that the default chat list stays as it is. */
   async function openPlaces(spaceId: string): Promise<Partial<Record<FeedPlace, string>>> {
     const withBot = { userId: idOf(BOT), spaceId };
     return {
@@ -62,14 +62,14 @@ export async function fillFeed(tools: DemoTools) {
 
   for (const [index, entry] of FEED_ENTRIES.entries()) {
     if (!accounts[entry.person]) continue;
-    // The newer, the closer together.
+    // Newer entries are closer together.
     const age = (1 - (index + 1) / FEED_ENTRIES.length) ** 3;
     core.clock.set(start - Math.round(age * NINE_DAYS_MS) - 8 * MINUTE_MS);
     const message = await put(entry);
     if (!message) continue;
     const path = `/conversations/${message.conversationId}/messages/${message.messageId}`;
     for (const [person, emoji, attachmentId] of entry.reactions ?? []) {
-      // Whoever does not see the post, since people have other contacts by now, is refused.
+      // Refused if the post is no longer visible to the user, whose contacts may have changed since.
       const account = accounts[person];
       if (account) await act(core, api, account, 'PUT', `${path}/reactions`, { emoji, attachmentId });
     }

@@ -1,4 +1,4 @@
-/** Groups in which people have sent each other pictures, videos, voice messages, songs and a document. */
+/** Groups in which users have shared photos, videos, voice messages, songs and a document. */
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { MessageAttachment } from '../../src/model/contents/attachments';
@@ -26,7 +26,7 @@ const SONGS: Line[] = [
   [3, '«Угли» уже на повторе'],
 ];
 
-/** As cameras make them: of twelve megapixels, lying on its side, and very wide. */
+/** Typical camera files: a 12-megapixel photo, one stored sideways, and a panorama. */
 const PHOTOS: Line[] = [
   [
     0,
@@ -38,7 +38,7 @@ const PHOTOS: Line[] = [
   [3, 'Панорама просится на стену'],
 ];
 
-/** The cast with their files. */
+/** Extends the cast with messages that have files. */
 export function createTeller(tools: DemoTools, accounts = findPeople(tools)) {
   const { core } = tools;
   const cast = createCast(tools, accounts);
@@ -47,7 +47,7 @@ export function createTeller(tools: DemoTools, accounts = findPeople(tools)) {
     readFileSync(path.join(FOLDER, 'index.json'), 'utf8'),
   );
 
-  /** The text of a message with files. */
+  /** Uploads the files and returns the text of a message with them. */
   async function attach(person: number, chatId: string, text: string, files: string[]) {
     if (files.length === 0) return text;
     const attachments = [];

@@ -1,4 +1,4 @@
-/** A studio with an administrator, a group for newcomers and a bot, and people whom one cannot invite. */
+/** A studio with an administrator, a group for new members and a bot, and users who cannot be invited. */
 import { createCast, type DemoTools, findPeople } from './cast.ts';
 import { spaceStub } from './stub-text.ts';
 

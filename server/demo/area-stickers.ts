@@ -1,4 +1,4 @@
-/** Three sticker packs for everybody, and a group that talks in stickers, GIFs and reactions. */
+/** Three sticker packs for every demo user, and a group that talks in stickers, GIFs and reactions. */
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { recognizePicture } from '../core/picture-kind.ts';
@@ -16,7 +16,7 @@ type Line = [
   ...reactions: [number, string][],
 ];
 
-/** Stickers are named by one of their emoji, GIFs by a word. */
+/** Stickers are identified by one of their emoji, GIFs by a search term. */
 const LINES: Line[] = [
   [2, 'text', 'Нарисовала наклейки для нашего похода!', [0, '😍'], [1, '🔥'], [3, '🔥']],
   [2, 'sticker', '🦊'],

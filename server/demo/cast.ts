@@ -1,6 +1,5 @@
 /**
- * The demo people as each area of the demo data lets them act: through the API, with all its rules. They are
- * named by their place in PEOPLE.
+ * Lets the demo users act through the API, with all its rules. Users are identified by their index in PEOPLE.
  *
  *   const { ask, say, openGroup } = createCast(tools, accounts);
  *   const chatId = await openGroup(0, 'Поход', [1, 2]);
@@ -20,11 +19,11 @@ export interface DemoTools {
   core: Core;
   api: FastifyInstance;
   people: DemoPeople;
-  /** One for everybody; without it each gets its own. */
+  /** One password for all accounts; without it each gets its own. */
   password?: string;
 }
 
-/** The first one is the account to begin with: the chats below are hers. */
+/** The first one is the account to start with: the demo chats are hers. */
 export const PEOPLE: (PersonWishes & { privacy?: Record<string, string> })[] = [
   { username: 'marina_v', displayName: 'Марина Ветрова', bio: 'Фотографирую мосты', birthday: '1992-04-11' },
   {
@@ -54,7 +53,7 @@ export const PEOPLE: (PersonWishes & { privacy?: Record<string, string> })[] = [
   },
 ];
 
-/** Those of PEOPLE who are still there, each at his place. */
+/** Returns the accounts of PEOPLE by index, undefined where an account no longer exists. */
 export function findPeople({ people }: DemoTools) {
   return PEOPLE.map(({ username }) => people.find(username!));
 }
@@ -65,7 +64,7 @@ export function createCast({ core, api }: DemoTools, accounts: (Account | undefi
   }
   const idOf = (person: number) => accounts[person]!.id;
 
-  /** False for somebody who is gone, or who was not to be added by the one who made the group. */
+  /** False if the account no longer exists, or if the group's creator was not allowed to add it. */
   const isIn = (person: number, chatId: string) =>
     core.directory.memberIds(chatId).includes(accounts[person]?.id ?? '');
 
@@ -104,7 +103,7 @@ export function createCast({ core, api }: DemoTools, accounts: (Account | undefi
     if (last) await ask(person, 'POST', `/conversations/${chatId}/read`, { sequence: last.sequence });
   }
 
-  /** As a message names a stored file. */
+  /** Uploads an encrypted file and returns its reference for a message. */
   async function upload(person: number, chatId: string, content: Uint8Array) {
     const key = randomBytes(32);
     const sealed = sealFile(content, key);
@@ -120,7 +119,7 @@ export function createCast({ core, api }: DemoTools, accounts: (Account | undefi
   return { ask, idOf, isIn, say, openDirect, openGroup, readAll, upload };
 }
 
-// biome-ignore lint/suspicious/noExplicitAny: answers are read field by field here
+// biome-ignore lint/suspicious/noExplicitAny: responses are read field by field here
 function check(what: string, { status, body }: Answer): any {
   if (status >= 300) throw new Error(`demo data: ${what}: ${status} ${JSON.stringify(body)}`);
   return body;

@@ -14,20 +14,20 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(dataFolder, { recursive: true }));
 
-test('demo data are there whole or not at all, and a later version adds only what is new', async () => {
+test('demo data is written completely or not at all, and a later version adds only what is new', async () => {
   const starting = startServer({ dataFolder, demoData: true });
-  // What another process sees now is what Ctrl+C would leave.
+  // Another process sees exactly what Ctrl+C would leave behind.
   const seen = new Set<number>();
   let file: Database | undefined;
   const look = setInterval(() => {
-    file ??= new Database(tables, path.join(dataFolder, 'kestrup.db')); // it compares all tables: once is enough
+    file ??= new Database(tables, path.join(dataFolder, 'kestrup.db')); // opening compares all tables, so once is enough
     seen.add(file.one<{ count: number }>('SELECT count(*) AS count FROM accounts')!.count);
   }, 20);
   const server = await starting;
   clearInterval(look);
   file?.close();
   const people = server.people.list();
-  server.core.db.run('DELETE FROM demo_areas'); // as the first version left its folders
+  server.core.db.run('DELETE FROM demo_areas'); // data folders of the first version have no such records
   await server.close();
   expect([...seen].filter((count) => count < PEOPLE.length)).toEqual([0]);
 

@@ -1,6 +1,6 @@
 /**
- * People and chats to try the app with. Everything is written through the API in the people's names, with the
- * clock set back, so it obeys the same rules as what the app writes.
+ * Users and chats for trying the app. Everything is written through the API on behalf of the users, with the
+ * clock set back, so it follows the same rules as data from the app.
  */
 import { fillBots } from './area-bots.ts';
 import { fillCalls } from './area-calls.ts';
@@ -14,8 +14,8 @@ import { fillStickers } from './area-stickers.ts';
 import type { DemoTools } from './cast.ts';
 
 /**
- * What is written once into each data folder, also into one that an earlier version made. People have used that
- * since: a later area brings chats of its own, and does without whom it does not find.
+ * Each area is written once into every data folder, including those of earlier versions. Users may have
+ * changed the data since: a later area creates its own chats and skips accounts it does not find.
  */
 const AREAS = {
   chats: fillChats,
@@ -41,10 +41,10 @@ export async function fillDemoData(
   for (const [area, fill] of Object.entries(areas)) {
     if (db.one('SELECT 1 FROM demo_areas WHERE name = ?', area)) continue;
     try {
-      // Half of it, after Ctrl+C, would pass for all of it at the next start.
+      // After Ctrl+C, a partly written area would pass for a complete one at the next start.
       await db.longTransaction(async () => {
         await fill(tools);
-        // Signing in left sessions in the past, and codes and waits of that time mean nothing now.
+        // Signing in left sessions dated in the past. Codes and cooldowns from that time are cleared below.
         db.run('DELETE FROM sessions WHERE deviceId IS NULL');
         remember(area);
       });

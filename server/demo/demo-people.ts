@@ -1,6 +1,6 @@
 /**
- * People of the demo data and of tests. Their passwords are generated and kept beside the database, because
- * whoever tries the app must find them again after a restart; accounts that register themselves are not listed.
+ * Users of the demo data and of tests. Their passwords are generated and stored next to the database, so that
+ * they are still available after a restart. Accounts created by registration are not listed.
  */
 import { randomBytes, randomInt } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
@@ -23,7 +23,7 @@ export interface PersonWishes {
   birthday?: string;
   bio?: string;
   password?: string;
-  /** Nobody signs in as a bot. */
+  /** Makes the account a bot. No one can sign in as a bot. */
   bot?: Partial<BotWishes>;
 }
 
@@ -33,7 +33,7 @@ export interface Person {
   phone: string | null;
   username: string;
   displayName: string;
-  /** null when the person has changed it since. */
+  /** null if the user has changed it since. */
   password: string | null;
   isBot: boolean;
 }

@@ -1,11 +1,11 @@
-/** What the demo people have put into the feed, the oldest first. */
+/** Feed entries of the demo users, oldest first. */
 import { poll } from './area-cards.ts';
 
-/** The first three are audiences of a post: contacts, a space that the person shares with the first one, or both. */
+/** The first three are audiences of a post: contacts, a space shared with the first user, or both. */
 export type FeedPlace = 'contacts' | 'space' | 'both' | 'channel' | 'group' | 'bot' | 'notice';
 
 export interface FeedEntry {
-  /** By their places in PEOPLE; the bot comes after them. */
+  /** Index in PEOPLE; the bot comes after them. */
   person: number;
   place: FeedPlace;
   text: string;

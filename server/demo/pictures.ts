@@ -1,9 +1,9 @@
-/** Profile pictures of the demo people and groups, drawn here: a sky, a sun and hills in colours of their own. */
+/** Generates avatars for the demo users and groups: a sky, a sun and hills, each in its own colours. */
 import { crc32, deflateSync } from 'node:zlib';
 
 type Colour = [red: number, green: number, blue: number];
 
-/** The same seed gives the same picture. */
+/** The same seed gives the same image. */
 export function drawPicture(seed: number, size: number) {
   const hue = (seed * 137) % 360;
   const sky = [fromHue(hue, 0.55, 0.78), fromHue(hue + 35, 0.6, 0.6)] as const;
@@ -41,7 +41,7 @@ function png(size: number, rows: Buffer) {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(size, 0);
   header.writeUInt32BE(size, 4);
-  header.set([8, 2], 8); // 8 bits a channel, red green blue
+  header.set([8, 2], 8); // 8 bits per channel, RGB
   const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
   return Buffer.concat([
     signature,

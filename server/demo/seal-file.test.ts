@@ -4,7 +4,7 @@ import { sealFile } from './seal-file.ts';
 const KEY = Uint8Array.from({ length: 32 }, (_, index) => index);
 const sealed = (text: string, number: string) => `00000013${'00'.repeat(23)}${number}${text}`;
 
-test('a file is sealed record by record, each under its number', () => {
+test('a file is encrypted record by record, with the record number as nonce', () => {
   const first = sealed('f464eff38558fe6c891c797d3f4d8e12629267', '00');
   expect(sealFile(Buffer.from('abc'), KEY).toString('hex')).toBe(first);
   const long = sealFile(Buffer.concat([Buffer.alloc(1_048_576), Buffer.from('abc')]), KEY);

@@ -1,12 +1,12 @@
 /**
- * Stored files as clients open them: records of 1 MiB, each with its length, its number as nonce, and the sealed
- * bytes. An empty file has none. A key seals one file only, since the nonces of all files are the same.
+ * Encrypts files as clients expect them: records of 1 MiB, each with its length, its number as nonce, and the
+ * encrypted bytes. An empty file has no records. All files use the same nonces, so never reuse a key.
  */
 import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 
 export const RECORD_BYTES = 1024 * 1024;
 
-/** `first` is the number of the content's first record, when it is a piece of a larger file. */
+/** `first` is the number of the first record if `content` is part of a larger file. */
 export function sealFile(content: Uint8Array, key: Uint8Array, first = 0) {
   const records: Uint8Array[] = [];
   for (let start = 0; start < content.length; start += RECORD_BYTES) {

@@ -1,6 +1,6 @@
 /**
- * The text form of chats without a key, as clients read and write it. It is no encryption: whoever has the
- * settings can read it. Demo people and bots write it here; read is what bots are told, and which files a post shows.
+ * Text format of chats without a key. This is not encryption: anyone with the settings can read it. Demo
+ * users and bots write it; the server reads it for messages to bots and for the files of a post.
  */
 import { createHash, randomBytes } from 'node:crypto';
 import { LOCAL_SERVER_VALUES } from '../../src/local-server-values.ts';
@@ -21,7 +21,7 @@ export function messageStub(conversationId: string, text: string) {
   return seal([pepper, conversationId, 0], 0, text);
 }
 
-/** null for what is written in another way. */
+/** Returns null for any other format. */
 export function readMessageStub(conversationId: string, stub: string) {
   try {
     const { v: version, n: nonce, c: content } = JSON.parse(stub);
@@ -33,7 +33,7 @@ export function readMessageStub(conversationId: string, stub: string) {
   }
 }
 
-/** Title or description of a group; `metadataVersion` is the one it is stored with. */
+/** Encodes the title or description of a group. `metadataVersion` is the version it is stored with. */
 export function groupStub(conversationId: string, metadataVersion: number, text: string) {
   return seal([pepper, labelOf('groupMetadata'), conversationId, metadataVersion], metadataVersion, text);
 }
@@ -52,7 +52,7 @@ function seal(keyParts: (string | number)[], version: number, text: string) {
   return JSON.stringify({ v: version, n: nonce, c: content.toString('base64') });
 }
 
-/** In place; a second time it gives the content back. */
+/** Works in place; a second call restores the content. */
 function scramble(keyParts: (string | number)[], nonce: string, content: Buffer) {
   const key = createHash('sha256').update(keyParts.join(':')).digest('base64');
   for (let block = 0; block * 32 < content.length; block += 1) {

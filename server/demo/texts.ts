@@ -1,4 +1,4 @@
-/** What the demo people have written. "-" begins a line of the first account, "+" one of the other person. */
+/** Messages of the demo users. "-" starts a line of the first account, "+" one of the other person. */
 
 export const TALKS = [
   `+ Привет! Ты уже дома?

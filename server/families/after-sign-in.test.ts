@@ -13,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-/** What every client asks in its first seconds. */
+/** Requests that every client sends in its first seconds. */
 const FIRST_REQUESTS = `GET /contacts
 GET /spaces
 GET /calls
@@ -36,7 +36,7 @@ GET /users/me/privacy
 GET /parental/me
 GET /devices/me/sessions`.split('\n');
 
-test('a fresh account and a full one both get answers to everything a client asks at first', async () => {
+test('a new account and a full one both get a response to every initial request', async () => {
   const marina = server.people.list()[0]!;
   for (const user of [await signIn(server), await signIn(server, marina)]) {
     for (const line of FIRST_REQUESTS) {
@@ -56,7 +56,7 @@ function readStub(chatId: string, ciphertext: string | null) {
   return (ciphertext && descramble(key, JSON.parse(ciphertext))) || '';
 }
 
-test('files that the demo people have sent open as what they were', async () => {
+test('files sent by the demo users can be downloaded and decrypted', async () => {
   const marina = await signIn(server, server.people.list()[0]!);
   const { conversations } = (await marina.call('GET', '/conversations')).body;
   const lists = conversations.map(({ id }: { id: string }) => `/conversations/${id}/messages`);
@@ -85,7 +85,7 @@ test('files that the demo people have sent open as what they were', async () => 
   });
 });
 
-test('the demo data hold what there is to try, and a reset makes them anew', async () => {
+test('the demo data covers what there is to try, and a reset recreates it', async () => {
   const [marina, igor] = server.people.list();
   const user = await signIn(server, marina);
   const { conversations } = (await user.call('GET', '/conversations')).body;

@@ -1,5 +1,5 @@
 /**
- * The addresses at which the bytes of files are read and written. Whoever has one may use it until it ends: its
+ * URLs at which the bytes of files are read and written. Anyone with a URL may use it until it expires: its
  * last part signs the rest.
  */
 import { createHmac } from 'node:crypto';
@@ -20,7 +20,7 @@ import {
 type Purpose = 'upload' | 'download';
 
 const ADDRESS_MS = 24 * 60 * 60_000;
-/** Bytes read from the disk at a time: the usual 64 KiB take twice as long. */
+/** Bytes read from disk at a time; the default of 64 KiB takes twice as long. */
 const READ_BYTES = 1024 * 1024;
 
 export const storageRoutes = defineRoutes((api) => {
@@ -66,7 +66,7 @@ export const storageRoutes = defineRoutes((api) => {
   );
 });
 
-/** Only bytes of this range are taken there. */
+/** Returns a URL that accepts only bytes of this range. */
 export function uploadUrl(core: Core, { id, size }: Attachment, range: Range = [0, size]) {
   return makeAddress(core, 'upload', id, range);
 }
@@ -116,7 +116,7 @@ function readSentRange(header: string, [from, to]: Range, size: number): Range {
   return [first, last + 1];
 }
 
-/** undefined: the whole file. Nothing between its ends: no such bytes. */
+/** Returns undefined for the whole file, and an empty range if there are no such bytes. */
 function readWantedRange(header: string | undefined, size: number): Range | undefined {
   const [, first, last] = header?.match(/^bytes=(\d*)-(\d*)$/) ?? [];
   if (first === undefined || last === undefined) return undefined;
@@ -124,7 +124,7 @@ function readWantedRange(header: string | undefined, size: number): Range | unde
   return [Number(first), last === '' ? size : Math.min(Number(last) + 1, size)];
 }
 
-/** What has arrived before a line breaks is kept; a body of another length is not. */
+/** Keeps what arrived before the connection broke, but nothing of a body with the wrong length. */
 async function receive(core: Core, { id, fileId }: Attachment, range: Range, content: Readable) {
   forgetRange(core, id, range);
   const file = await core.files.open(fileId);

@@ -1,6 +1,6 @@
 /**
- * Stored files: which chat each belongs to and which of its bytes have arrived. A copy for another chat is a row
- * of its own over the same bytes; these go with the last row.
+ * Stored files: the chat each belongs to, and which of its bytes have arrived. A copy for another chat is a
+ * separate row that shares the bytes; they are deleted with the last row.
  */
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
@@ -39,7 +39,7 @@ export interface Attachment {
   postId: string | null;
 }
 
-/** From the first byte up to, not including, the second. */
+/** Includes the first position, excludes the second. */
 export type Range = [from: number, to: number];
 
 const SESSION_MS = 7 * 24 * 60 * 60_000;
@@ -57,7 +57,7 @@ export function insertAttachment(core: Core, attachment: Attachment) {
   );
 }
 
-/** Whoever reads a post has no right to the other files of that feed. Which are the post's own, only its text says. */
+/** Readers of a post may not access other files of that feed. Only the post's text names its own files. */
 export function linkFiles(core: Core, { id, conversationId, ciphertext }: StoredMessage) {
   const text = ciphertext && readMessageStub(conversationId, ciphertext);
   const ids = text ? text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g) : null;
@@ -79,7 +79,7 @@ export async function removeAttachment(core: Core, { id, fileId }: Attachment) {
   if (!core.db.one('SELECT 1 FROM attachments WHERE fileId = ?', fileId)) await core.files.remove(fileId);
 }
 
-/** In order, none touching the next. */
+/** Returns sorted ranges that neither overlap nor touch. */
 export function heldRanges({ held }: Attachment): Range[] {
   return JSON.parse(held);
 }
@@ -88,7 +88,7 @@ export function isHeld(attachment: Attachment, [from, to]: Range) {
   return from === to || heldRanges(attachment).some(([start, end]) => start <= from && to <= end);
 }
 
-/** These bytes have arrived. */
+/** Records that these bytes have arrived. */
 export function keepRange(core: Core, id: string, range: Range) {
   changeHeld(core, id, (held) => {
     const joined: Range[] = [];
@@ -101,7 +101,7 @@ export function keepRange(core: Core, id: string, range: Range) {
   });
 }
 
-/** These bytes are about to be replaced. */
+/** Marks these bytes as missing because they are about to be replaced. */
 export function forgetRange(core: Core, id: string, range: Range) {
   changeHeld(core, id, (held) => without(held, range));
 }
@@ -122,7 +122,7 @@ function without(ranges: Range[], [from, to]: Range) {
     .filter(([start, end]) => start < end);
 }
 
-/** Uploads that nobody finished, and files of chats that are no more. */
+/** Regularly deletes unfinished uploads and the files of deleted chats. */
 export function startSweepingAttachments(core: Core) {
   core.clock.every(SWEEP_MS, () => {
     if (core.isClosed) return;
@@ -135,7 +135,7 @@ export function startSweepingAttachments(core: Core) {
   });
 }
 
-/** Flips one bit of the stored bytes, for whoever wants to see what a damaged file does. */
+/** Flips one bit of the stored bytes, to test how clients handle a damaged file. */
 export async function damageAttachment(core: Core, id: string, offset: number) {
   const attachment = findAttachment(core, id);
   if (!attachment || offset >= attachment.size) throw fail(404, 'no such byte');

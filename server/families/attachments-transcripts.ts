@@ -1,4 +1,4 @@
-/** Voice messages as text. This server cannot listen: it answers with a text that says so. */
+/** Transcripts of voice messages. This server has no speech recognition: it returns a text that says so. */
 import { randomBytes } from 'node:crypto';
 import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 import type { Core } from '../core/core.ts';
@@ -12,7 +12,7 @@ import type { Attachment } from './attachments-store.ts';
 const TEXT = 'Локальный сервер не умеет слушать, поэтому расшифровка у него всегда одна и та же.';
 const LISTENING_MS = 1000;
 
-/** People who wait for the transcript of a file. */
+/** Users waiting for the transcript of a file. */
 const waiting = perServer(() => new Map<string, Set<string>>());
 
 export const transcriptRoutes = defineRoutes((api) => {
@@ -35,7 +35,10 @@ export const transcriptRoutes = defineRoutes((api) => {
   }));
 });
 
-/** What nobody waits for any more, after a restart too, has failed: clients may ask anew. */
+/**
+ * A missing transcript counts as failed once no one is waiting for it, for example after a restart. Clients
+ * may then request it again.
+ */
 function describe(core: Core, { id: attachmentId, transcript }: Attachment) {
   if (transcript) return { attachmentId, status: 'done', textCiphertext: transcript };
   const isPending = waiting(core).has(attachmentId) || core.switches.transcription === 'never';
@@ -54,7 +57,7 @@ function listen(core: Core, { id, fileId }: Attachment, userId: string, transcri
   const people = new Set([userId]);
   waiting(core).set(id, people);
   const finish = () => {
-    // Closed or given new data meanwhile.
+    // The server was closed or its data reset meanwhile.
     if (core.isClosed || !waiting(core).delete(id)) return;
     if (core.switches.transcription === 'done') {
       core.db.run('UPDATE attachments SET transcript = ? WHERE fileId = ?', transcript, fileId);

@@ -51,7 +51,7 @@ async function read(user: ApiUser, id: string, range?: string) {
   return { answer, bytes: Buffer.from(await answer.arrayBuffer()) };
 }
 
-test('an upload goes on where the line broke, by parts and as a stream', async () => {
+test('an upload resumes where the connection broke, in parts and as a stream', async () => {
   const { attachmentId: id, ...session } = await openUpload(CONTENT.length);
   expect(session).toEqual({ uploadKind: 'MULTIPART', partSize: PART, partCount: 3 });
   const { urls } = await ask(anna, 'GET', `${id}/part-urls?from=2&to=3`);
@@ -88,7 +88,7 @@ test.each([
   ['bytes=249990-900000', 206, 'bytes 249990-249999/250000', 10],
   ['bytes=250000-', 416, 'bytes */250000', 0],
   [undefined, 200, null, 250_000],
-])('the range %s is answered %d', async (range, status, contentRange, length) => {
+])('the range %s is answered with %d', async (range, status, contentRange, length) => {
   const { answer, bytes } = await read(boris, await store(CONTENT), range);
   expect([answer.status, answer.headers.get('content-range'), bytes.length]).toEqual([
     status,
@@ -99,7 +99,7 @@ test.each([
   expect(bytes.equals(CONTENT.subarray(from, from + length))).toBe(true);
 });
 
-test('bytes that do not belong to the file are refused', async () => {
+test('bytes that do not belong to the file are rejected', async () => {
   const { attachmentId: id } = await openUpload(CONTENT.length);
   const { urls } = await ask(anna, 'GET', `${id}/part-urls?from=1&to=3`);
   const { url } = await ask(anna, 'GET', `${id}/stream-upload`);
@@ -117,7 +117,7 @@ test('bytes that do not belong to the file are refused', async () => {
   );
 });
 
-test('an empty file needs no bytes, and one larger than any request body goes through in one piece', async () => {
+test('an empty file needs no bytes, and a file larger than any request body can be uploaded in one piece', async () => {
   const { attachmentId, singleUploadUrl } = await openUpload(0);
   await ask(anna, 'POST', `${attachmentId}/complete`);
   expect((await read(boris, attachmentId)).answer.status).toBe(200);
@@ -126,7 +126,7 @@ test('an empty file needs no bytes, and one larger than any request body goes th
   expect((await read(boris, await store(large))).bytes.equals(large)).toBe(true);
 });
 
-test('strangers reach neither the file nor its upload, and an address does only what it was made for', async () => {
+test('strangers can access neither the file nor its upload, and a URL works only for its purpose', async () => {
   const id = await store(CONTENT);
   expect(await statusOf(stranger, 'GET', `${id}/download-url`)).toBe(404);
   // 404 would mean that this server has no streaming at all.
@@ -150,7 +150,7 @@ test('strangers reach neither the file nor its upload, and an address does only 
   expect((await fetch(url)).status).toBe(403);
 });
 
-test('a copy for another chat outlives the original; the bytes go with the last one', async () => {
+test('a copy for another chat outlives the original, and the bytes are deleted with the last copy', async () => {
   const id = await store(CONTENT);
   const targetConversationId = await openChat(boris, stranger);
   const copy = await ask(boris, 'POST', `${id}/forward`, { targetConversationId });
@@ -166,7 +166,7 @@ test('a copy for another chat outlives the original; the bytes go with the last 
   await expect(server.core.files.open(id)).rejects.toThrow('ENOENT');
 });
 
-test('uploads that nobody finishes are removed, whole files stay', async () => {
+test('unfinished uploads are removed, complete files are kept', async () => {
   const [whole, { attachmentId: left }] = [await store(CONTENT), await openUpload(5)];
   const { attachmentId: aborted } = await openUpload(5);
   await ask(anna, 'POST', `${aborted}/abort`);
@@ -178,7 +178,7 @@ test('uploads that nobody finishes are removed, whole files stay', async () => {
   expect(await ask(anna, 'GET', `${whole}/status`)).toMatchObject({ status: 'COMPLETED' });
 });
 
-test('a voice message is transcribed under its own key, or not at all', async () => {
+test('a transcript is encrypted with the key of its voice message, or reported as failed', async () => {
   const [id, key] = [await store(CONTENT), randomBytes(32)];
   const request = { keyB64: key.toString('base64') };
   const isDone = async (user: ApiUser) =>

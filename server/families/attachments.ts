@@ -1,4 +1,4 @@
-/** Files of chats: upload sessions, addresses to read and write at, copies for other chats. */
+/** Files of chats: upload sessions, URLs for reading and writing, copies for other chats. */
 import { randomUUID } from 'node:crypto';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
@@ -83,7 +83,7 @@ export const attachmentRoutes = defineRoutes((api) => {
 
   api.post('/attachments/:id/abort', async ({ core, account, params }) => {
     const attachment = findOwn(core, params.id, account.id);
-    // A message may show it already.
+    // A message may already show it.
     if (attachment.status === 'COMPLETED') throw fail(409, 'this file is complete');
     core.db.run("UPDATE attachments SET status = 'ABORTED' WHERE id = ?", attachment.id);
     await core.files.remove(attachment.fileId);
@@ -127,7 +127,7 @@ export const attachmentRoutes = defineRoutes((api) => {
   });
 });
 
-/** undefined for what is not there, not whole yet, or in a chat or post that the person may not read. */
+/** Returns undefined unless the file is complete and in a chat or post that the user may read. */
 export function findReadable(core: Core, id: string, userId: string) {
   const attachment = findAttachment(core, id);
   if (attachment?.status !== 'COMPLETED') return undefined;
@@ -151,7 +151,7 @@ function findOwn(core: Core, id: string, userId: string, refusal = 404) {
   return attachment;
 }
 
-/** Clients take a 404 of the stream endpoints for a server without them: other refusals there are a 403. */
+/** Clients take a 404 here to mean that streaming is not supported, so other errors are a 403. */
 function checkStreaming(core: Core) {
   if (!core.switches.stream) throw fail(404, 'no streaming');
 }
@@ -161,7 +161,7 @@ function describeKind({ size, partSize }: Attachment) {
   return { uploadKind: 'MULTIPART', partSize, partCount: Math.ceil(size / partSize) };
 }
 
-/** None when the file is sent in one piece. */
+/** Returns no parts if the file is uploaded in one piece. */
 function partsOf({ size, partSize }: Attachment) {
   if (!partSize) return [];
   return Array.from({ length: Math.ceil(size / partSize) }, (_, index) => {

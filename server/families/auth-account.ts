@@ -1,4 +1,4 @@
-/** Changing the own phone number and e-mail address, and deleting the account. */
+/** Changing the user's phone number and e-mail address, and deleting the account. */
 import { changedUser, normalizePhone } from '../core/accounts.ts';
 import { checkCode, sendCode } from '../core/codes.ts';
 import { fail } from '../core/errors.ts';
@@ -16,7 +16,7 @@ import {
 } from './auth-registration.ts';
 import { type Device, removeDevice } from './devices.ts';
 
-/** What each account is about to change to. */
+/** The new value each account is about to change to. */
 const newPhones = perServer(() => new Map<string, string>());
 const newEmails = perServer(() => new Map<string, string>());
 
@@ -86,7 +86,7 @@ export const accountRoutes = defineRoutes((api) => {
     checkCode(core, 'delete', account.id, text(body, 'code', { max: 20 }));
     core.db.transaction(() => {
       core.directory.accountDeleted(account.id);
-      // The address and the number are free again; the row stays for the chats that name it.
+      // Frees the e-mail address and phone number. The row stays for the chats that refer to it.
       core.db.run(
         `UPDATE accounts SET deletedAt = ?, email = 'deleted:' || id, phone = NULL, phoneVerified = 0,
            loginHash = NULL WHERE id = ?`,
@@ -105,7 +105,7 @@ export const accountRoutes = defineRoutes((api) => {
   });
 });
 
-/** A number typed into the profile is unconfirmed until the call. */
+/** A number typed into the profile is unverified until the call. */
 export function readProfilePhone(typed: string) {
   return typed.trim() === '' ? null : readPhone(normalizePhone(typed));
 }

@@ -1,4 +1,4 @@
-/** Signing in by a QR code that a signed-in device confirms. */
+/** Sign-in with a QR code that a signed-in device confirms. */
 import { randomBytes } from 'node:crypto';
 import type { AuthResponse } from '../../src/model/types/session';
 import { findAccount } from '../core/accounts.ts';
@@ -9,7 +9,7 @@ import { defineRoutes } from '../core/routes.ts';
 import { startSession } from '../core/tokens.ts';
 
 const VALID_MS = 120_000;
-/** How long the answer is repeated: polls overlap, and one may get lost. */
+/** How long the response is repeated: polls overlap, and a response may get lost. */
 const REPEAT_MS = 10_000;
 
 interface QrSignIn {

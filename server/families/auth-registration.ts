@@ -1,4 +1,4 @@
-/** Registration: confirming an e-mail address and a phone number, then creating the account. */
+/** Registration: verifies an e-mail address and a phone number, then creates the account. */
 import {
   createAccount,
   isUsernameFree,
@@ -41,8 +41,8 @@ export const registrationRoutes = defineRoutes((api) => {
     ({ core, body, ip }) => {
       const email = readEmail(text(body, 'email', { max: 320 }));
       const code = text(body, 'code', { max: 20 });
-      // One address can wait for both codes: each opens only what it was sent for. When none is right, the
-      // answer is about the latest.
+      // Both codes can be pending for one address, and each is valid only for its purpose. If neither
+      // matches, the error refers to the latest.
       const purposes = sentPurposes(core, ['reset', 'registration'], email);
       const right = purposes.find((purpose, index) => {
         try {
@@ -104,7 +104,7 @@ export const registrationRoutes = defineRoutes((api) => {
   );
 });
 
-/** Whose address and number were confirmed from the client address before. */
+/** Reads a new user whose e-mail address and phone number were verified from this client address. */
 export function readNewPerson(core: Core, body: Fields, ip: string) {
   const email = normalizeEmail(text(body, 'email', { max: 320 }));
   const phone = normalizePhone(text(body, 'phone', { max: 50 }));
@@ -125,7 +125,7 @@ export function readNewPerson(core: Core, body: Fields, ip: string) {
   return { email, phone, username, birthday, displayName };
 }
 
-/** Uses the confirmations up. */
+/** Creates the account and uses up the verifications. */
 export function registerPerson(core: Core, person: NewAccount & { phone: string }, ip: string) {
   const { email, phone, username } = person;
   if (!isUsernameFree(core, username)) throw fail(409, 'nickname_taken');
@@ -153,7 +153,7 @@ export function readPhone(typed: string) {
   return phone;
 }
 
-/** A number belongs to the account that confirmed it. */
+/** A number belongs to the account that verified it. */
 export function checkPhoneFree(core: Core, phone: string, message = 'phone number in use') {
   const owner = core.db.one(
     'SELECT 1 FROM accounts WHERE phone = ? AND phoneVerified = 1 AND deletedAt IS NULL',
@@ -162,7 +162,7 @@ export function checkPhoneFree(core: Core, phone: string, message = 'phone numbe
   if (owner) throw fail(409, message, { errorCode: 'PHONE_TAKEN' });
 }
 
-/** `asker` = a client address, or the id of an account that changes its number. */
+/** `asker` is a client address, or the id of an account that changes its number. */
 export function expectCall(core: Core, asker: string, phone: string) {
   const last = core.phoneCalls.find(asker, phone);
   const waitMs = last ? last.requestedAt + CALL_COOLDOWN_SECONDS * 1000 - core.clock.now() : 0;
@@ -181,7 +181,7 @@ export function expectCall(core: Core, asker: string, phone: string) {
   };
 }
 
-/** Whether the expected call came in; it counts once. */
+/** Returns whether the expected call came in; a call counts once. */
 export function didCall(core: Core, asker: string, phone: string) {
   const call = core.phoneCalls.find(asker, phone);
   if (!call) throw fail(400, 'no verification call');

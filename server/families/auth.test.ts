@@ -14,7 +14,7 @@ afterEach(() => server.close());
 
 const post = (path: string, body: object) => request(server, 'POST', path, body);
 
-test('a login key signs in, by address or phone as typed; a wrong one does not', async () => {
+test('a login key signs in with the e-mail address or phone number as typed; a wrong key does not', async () => {
   const person = await server.createAccount({ phone: '79001234567' });
   const { kdf } = (await post('/auth/prelogin', { email: person.email })).body;
   const loginKey = await deriveLoginKey(person.password!, kdf.salt);
@@ -28,7 +28,7 @@ test('a login key signs in, by address or phone as typed; a wrong one does not',
   expect((await post('/auth/login', { email: person.email, password: 'wrong' })).status).toBe(401);
 });
 
-test('nobody learns from the answers which accounts exist', async () => {
+test('responses do not reveal which accounts exist', async () => {
   const stranger = { email: 'nobody@example.com' };
   const first = await post('/auth/prelogin', stranger);
   expect(first.body.kdf).toEqual(kdfOf(first.body.kdf.salt));
@@ -43,7 +43,7 @@ test('nobody learns from the answers which accounts exist', async () => {
   }
 });
 
-test('guessing passwords is slowed down, for the guesser only', async () => {
+test('guessing passwords is rate-limited per client', async () => {
   const person = await server.createAccount();
   const guess = { email: person.email, password: 'wrong' };
   const answers = await Promise.all(Array.from({ length: 12 }, () => post('/auth/login', guess)));
@@ -53,7 +53,7 @@ test('guessing passwords is slowed down, for the guesser only', async () => {
   expect((await post('/auth/login', { email: person.email, password: person.password })).status).toBe(200);
 });
 
-test('a refresh whose answer got lost can be repeated; a used up token ends nothing else', async () => {
+test('a refresh can be repeated if its response got lost, and reusing an old token does not end the session', async () => {
   const person = await server.createAccount();
   const first = (await post('/auth/login', { email: person.email, password: person.password })).body;
   const lost = await post('/auth/refresh', { refreshToken: first.refreshToken });
@@ -64,7 +64,7 @@ test('a refresh whose answer got lost can be repeated; a used up token ends noth
   expect((await post('/auth/refresh', { refreshToken: second.body.refreshToken })).status).toBe(200);
 });
 
-test('an access token expires, and one that was tampered with is refused', async () => {
+test('an access token expires, and a tampered one is rejected', async () => {
   const anna = await signIn(server);
   const [header, payload, signature] = anna.token.split('.');
   const claims = JSON.parse(Buffer.from(payload!, 'base64url').toString());
@@ -83,7 +83,7 @@ test('an access token expires, and one that was tampered with is refused', async
   expect((await anna.call('GET', '/auth/me')).status).toBe(200);
 });
 
-test('registration needs a confirmed address and phone, once', async () => {
+test('registration requires a verified e-mail address and phone number, and uses them up', async () => {
   const email = 'vera@example.com';
   const phone = '+7 912 000-11-22';
   const salt = newSalt();
@@ -125,7 +125,7 @@ test('registration needs a confirmed address and phone, once', async () => {
   expect((await post('/auth/login', { email, password: 'длинный пароль' })).status).toBe(200);
 });
 
-test('a reset needs the code mailed for it, and drops the archive of the old password', async () => {
+test('a password reset requires its own code, and drops the archive of the old password', async () => {
   const person = await server.createAccount();
   const anna = await signIn(server, person);
   const { email } = person;
@@ -140,10 +140,10 @@ test('a reset needs the code mailed for it, and drops the archive of the old pas
   await post('/auth/email/request-verification', { email });
   await server.control('POST', '/clock', { advanceMs: 601_000 });
   await post('/auth/password/request-reset', { email });
-  // The other code has expired, but it isn't the one that the person is typing.
+  // The other code has expired, but it is not the one the user is typing.
   expect((await post('/auth/email/verify', { email, code: 'x' })).body.errorCode).toBe('CODE_INVALID');
   await post('/auth/email/verify', { email, code: await server.mailedCode(email) });
-  // He has tried all that he could think of.
+  // The user has already tried every password they could think of.
   await Promise.all(Array.from({ length: 10 }, () => post('/auth/login', { email, password: 'wrong' })));
   const resets = await Promise.all([1, 2].map(() => post('/auth/password/reset', { email, newPassword })));
   expect(resets.map(({ status }) => status).sort()).toEqual([204, 400]);
@@ -151,7 +151,7 @@ test('a reset needs the code mailed for it, and drops the archive of the old pas
   expect((await anna.call('GET', '/account-keys/archive')).body.current.archive).toBe(null);
 });
 
-test('a QR code signs one device in, with the same answer to overlapping polls', async () => {
+test('a QR code signs in one device, and overlapping polls get the same response', async () => {
   const anna = await signIn(server);
   const { token } = (await post('/auth/qr/create', {})).body;
   expect((await post('/auth/qr/status', { token })).body).toEqual({ status: 'waiting' });
@@ -164,7 +164,7 @@ test('a QR code signs one device in, with the same answer to overlapping polls',
   expect((await post('/auth/qr/status', { token })).body).toEqual({ status: 'expired' });
 });
 
-/** From another address of this machine. */
+/** Sends a request from another address of this machine. */
 async function postFromElsewhere(path: string, body: object, localAddress = '127.0.0.2') {
   const call = http.request(server.url + path, {
     method: 'POST',
@@ -177,9 +177,9 @@ async function postFromElsewhere(path: string, body: object, localAddress = '127
   return { status: answer.statusCode, body: text ? JSON.parse(text) : null };
 }
 
-// Other systems have only one address of their own to call from.
+// Other systems have only one local address to send requests from.
 test.runIf(process.platform === 'linux')(
-  'what one client has proved serves no other, and not for long',
+  'a verification is valid only for the client that obtained it, and not for long',
   async () => {
     const anna = await signIn(server);
     const { token } = (await post('/auth/qr/create', {})).body;
@@ -203,7 +203,7 @@ test.runIf(process.platform === 'linux')(
 );
 
 test.runIf(process.platform === 'linux')(
-  "wrong codes from elsewhere don't use up somebody's mailed code",
+  'wrong codes from another address do not use up the attempts of the user',
   async () => {
     const { email } = await server.createAccount();
     const wrong = { email, code: 'x' };
@@ -223,7 +223,7 @@ test.runIf(process.platform === 'linux')(
 );
 
 test.runIf(process.platform === 'linux')(
-  'whoever has asked for a code keeps his tries when others ask for it, too',
+  'a client that requested a code keeps its attempts when others request it too',
   async () => {
     const { email } = await server.createAccount();
     await post('/auth/password/request-reset', { email });
@@ -237,7 +237,7 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
-test('a second mail leaves the code of the first one valid', async () => {
+test('a second e-mail leaves the first code valid', async () => {
   const { email } = await server.createAccount();
   await post('/auth/password/request-reset', { email });
   const code = await server.mailedCode(email);
@@ -246,7 +246,7 @@ test('a second mail leaves the code of the first one valid', async () => {
   expect((await post('/auth/email/verify', { email, code })).status).toBe(200);
 });
 
-test('a deleted account is signed out everywhere and its address is free again', async () => {
+test('a deleted account is signed out everywhere, and its e-mail address can be used again', async () => {
   const anna = await signIn(server);
   await anna.connect();
   await anna.call('POST', '/users/me/delete/request');
@@ -258,7 +258,7 @@ test('a deleted account is signed out everywhere and its address is free again',
   await server.createAccount({ email: anna.email, username: anna.username });
 });
 
-test('a removed device is told so, loses its channel and may come again with the same keys', async () => {
+test('a removed device is notified and disconnected, and can register again with the same keys', async () => {
   const person = await server.createAccount();
   const phone = await signIn(server, person, { device: false });
   const keys = newDeviceKeys();
@@ -285,7 +285,7 @@ test('a removed device is told so, loses its channel and may come again with the
   expect(again.deviceId).not.toBe(firstId);
 });
 
-test('a sign-in elsewhere is told by the name that stands in the list of devices', async () => {
+test('a new sign-in is reported under the name shown in the device list', async () => {
   const anna = await signIn(server);
   await anna.connect();
   const browser = await signIn(server, anna, { device: false });
@@ -295,7 +295,7 @@ test('a sign-in elsewhere is told by the name that stands in the list of devices
   expect(message.systemNoticePayload.message).toBe('Вход с нового устройства: Firefox');
 });
 
-test('nobody has devices without end', async () => {
+test('the number of devices per account is limited', async () => {
   const owner = await signIn(server);
   await server.control('PATCH', '/switches', { revokeLockDays: 3 });
   server.core.clock.advance(4 * 24 * 60 * 60_000);
@@ -303,12 +303,12 @@ test('nobody has devices without end', async () => {
   const fresh = [];
   for (let count = 0; count < 21; count++) fresh.push(await signIn(server, owner));
   const isLive = async (device: ApiUser) => (await device.call('GET', '/auth/me')).status === 200;
-  // A thief throws out his own first, the one that he has not used for longest.
+  // A thief displaces their own devices first, starting with the least recently used.
   expect(await Promise.all([owner, fresh[0]!, fresh[19]!].map(isLive))).toEqual([true, false, true]);
   expect((await owner.call('GET', '/devices/me/sessions')).body.devices).toHaveLength(20);
 });
 
-test('ending all other sessions also ends those that never became a device', async () => {
+test('ending all other sessions also ends those that never registered a device', async () => {
   const person = await server.createAccount();
   const [own, other] = [await signIn(server, person), await signIn(server, person)];
   const bare = await signIn(server, person, { device: false });
@@ -318,14 +318,14 @@ test('ending all other sessions also ends those that never became a device', asy
   expect((await end(own.deviceId)).body).toEqual({ revoked: 1 });
   const statuses = [own, other, bare].map(async (user) => (await user.call('GET', '/auth/me')).status);
   expect(await Promise.all(statuses)).toEqual([200, 401, 401]);
-  // The control port speaks for the person all the same.
+  // The control port can still act on behalf of the user.
   const act = { as: person.username, method: 'GET', path: '/auth/me' };
   expect(await server.control('POST', '/act', act)).toMatchObject({ status: 200 });
   await end(own.deviceId);
   expect(await server.control('POST', '/act', act)).toMatchObject({ status: 200 });
 });
 
-test('a device with a prekey that it did not sign is refused, and so are devices of others', async () => {
+test('a device with a wrongly signed prekey is rejected, and devices of other users are inaccessible', async () => {
   const anna = await signIn(server);
   const boris = await signIn(server);
   const wrong = { ...newDeviceKeys(), signedPrekeySignature: newDeviceKeys().signedPrekeySignature };

@@ -1,4 +1,4 @@
-/** Signing in, refreshing tokens, changing and resetting the password. */
+/** Sign-in, token refresh, changing and resetting the password. */
 import { createHmac } from 'node:crypto';
 import {
   type Account,
@@ -21,7 +21,7 @@ import { readArchive, storeArchive } from './keys-account.ts';
 const LOGIN_KEY = { min: 44, max: 44, form: /^[A-Za-z0-9+/]{43}=$/ };
 const PASSWORD = { min: 1, max: 1000 };
 
-/** Wrong passwords in a row, by account and client address. */
+/** Consecutive wrong passwords, by account and client address. */
 const MAX_FAILURES = 10;
 const FAILURE_WAIT_MS = 5 * 60_000;
 const failures = perServer(() => new Map<string, { count: number; lastAt: number }>());
@@ -45,7 +45,7 @@ export const authRoutes = defineRoutes((api) => {
       const account = findAccountByLogin(core, login);
       const name = `${account?.id ?? normalizeLogin(login)}|${ip}`;
       checkFailures(core, name);
-      // Counted before the slow check, so that many guesses at once are no way around the limit.
+      // Counted before the slow check, so that parallel guesses cannot bypass the limit.
       const count = (failures(core).get(name)?.count ?? 0) + 1;
       failures(core).set(name, { count, lastAt: core.clock.now() });
       if (!(await provesPassword(account, body, 'loginKey', 'password')) || !account) {
@@ -79,7 +79,7 @@ export const authRoutes = defineRoutes((api) => {
     const archive = isRecord(body.newArchive) ? readArchive(body.newArchive) : null;
     core.db.transaction(() => {
       storePassword(core, account.id, next);
-      // The archive of the old password no longer opens; a stale one would pass for a good backup.
+      // The archive of the old password can no longer be decrypted; a stale one would pass for a good backup.
       storeArchive(core, account.id, archive);
     });
   });
@@ -107,14 +107,14 @@ export const authRoutes = defineRoutes((api) => {
       const next = await readNewPassword(body);
       const account = findAccountByLogin(core, email);
       if (!account) throw fail(404, 'no such account');
-      // Deriving the key took a moment: of two requests only one may use the confirmation.
+      // Deriving the key took a moment. Of two concurrent requests only one may use the verification.
       if (proofState(core, 'reset_email', email, ip) !== 'valid') throw fail(400, 'code not confirmed');
       spendProof(core, 'reset_email', email, ip);
       core.db.transaction(() => {
         storePassword(core, account.id, next);
         storeArchive(core, account.id, null);
       });
-      failures(core).delete(`${account.id}|${ip}`); // he guessed at the old one
+      failures(core).delete(`${account.id}|${ip}`); // they were guesses at the old password
     },
     { noToken: true },
   );
@@ -125,7 +125,7 @@ export interface StoredPassword {
   loginHash: string;
 }
 
-/** {`newLoginKey`, `newKdf`} or {`newPassword`}; registration has the same without "new". */
+/** Reads {`newLoginKey`, `newKdf`} or {`newPassword`}; registration uses the same fields without "new". */
 export async function readNewPassword(
   body: Fields,
   names = { loginKey: 'newLoginKey', kdf: 'newKdf', password: 'newPassword' },
@@ -144,7 +144,7 @@ export async function storedPassword(password: string): Promise<StoredPassword> 
   return { loginSalt, loginHash: hashLoginKey(await deriveLoginKey(password, loginSalt)) };
 }
 
-/** Clients derive with the server's values; only the salt is theirs. */
+/** Clients must use the server's parameters for the derivation; only the salt is their own. */
 function readKdfSalt(kdf: Fields) {
   const salt = text(kdf, 'salt', { form: /^[A-Za-z0-9+/]{22}==$/ });
   for (const [name, value] of Object.entries(kdfOf(salt))) {
@@ -166,7 +166,7 @@ async function provesPassword(
   const isKey = body[keyName] !== undefined && body[passwordName] === undefined;
   const loginKey = isKey
     ? text(body, keyName, { max: 100 })
-    : // An unknown account costs the same time as a known one.
+    : // Takes the same time for an unknown account as for a known one.
       await deriveLoginKey(text(body, passwordName, PASSWORD), account?.loginSalt ?? newSalt());
   return !!account?.loginHash && isSameSecret(hashLoginKey(loginKey), account.loginHash);
 }
@@ -185,7 +185,7 @@ function normalizeLogin(login: string) {
   return login.includes('@') ? normalizeEmail(login) : normalizePhone(login);
 }
 
-/** Always the same for a login, so that nobody sees which accounts exist. */
+/** Always returns the same salt for a login, so that it does not reveal which accounts exist. */
 function inventSalt(core: Core, login: string) {
   const digest = createHmac('sha256', core.secrets.unknownAccounts).update(normalizeLogin(login)).digest();
   return digest.subarray(0, 16).toString('base64');

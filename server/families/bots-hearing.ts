@@ -1,6 +1,6 @@
 /**
- * What people write reaches the bots that it is meant for, and the assistants of those who get it. Both answer
- * people only: two of them would never stop.
+ * Delivers users' messages to the bots they are meant for, and to the assistants of the recipients. Bots and
+ * assistants reply only to people: two of them would never stop.
  */
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
@@ -14,7 +14,7 @@ import { moveReadMark } from './messages-read.ts';
 import { findMessage } from './messages-store.ts';
 import { listAssistants } from './secretaries.ts';
 
-/** A bot takes a moment, as it would at the other end of a line. */
+/** Simulates the delay of a remote bot. */
 const THINKING_MS = 150;
 
 interface Heard {
@@ -34,7 +34,7 @@ export function tellBots(core: Core, { id, conversationId }: StoredMessage) {
   });
 }
 
-/** Members have heard the message already. In comments a bot is a guest each time, also where it has written before. */
+/** Members already have the message. In comments a bot is a guest, even if it has written there before. */
 export function callGuest(core: Core, { id, conversationId }: StoredMessage, bot: Bot) {
   listen(core, conversationId, id, (heard) => {
     const isGuest = heard.chat.kind === 'thread' || !memberIds(core, conversationId).includes(bot.id);
@@ -62,7 +62,7 @@ function answer({ core, chat, message, text }: Heard, bot: Bot, { isGuest = fals
   programOf(bot)?.hear?.(text, voice);
 }
 
-/** In a group a bot hears what names it, its own commands and answers to it, unless it reads everything. */
+/** In a group a bot receives mentions, its own commands and replies to it, unless it reads all messages. */
 function isMeantFor(heard: Heard, bot: Bot) {
   const command = heard.text.match(/^\/(\w+)/)?.[1];
   const { commands, readsAllGroupMessages } = programOf(bot)?.info ?? {};
@@ -81,7 +81,7 @@ function isAddressed({ core, chat, message, text }: Heard, { id, username }: Bot
   return !!message.replyToMessageId && findMessage(core, chat.id, message.replyToMessageId)?.senderId === id;
 }
 
-/** In a group they answer only who speaks to the person. */
+/** In a group assistants reply only to messages that address their user. */
 function letAssistantsAnswer(heard: Heard) {
   const { core, chat, message, text } = heard;
   for (const { userId, botId } of listAssistants(core, chat, message.senderId)) {

@@ -1,4 +1,4 @@
-/** Which bots there are, and who may use them where. */
+/** Which bots exist, and who may use them where. */
 import { type Account, findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
@@ -21,7 +21,7 @@ export function programOf({ username }: Bot) {
   return BOT_PROGRAMS.get(username);
 }
 
-/** How many people have a chat with it. */
+/** Returns how many users have a chat with the bot. */
 export function countUsers(core: Core, botId: string) {
   return core.db.one<{ count: number }>(
     `SELECT count(*) AS count FROM conversation_members JOIN conversations ON conversations.id = conversationId
@@ -30,7 +30,7 @@ export function countUsers(core: Core, botId: string) {
   )!.count;
 }
 
-/** A blocked bot answers nothing. `spaceId`: where it already speaks; else any space that both are in will do. */
+/** Throws unless the user may use the bot in the space `spaceId`, or without it in any shared space. */
 export function checkMayUse(core: Core, userId: string, botId: string, spaceId?: string) {
   if (hasBlocked(core, userId, botId)) throw fail(403, 'YOU_BLOCKED_USER');
   const shared = spaceId ? [spaceId] : sharedSpaceIds(core, userId, botId);
@@ -38,7 +38,7 @@ export function checkMayUse(core: Core, userId: string, botId: string, spaceId?:
   if (!isOpenIn(core, userId, botId, shared)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
 
-/** In some space. */
+/** Whether the user may reach the bot in any shared space. */
 export const mayMeetBot = (core: Core, userId: string, botId: string) =>
   isOpenIn(core, userId, botId, sharedSpaceIds(core, userId, botId));
 
@@ -61,7 +61,7 @@ interface Asker {
   deviceId: string | null;
 }
 
-/** For requests that name their chat beside the address. */
+/** For requests that name their chat in a field instead of the path. */
 export function enterNamedChat({ core, account, deviceId }: Asker, fields: Fields) {
   const chatId = text(fields, 'chatId', { max: 100 });
   if (deviceId && core.directory.isHiddenOn(deviceId, chatId)) throw fail(404, 'no such chat');

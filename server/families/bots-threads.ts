@@ -1,4 +1,4 @@
-/** Threads into which a person divides the chat with a bot. */
+/** Threads into which a user divides a chat with a bot. */
 import { randomUUID } from 'node:crypto';
 import type { BotThread } from '../../src/model/types/bots';
 import type { Core } from '../core/core.ts';

@@ -1,4 +1,4 @@
-/** Bots speak through the same doors as people: blocks, rights and keys hold for them, too. */
+/** Bots send messages the same way people do, so blocks, rights and keys apply to them too. */
 import { randomUUID } from 'node:crypto';
 import { activeKey } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
@@ -12,7 +12,7 @@ interface Place {
   chat: Chat;
   threadId: string | null;
   replyToMessageId?: string | null;
-  /** It was called into a chat that it is no member of. */
+  /** The bot was called into a chat that it is not a member of. */
   isGuest?: boolean;
 }
 
@@ -45,7 +45,7 @@ export function openVoice(core: Core, botId: string, place: Place): BotVoice {
   };
 }
 
-/** In the name of a bot, or of a person whose assistant answers. */
+/** Sends a message on behalf of a bot, or of a user whose assistant replies. */
 export function speak(
   core: Core,
   sender: Place & { senderId: string; viaBotUserId?: string; viaBotKind?: 'secretary' },
@@ -61,7 +61,7 @@ export function speak(
   });
 }
 
-/** No bot has a device, so none can write where there is a key. */
+/** Bots have no devices, so they cannot write in a chat with a key. */
 function maySpeak(core: Core, senderId: string, { chat, isGuest }: Place) {
   return !activeKey(core, chat.id) && (isGuest || mayWrite(core, chat.id, senderId));
 }

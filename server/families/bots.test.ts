@@ -31,7 +31,7 @@ async function say(user: ApiUser, text: string, id = chatId, more: object = {}) 
   expect(status, JSON.stringify(body)).toBe(200);
   return body.message;
 }
-/** The next message that somebody else has written. */
+/** Waits for the next message written by someone else. */
 async function hear(user: ApiUser) {
   for (;;) {
     const { conversationId, message } = await user.event('message.new');
@@ -42,7 +42,7 @@ async function hear(user: ApiUser) {
 const open = (user: ApiUser, launch: object) =>
   user.call('POST', '/bot-platform/web-app/open', { botUserId: echoId, chatId, ...launch });
 
-test('a bot answers, its buttons are pressed, and a blocked one is silent', async () => {
+test('a bot replies and reacts to its buttons, and a blocked bot stays silent', async () => {
   await say(anna, 'ау');
   expect((await anna.event('message.ack')).userId).toBe(echoId);
   const answer = await hear(anna);
@@ -69,7 +69,7 @@ test('a bot answers, its buttons are pressed, and a blocked one is silent', asyn
   expect((await press('alert')).status).toBe(200);
 });
 
-test('a text grows before everybody’s eyes, in the thread that asked for it', async () => {
+test('a text appears live as it grows, in the thread that requested it', async () => {
   const path = `/bot-platform/bots/by-user/${echoId}/threads`;
   const { thread } = (await anna.call('POST', path, { chatId, title: ' Сказка ' })).body;
   expect(thread.title).toBe('Сказка');
@@ -101,7 +101,7 @@ test('a text grows before everybody’s eyes, in the thread that asked for it', 
   expect(await threads()).toEqual([]);
 });
 
-test('a guest answers where it is called, other bots do not', async () => {
+test('a guest bot replies where it is called, other bots do not', async () => {
   const boris = await signIn(server);
   const group = (await anna.call('POST', '/conversations/group', { memberIds: [boris.id] })).body.conversation
     .id;
@@ -115,7 +115,7 @@ test('a guest answers where it is called, other bots do not', async () => {
   expect(await hear(anna)).toMatchObject({ senderId: guestId, replyToMessageId: message.id });
 });
 
-test('a bot answers in comments as often as it is called', async () => {
+test('a bot replies in comments every time it is called', async () => {
   const group = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation.id;
   await anna.call('PATCH', `/conversations/${group}/metadata`, { discussionsEnabled: true });
   const post = await say(anna, 'Слова', group);
@@ -129,7 +129,7 @@ test('a bot answers in comments as often as it is called', async () => {
   }
 });
 
-test('an assistant answers people in the name of who has chosen it, by the nearest rule', async () => {
+test('an assistant replies on behalf of the user who chose it, by the most specific rule', async () => {
   const botUserId = await addBot('secretary_demo_bot');
   const boris = await signIn(server, undefined, { device: false });
   await boris.connect();
@@ -160,13 +160,13 @@ test('an assistant answers people in the name of who has chosen it, by the neare
   for (const isPaused of [true, false]) {
     await save(isPaused ? [{ botUserId }] : [{ botUserId }, { conversationId: withBoris }], isPaused);
     await say(boris, 'ау', withBoris);
-    // The assistant's answer would come before this one.
+    // The assistant's reply would come before this one.
     await say(boris, 'ау', withEcho);
     expect((await hear(boris)).senderId).toBe(echoId);
   }
 });
 
-test('an assistant that was started in a space can be paused when the space is gone', async () => {
+test('an assistant that was started in a space can be paused after the space was deleted', async () => {
   const botUserId = await addBot('secretary_demo_bot');
   const { id: spaceId } = (await anna.call('POST', '/spaces', {})).body;
   const chat = await anna.call('POST', '/conversations/direct', { userId: botUserId, spaceId });
@@ -180,7 +180,7 @@ test('an assistant that was started in a space can be paused when the space is g
   expect((await anna.call('PUT', '/secretaries', { paused: true, rules })).body).toEqual(paused);
 });
 
-test('a mini app opens by its button, stores values, sends data, and ends with its bot’s answer', async () => {
+test('a mini app opens from its button, stores values, sends data, and ends with its bot’s reply', async () => {
   await say(anna, '/start');
   const messageId = (await hear(anna)).id;
   expect((await open(anna, { source: 'keyboard', messageId, buttonIndex: 0 })).status).toBe(400);
@@ -221,7 +221,7 @@ test('a mini app opens by its button, stores values, sends data, and ends with i
   expect(await store('getStorageKeys', {})).toEqual([]);
 });
 
-test("a bot that is not everybody's opens to the people of its spaces, who are told", async () => {
+test('a bot that is not public can be used by members of its spaces, who are notified', async () => {
   await server.core.db.run('DELETE FROM space_members WHERE userId = ?', echoId);
   const boris = await signIn(server);
   const refused = await boris.call('POST', '/conversations/direct', { userId: echoId });

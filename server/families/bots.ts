@@ -1,4 +1,4 @@
-/** Bots as people use them: what they are, their buttons, and what they offer in other chats. */
+/** Bots from the user's side: their profiles, their buttons, and their inline results in other chats. */
 
 import { randomUUID } from 'node:crypto';
 import type { BotInfo } from '../../src/model/types/bots';
@@ -21,7 +21,7 @@ export const botRoutes = defineRoutes((api) => {
     bot: describeBot(core, findBot(core, params.botUserId)),
   }));
 
-  // The same blocks as everybody's: people send this beside the other request.
+  // Writes the same block list as the general request; clients send both.
   api.post('/bot-platform/bots/by-user/:botUserId/block', ({ core, account, params, body }) => {
     const bot = findBot(core, params.botUserId);
     const change = flag(body, 'blocked')
@@ -56,7 +56,7 @@ export const botRoutes = defineRoutes((api) => {
     };
   });
 
-  // No bot here learns from what is chosen.
+  // The bots here make no use of the choice.
   api.post('/bot-platform/inline/chosen', () => undefined);
 
   api.post('/conversations/:id/invoke-bot', ({ core, account, params, body }) => {
@@ -71,7 +71,7 @@ export const botRoutes = defineRoutes((api) => {
   });
 });
 
-/** Of a message that the server can read. */
+/** Returns the buttons of a message that the server can read. */
 export function buttonsOf({ conversationId, ciphertext }: StoredMessage) {
   return readButtons(ciphertext && readMessageStub(conversationId, ciphertext));
 }

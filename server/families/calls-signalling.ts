@@ -1,6 +1,6 @@
 /**
- * Calls that ring or are talked in. They live in memory: a restarted server knows of none, which clients take for
- * their end. Sound and pictures go between the two devices; here pass only the messages by which those find each other.
+ * Ringing and active calls. They are kept in memory, so clients treat them as ended after a restart. Audio
+ * and video go directly between the two devices; only the signalling passes through here.
  */
 import type { CallEndReason, CallRecord } from '../../src/model/types/calls';
 import { findAccount } from '../core/accounts.ts';
@@ -22,24 +22,24 @@ interface LiveCall {
   /** null while it rings. */
   calleeDeviceId: string | null;
   ringsUntil: number;
-  /** Devices of the callee that have been told. */
+  /** Devices of the callee that have been notified. */
   rung: Set<string>;
   connectedAt: number | null;
-  /** Since when a device of the call has been off the line. */
+  /** Since when each device of the call has been disconnected. */
   awaySince: Map<string, number>;
 }
 
-/** For a device that loses its line for 20 s and needs a moment to come back. */
+/** Enough for a device that loses its connection for 20 s and needs a moment to reconnect. */
 const AWAY_MS = 30_000;
 const MAX_TEXT = 65_536;
-/** One machine needs no relay. */
+/** No relay is needed on a single machine. */
 const ICE = { iceServers: [], iceTransportPolicy: 'all' };
 
 const liveCalls = perServer(() => new Map<string, LiveCall>());
-/** Events for devices off the line. */
+/** Events for disconnected devices. */
 const waiting = perServer(() => new Map<string, { event: string; payload: object; until: number }[]>());
 
-// Real time in all of this, whatever the server's clock is set to: people wait for each other.
+// All of this uses real time, whatever the server's clock is set to: people are waiting for each other.
 
 export const callEvents: ClientEvents = {
   'call.invite': (core, connection, payload) => {
@@ -81,7 +81,7 @@ export const callEvents: ClientEvents = {
       recordCall(core, { ...record, endReason: obstacle, endedAt: record.createdAt }, { isSecret });
       return refuse(obstacle);
     }
-    // Who calls somebody himself does not see who rings.
+    // A user who is starting a call does not see an incoming one.
     if (own) end(core, own, 'BUSY');
     const call: LiveCall = {
       record,
@@ -187,7 +187,7 @@ export function startRinging(core: Core) {
   });
 }
 
-/** A call that still rings or goes on, as the API tells of it. */
+/** Returns a ringing or active call in the form the API uses. */
 export function findLiveRecord(core: Core, callId: string) {
   return liveCalls(core).get(callId)?.record;
 }
@@ -200,19 +200,19 @@ function findLiveCall(core: Core, userId: string) {
   );
 }
 
-/** Why the callee cannot be called now. */
+/** Returns the reason why the callee cannot be called now, or null. */
 function findObstacle(core: Core, record: CallRecord, spaceId: string) {
   const { callerId, calleeId } = record;
   const isWelcome =
     isAllowed(core, 'calls', calleeId, callerId, spaceId) && !hasBlocked(core, callerId, calleeId);
   if (!isWelcome) return 'UNREACHABLE';
   if (findLiveCall(core, calleeId)) return 'BUSY';
-  // Who is just renewing his connection is told as soon as it is there.
+  // A user who is just reconnecting is notified once they are back.
   const isThere = devicesToRing(core, record).size > 0 || onlineUserIds(core).has(calleeId);
   return isThere ? null : 'UNREACHABLE';
 }
 
-/** Those of the callee that are on the line and show the chat. */
+/** Returns the callee's connected devices that show the chat. */
 function devicesToRing(core: Core, { calleeId, conversationId }: CallRecord) {
   const devices = new Set<string>();
   for (const { userId, deviceId } of core.events.connections) {
@@ -222,7 +222,7 @@ function devicesToRing(core: Core, { calleeId, conversationId }: CallRecord) {
   return devices;
 }
 
-/** While it rings, every device of the callee has a say in it. */
+/** While it rings, every device of the callee may control the call. */
 function findOwnCall(core: Core, { userId, deviceId }: Connection, payload: Fields) {
   const call = liveCalls(core).get(readCallId(payload));
   const isOwn =
@@ -245,7 +245,7 @@ function relay(event: string, read: (payload: Fields) => object): ClientEvents[s
   };
 }
 
-/** Also to a device that comes back in a moment. */
+/** Sends the event now, or when the device reconnects shortly. */
 function tell(core: Core, deviceId: string, event: string, payload: object) {
   if (isConnected(core, deviceId)) {
     core.events.sendToDevice(deviceId, event, payload);
@@ -275,14 +275,14 @@ function ring(core: Core, call: LiveCall, deviceId: string) {
   rung.add(deviceId);
 }
 
-/** In every tab but the one that ends it, and on devices that have rung and are off the line for a moment. */
+/** Notifies the callee's tabs, except `by`, and devices that rang but are disconnected now. */
 function stopRinging(core: Core, { record, rung }: LiveCall, reason: CallEndReason, by?: Connection) {
   const payload = { callId: record.id, reason };
   core.events.sendToAccount(record.calleeId, 'call.ended', payload, { exceptConnection: by });
   for (const deviceId of rung) if (!isConnected(core, deviceId)) tell(core, deviceId, 'call.ended', payload);
 }
 
-/** Whether one of its devices has been away for too long. */
+/** Whether one of the call's devices was signed out or has been disconnected for too long. */
 function isLeft(core: Core, { callerDeviceId, calleeDeviceId, awaySince }: LiveCall, now: number) {
   for (const deviceId of [callerDeviceId, calleeDeviceId]) {
     if (!deviceId) continue;
@@ -293,7 +293,7 @@ function isLeft(core: Core, { callerDeviceId, calleeDeviceId, awaySince }: LiveC
   return [...awaySince.values()].some((since) => since + AWAY_MS <= now);
 }
 
-/** Whoever ends it knows; time tells both. */
+/** Ends a call. The side that ended it is not notified; after a timeout both are. */
 function end(core: Core, call: LiveCall, reason: CallEndReason, by?: Connection) {
   const { record, connectedAt, callerDeviceId, calleeDeviceId } = call;
   const callId = record.id;

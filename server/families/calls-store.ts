@@ -1,4 +1,4 @@
-/** Calls that are over: what both people have in their logs, and the notice in their chat. */
+/** Past calls: the entries in both users' logs, and the notice in their chat. */
 import { callOutcomeFromEndReason } from '../../src/model/calls.ts';
 import type { CallEndReason, CallRecord } from '../../src/model/types/calls';
 import type { Core } from '../core/core.ts';
@@ -42,7 +42,7 @@ export function findCall(core: Core, id: string) {
   return core.db.one<StoredCall>('SELECT * FROM calls WHERE id = ?', id);
 }
 
-/** Newest first, without those in spaces that the device hides. */
+/** Returns calls, newest first, without those in spaces that the device hides. */
 export function listCalls(
   core: Core,
   { userId, deviceId }: { userId: string; deviceId: string | null },
@@ -58,12 +58,12 @@ export function listCalls(
   );
 }
 
-/** One call, or all. The other person keeps his. */
+/** Deletes one call, or all, from the user's log. The other user keeps theirs. */
 export function forgetCalls(core: Core, userId: string, callId?: string) {
   core.db.run('DELETE FROM call_log WHERE userId = ? AND (? IS NULL OR callId = ?)', userId, callId, callId);
 }
 
-/** `isSecret`: the callee must not learn of it, nor find a new chat because of it. */
+/** `isSecret`: the callee must not learn of the call, nor see a new chat because of it. */
 export function recordCall(core: Core, call: StoredCall, { isSecret = false } = {}) {
   const { id, conversationId, callerId, calleeId, media, endReason, durationSeconds } = call;
   core.db.transaction(() => {

@@ -34,7 +34,7 @@ async function talk() {
   return callId;
 }
 
-/** What both find afterwards: in their logs, and in the chat. */
+/** Returns how the calls ended according to both logs and the chat. */
 async function outcomes() {
   const [annas, boriss] = await Promise.all([anna, boris].map((person) => ask(person, 'GET /calls')));
   const { messages } = await ask(anna, `GET /conversations/${conversationId}/messages?limit=20`);
@@ -46,7 +46,7 @@ async function outcomes() {
   return { caller: reasons(annas), callee: reasons(boriss), notices };
 }
 
-test('a call from the first ring to its place in both logs and in the chat', async () => {
+test('a call goes from the first ring to an entry in both logs and in the chat', async () => {
   const { callId, answer } = await invite(annasLine);
   expect(answer).toMatchObject({
     ok: true,
@@ -87,7 +87,7 @@ test('a call from the first ring to its place in both logs and in the chat', asy
   expect(await outcomes()).toEqual({ caller: ['HANGUP'], callee: ['HANGUP'], notices: ['COMPLETED'] });
 });
 
-test('who invites or accepts is answered before he hears anything else of the call', async () => {
+test('the response to an invite or accept precedes all other events of the call', async () => {
   const order: string[] = [];
   const note = (event: string) => event.startsWith('call.') && order.push(event);
   annasLine.onAny(note);
@@ -121,7 +121,7 @@ test.each([
   expect(await outcomes()).toEqual({ caller: [reason], callee: [reason], notices: [reason] });
 });
 
-test('answered in one tab, the others stop ringing, and none of them can answer any more', async () => {
+test('when a call is answered in one tab, the others stop ringing and can no longer answer', async () => {
   const otherTab = await boris.connect();
   const told: string[] = [];
   otherTab.on('call.ended', ({ reason }) => told.push(`other ${reason}`));
@@ -132,7 +132,7 @@ test('answered in one tab, the others stop ringing, and none of them can answer 
   expect(told).toEqual(['other ANSWERED_ELSEWHERE']);
 });
 
-test('who is talking is busy and hears nothing of it; two who call each other get one call', async () => {
+test('a user in a call is busy and not disturbed by new calls, and two users who call each other get one call', async () => {
   const eva = await signIn(server);
   const chatId = await openChat(eva, boris);
   const evasLine = await eva.connect();
@@ -145,18 +145,18 @@ test('who is talking is busy and hears nothing of it; two who call each other ge
   await boris.event('call.incoming');
   expect((await invite(evasLine, chatId)).answer).toMatchObject({ ok: false, error: 'BUSY' });
   expect(boris.received.filter(({ event }) => event === 'call.incoming')).toEqual([]);
-  // A known id, also that of a past call, would mix up two calls.
+  // Reusing an id, even that of a past call, would mix up two calls.
   annasLine.emit('call.cancel', { callId });
   await boris.event('call.ended');
   expect((await invite(annasLine, conversationId, callId)).answer).toMatchObject({ ok: false });
 
-  // Who is asked for the microphone while somebody rings does not see that call.
+  // A user who is being asked for the microphone does not see an incoming call.
   const second = await invite(evasLine, chatId);
   expect((await invite(borisLine)).answer.ok).toBe(true);
   expect(await eva.event('call.ended')).toEqual({ callId: second.callId, reason: 'BUSY' });
 });
 
-test('only people who may call get through, and only devices of a call have a say in it', async () => {
+test('only users who are allowed to call get through, and only devices of a call can control it', async () => {
   const eva = await signIn(server);
   const evasLine = await eva.connect();
   const { answer } = await invite(evasLine);
@@ -187,7 +187,7 @@ test('only people who may call get through, and only devices of a call have a sa
   });
 });
 
-test('who is in a call is told which one when it is on the same device', async () => {
+test('a user in a call gets its id when calling again, but only on the same device', async () => {
   const callId = await talk();
   const refused = { ok: false, error: 'IN_CALL' };
   expect((await invite(annasLine)).answer).toEqual({ ...refused, existingCallId: callId });
@@ -195,7 +195,7 @@ test('who is in a call is told which one when it is on the same device', async (
   expect((await invite(await phone.connect())).answer).toEqual(refused);
 });
 
-test('a device that renews its line misses nothing, and one that comes late still rings', async () => {
+test('a device that reconnects misses nothing, and one that connects late still rings', async () => {
   const callId = await talk();
   boris.disconnect();
   await expect.poll(() => server.core.events.connections.size).toBe(1);
@@ -211,7 +211,7 @@ test('a device that renews its line misses nothing, and one that comes late stil
   await expect.poll(() => server.core.events.connections.size).toBe(1);
   for (const { received } of [anna, boris]) received.length = 0;
   const { callId: next } = await invite(annasLine);
-  const rings = () => anna.received.filter(({ event }) => event === 'call.ringing'); // the list of chats may still change
+  const rings = () => anna.received.filter(({ event }) => event === 'call.ringing'); // events of the chat list may still arrive
   expect(rings()).toEqual([]);
   for (const _line of [1, 2]) {
     await boris.connect();
@@ -220,14 +220,14 @@ test('a device that renews its line misses nothing, and one that comes late stil
   expect(rings()).toHaveLength(1);
 });
 
-test('a call of a device that is signed out elsewhere ends at once', async () => {
+test('a call ends immediately when its device is signed out from another one', async () => {
   await talk();
   const phone = await signIn(server, anna);
   await ask(phone, `DELETE /devices/${anna.deviceId}`);
   await boris.event('call.ended');
 });
 
-test('a device that loses its line while it rings hears afterwards that the call is over', async () => {
+test('a device that loses its connection while ringing is notified later that the call is over', async () => {
   const { callId } = await invite(annasLine);
   boris.disconnect();
   await expect.poll(() => server.core.events.connections.size).toBe(1);
@@ -236,7 +236,7 @@ test('a device that loses its line while it rings hears afterwards that the call
   expect(await boris.event('call.ended')).toEqual({ callId, reason: 'CANCELLED' });
 });
 
-test('the log has pages, and who deletes a call deletes only his own entry', async () => {
+test("the call log is paginated, and deleting a call removes only the user's own entry", async () => {
   const callIds: string[] = [];
   for (let count = 0; count < 3; count += 1) {
     const { callId } = await invite(annasLine);
@@ -256,7 +256,7 @@ test('the log has pages, and who deletes a call deletes only his own entry', asy
   expect(idsOf(await ask(boris, 'GET /calls'))).toEqual(callIds);
 });
 
-test('a dialled number leads to the chat of its owner, or is busy', async () => {
+test('a dialled number leads to the chat with its owner, or is busy', async () => {
   const lena = await signIn(server, await server.createAccount({ phone: '79121234567' }));
   const dial = (phone: string) => ask(anna, 'POST /calls/dial-by-phone', { phone });
   const found = await dial('+7 (912) 123-45-67');

@@ -1,4 +1,4 @@
-/** Past calls, and whose number somebody dials. How calls begin and end stands in calls-signalling.ts. */
+/** Past calls, and dialling by phone number. calls-signalling.ts handles calls in progress. */
 
 import type { DialByPhoneResult } from '../../src/model/types/calls';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
@@ -50,7 +50,7 @@ export const callRoutes = defineRoutes((api) => {
   api.post('/calls/dial-by-phone', ({ core, account, body }) => dial(core, account, text(body, 'phone')));
 });
 
-/** Who cannot be found, or not be written to, looks like a number that is busy. */
+/** Users who cannot be found or messaged look like a busy number. */
 function dial(core: Core, account: Account, phone: string): DialByPhoneResult {
   const peer = matchPhones(core, account, [phone])[0]?.profile;
   const isOpen =

@@ -1,4 +1,4 @@
-/** Chats as lists and screens get them. */
+/** Chats in the form that lists and screens receive. */
 
 import type { ConversationDetail, ConversationMember } from '../../src/model/types/chats';
 import type { UserSummary } from '../../src/model/types/people';
@@ -78,7 +78,7 @@ function describeChats(core: Core, userId: string, seats: Seat[]): ConversationD
   });
 }
 
-/** With the members, as a screen needs it. */
+/** Includes the members, which the chat screen needs. */
 export function describeChat(core: Core, seat: Seat): ConversationDetail {
   const [detail] = describeChats(core, seat.userId, [seat]);
   return isGroup(seat.chat) ? { ...detail!, members: listMembers(core, seat) } : detail!;
@@ -148,7 +148,7 @@ export function hasUnseenReaction(core: Core, userId: string, conversationId: st
   );
 }
 
-/** Readers of a channel see its owner, its administrators and themselves. */
+/** Readers of a channel see only its owner, its administrators and themselves. */
 export function listMembers(core: Core, seat: Seat): ConversationMember[] {
   const isRestricted = seat.chat.kind === 'channel' && seat.role === 'MEMBER';
   const members = core.db.all<Member>(

@@ -1,8 +1,8 @@
 /**
- * Chats and the people in them: looking them up, and the inbox revisions that tell devices what changed. Who may
- * do what there stands in seats.ts.
+ * Chats and their members: lookups, and the inbox revisions that tell devices what changed. Permissions are
+ * in seats.ts.
  *
- *   raiseInbox(core, chat);   // its list state changed for all members
+ *   raiseInbox(core, chat);   // its list entry changed for all members
  */
 
 import { randomUUID } from 'node:crypto';
@@ -88,7 +88,7 @@ export function isGroup(chat: Pick<Chat, 'kind'>) {
   return chat.kind === 'group' || chat.kind === 'channel';
 }
 
-/** The other person of a direct chat. */
+/** Returns the other user of a direct chat. */
 export function partnerOf(chat: Pick<Chat, 'createdBy' | 'partnerId'>, userId: string) {
   return chat.createdBy === userId ? chat.partnerId : chat.createdBy;
 }
@@ -102,7 +102,7 @@ export function memberIds(core: Core, conversationId: string) {
     .map(({ userId }) => userId);
 }
 
-/** Readers of the same channel do not know each other. */
+/** Excludes channels, whose readers do not know each other. */
 export function chatPartnerIds(core: Core, userId: string) {
   return core.db
     .all<{ userId: string }>(
@@ -116,13 +116,13 @@ export function chatPartnerIds(core: Core, userId: string) {
     .map((other) => other.userId);
 }
 
-/** The people whom the person has as contacts or shares a chat with. */
+/** Returns the user's contacts and everyone they share a chat with. */
 export function acquaintances(core: Core, userId: string) {
   const contacts = core.db.all<{ userId: string }>('SELECT userId FROM contacts WHERE ownerId = ?', userId);
   return new Set([...contacts.map((contact) => contact.userId), ...chatPartnerIds(core, userId)]);
 }
 
-/** Members who have a device on the line. Events for the others would go nowhere. */
+/** Returns members with a connected device. Events for others would go nowhere. */
 export function connectedMembers(core: Core, conversationId: string) {
   const connected = new Set([...core.events.connections].map(({ userId }) => userId));
   return core.db.all<Member>(
@@ -135,7 +135,7 @@ export function connectedMembers(core: Core, conversationId: string) {
 
 // Inbox revisions
 
-/** The chat's list state changed: for one person, or for all members. Comments and feeds are in no list. */
+/** Marks the chat's list entry as changed, for one user or all members. Threads and feeds have none. */
 export function raiseInbox(core: Core, chat: Pick<Chat, 'id' | 'kind'>, userId?: string) {
   if (chat.kind === 'thread' || chat.kind === 'feed') return;
   const [who, values] = userId ? ['userId = ?', [chat.id, userId]] : ['leftAt IS NULL', [chat.id]];
@@ -161,17 +161,17 @@ export function inboxRevision(core: Core, userId: string) {
   );
 }
 
-// Spaces that are hidden on a device
+// Spaces hidden on a device
 
-/** Devices that were given the code word; they forget it when the app starts anew. */
+/** Devices on which the code word was entered. They forget it when the app restarts. */
 export const revealedDevices = perServer(() => new Set<string>());
 
-/** The device whose hidden spaces are left out now; '' when everything is shown. */
+/** Returns the device whose hidden spaces must be left out, or '' when everything is shown. */
 export function hidingDevice(core: Core, deviceId: string | null) {
   return deviceId && !revealedDevices(core).has(deviceId) ? deviceId : '';
 }
 
-// Chats that exist once: a pair's direct chat in each space, everybody's saved messages, notices and own posts
+// Chats that exist once: a pair's direct chat per space, and a user's saved messages, notices and posts
 
 type SoleKind = 'direct' | 'saved' | 'notices' | 'feed';
 
@@ -179,7 +179,7 @@ function soleKeyOf(kind: SoleKind, spaceId: string, userIds: string[]) {
   return [kind, spaceId, ...userIds.toSorted()].join(':');
 }
 
-/** Made on first use. The other person of a new direct chat sees it with the first message. */
+/** Creates the chat on first use. The other user of a new direct chat sees it with the first message. */
 export function openSoleChat(
   core: Core,
   kind: SoleKind,
@@ -226,8 +226,8 @@ export function createChat(core: Core, fields: Pick<Chat, 'kind' | 'spaceId' | '
 }
 
 /**
- * Puts a person into a chat, also one who had left it. Rights, limits, notices and revisions are the
- * caller's matter. What was written before never counts as unread.
+ * Adds a user to a chat, even one who had left it. Permissions, limits, notices and revisions are up to the
+ * caller. Earlier messages never count as unread.
  */
 export function seatMember(
   core: Core,
@@ -257,7 +257,7 @@ export function seatMember(
   countMembers(core, chat.id);
 }
 
-/** A bot begins with what it asks for: without a list it would have every right. */
+/** A bot starts with the rights it requests; without a list it would have them all. */
 function firstBotRights(core: Core, { kind }: Chat, userId: string) {
   const wishes = readBotWishes(core, userId);
   return wishes && (kind === 'group' || kind === 'channel') ? JSON.stringify(wishes[kind]) : null;

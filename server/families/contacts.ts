@@ -1,4 +1,4 @@
-/** Contacts, the phone book's copy, blocks and reports. Only the owner sees any of it. */
+/** Contacts, the copy of the phone book, blocks and reports. Only the owner can see them. */
 import { randomUUID } from 'node:crypto';
 import type { Contact } from '../../src/model/types/people';
 import { findAccount } from '../core/accounts.ts';
@@ -133,11 +133,11 @@ export const contactRoutes = defineRoutes((api) => {
   });
 });
 
-/** false: it waits for the guardians of a child. */
+/** Returns false if the contact first needs approval by a child's guardians. */
 export function addContact(core: Core, ownerId: string, userId: string, isImported: boolean) {
   const isKnown = core.db.one('SELECT 1 FROM contacts WHERE ownerId = ? AND userId = ?', ownerId, userId);
   if (!isKnown && askAboutContact(core, ownerId, userId, isImported)) return false;
-  // Adding by hand what the phone book had brought makes it an ordinary contact.
+  // Adding an imported contact by hand makes it a regular one.
   changeWitnesses(core, ownerId, () =>
     core.db.run(
       `INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, ?)
@@ -151,10 +151,10 @@ export function addContact(core: Core, ownerId: string, userId: string, isImport
   return true;
 }
 
-/** His devices ask for the lists again. */
+/** Makes the owner's devices reload the lists. */
 const tellOwner = (core: Core, ownerId: string) => core.events.sendToAccount(ownerId, 'contacts.changed', {});
 
-/** In the order in which devices keep them, so that nothing moves when the answer comes. */
+/** Returns contacts in the order devices keep them, so that nothing moves when the response arrives. */
 function listContacts(core: Core, ownerId: string): Contact[] {
   const rows = core.db.all<SealedFields & { userId: string }>(
     `SELECT userId, aliasCiphertext, aliasVersion, noteCiphertext, noteVersion, photoCiphertext, photoVersion

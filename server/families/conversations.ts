@@ -1,4 +1,4 @@
-/** Chat lists, single chats, each person's preferences, clearing, pins, seen reactions. */
+/** Chat lists, single chats, per-user preferences, clearing, pins, seen reactions. */
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Account } from '../core/accounts.ts';
 import { findAccount } from '../core/accounts.ts';
@@ -17,7 +17,7 @@ import { type Preferences, readMute, readSchedule } from './preferences.ts';
 import { checkLeads, enterChat } from './seats.ts';
 
 const YEAR_SECONDS = 366 * 86_400;
-/** Every list of chats tells all of them. */
+/** Every chat list includes them all. */
 const MAX_PINS = 200;
 const FLAGS = ['archived', 'pinned', 'hidden', 'secret'];
 
@@ -51,7 +51,7 @@ export const conversationRoutes = defineRoutes((api) => {
     const partner = findAccount(core, userId);
     if (!partner) throw fail(404, 'no such person');
     if (partner.isBot) checkBotAccess(core, partner.id, wantedSpaceId);
-    // In a space that he is not in the other person would never find the chat.
+    // The other user would never find a chat in a space they are not in.
     const isThere = partner.isBot || spaceRole(core, wantedSpaceId, partner.id);
     const spaceId = isThere ? wantedSpaceId : LEGACY_SPACE_ID;
     checkMayBegin(core, account.id, partner.id, spaceId);
@@ -93,7 +93,7 @@ export const conversationRoutes = defineRoutes((api) => {
     const { chat } = enterChat(core, params.id, account.id);
     core.db.transaction(() => {
       clearFor(core, chat, account.id);
-      // Threads with a bot are nobody else's, and their names tell what was said.
+      // Threads with a bot belong to this user alone, and their names reveal what was said.
       core.db.run('DELETE FROM bot_threads WHERE conversationId = ?', chat.id);
     });
     const payload = { conversationId: chat.id };
@@ -105,7 +105,7 @@ export const conversationRoutes = defineRoutes((api) => {
     const { chat } = seat;
     const partner = findAccount(core, partnerOf(chat, account.id) ?? '');
     if (chat.kind !== 'direct' || partner?.isBot) throw fail(403, 'only in chats of two people');
-    checkMayAct(core, seat); // the other one would lose his own messages, too
+    checkMayAct(core, seat); // the other user would lose their own messages too
     const people = [chat.createdBy!, chat.partnerId!];
     core.db.transaction(() => {
       for (const userId of people) {
@@ -211,7 +211,7 @@ function readPreferences(body: Fields): Preferences {
   return changes;
 }
 
-/** The names of the changes are columns; they come from the readers above, never from the request. */
+/** The keys of `changes` are column names. They come from the readers above, never from the request. */
 function setPreferences(core: Core, chat: Chat, userId: string, changes: Preferences) {
   const names = Object.keys(changes);
   if (names.length === 0) return;

@@ -27,17 +27,17 @@ export interface Device {
 
 const DAY_SECONDS = 86_400;
 const MAX_PREKEYS = 200;
-/** Every new key of a chat is sealed for each device of its members, and each device that goes makes one necessary. */
+/** Every new chat key is encrypted for each member device, and every removed device requires a new key. */
 const MAX_DEVICES = 20;
 const MAX_REGISTRATIONS_AN_HOUR = 200;
-/** In front of a raw Ed25519 public key, so that Node can read it. */
+/** DER prefix for a raw Ed25519 public key, so that Node can read it. */
 const ED25519_PREFIX = Buffer.from('302a300506032b6570032100', 'hex');
 
 export const deviceRoutes = defineRoutes((api) => {
   api.post('/devices/register', ({ core, account, body, sessionId, deviceId }) => {
     const keys = readKeys(body);
     const present = deviceId && core.db.one<Device>('SELECT * FROM devices WHERE id = ?', deviceId);
-    // A second browser tab registers too.
+    // A second browser tab registers the same device.
     if (present && present.identityPublicKey === keys.identityPublicKey)
       return { device: { id: present.id } };
     limitPerHour(core, `devices ${account.id}`, MAX_REGISTRATIONS_AN_HOUR);
@@ -70,7 +70,7 @@ export const deviceRoutes = defineRoutes((api) => {
     for (const chatId of core.directory.chatIdsOf(account.id)) askForKey(core, chatId, id);
     const isFirst = !core.db.one('SELECT 1 FROM devices WHERE userId = ? AND id <> ?', account.id, id);
     if (!isFirst) {
-      // As the person's list of devices calls it.
+      // The name shown in the user's device list.
       const name = optionalText(body, 'model', { max: 200 }) || text(body, 'name', { max: 200 });
       const message = `Вход с нового устройства: ${name}`;
       core.directory.sendNotice(account.id, { type: 'DEVICE_REGISTERED', message });
@@ -161,7 +161,7 @@ export const deviceRoutes = defineRoutes((api) => {
     if (others.length > 0) checkMayEndOthers(core, ownDevice(core, account.id, deviceId));
     core.db.transaction(() => {
       for (const device of others) removeDevice(core, device);
-      // Somebody may have signed in without ever registering a device.
+      // Some sessions may never have registered a device.
       const rest = core.db.all<{ id: string }>(
         'SELECT id FROM sessions WHERE userId = ? AND deviceId IS NULL AND endedAt IS NULL',
         account.id,
@@ -198,7 +198,7 @@ export const deviceRoutes = defineRoutes((api) => {
   });
 });
 
-/** 404 for a device of somebody else too. */
+/** Throws 404 for another user's device too. */
 export function ownDevice(core: Core, userId: string, deviceId: string) {
   const device = core.db.one<Device>('SELECT * FROM devices WHERE id = ? AND userId = ?', deviceId, userId);
   if (!device) throw fail(404, 'no such device');
@@ -212,12 +212,12 @@ export function removeDevice(core: Core, device: Device, { keepSessionId }: { ke
     keepSessionId ?? '',
   );
   endSessions(core, sessions, 'device');
-  // Prekeys, envelopes and push tokens go with the device.
+  // Also deletes its prekeys, envelopes and push tokens.
   core.db.run('DELETE FROM devices WHERE id = ?', device.id);
   deviceLeft(core, device.userId);
 }
 
-/** Those without a session first, then those too new to end others, then those not seen for the longest time. */
+/** Returns surplus devices: without a session first, then too new to end others, then least recently seen. */
 function surplusDevices(core: Core, userId: string, newDeviceId: string) {
   const lockedSince = core.clock.now() - core.switches.revokeLockDays * DAY_SECONDS * 1000;
   return core.db.all<Device>(
@@ -232,7 +232,7 @@ function surplusDevices(core: Core, userId: string, newDeviceId: string) {
   );
 }
 
-/** A thief's fresh sign-in must not throw out the owner. */
+/** A thief who has just signed in must not be able to remove the owner's devices. */
 function checkMayEndOthers(core: Core, device: Device | undefined) {
   const lockSeconds = core.switches.revokeLockDays * DAY_SECONDS;
   const ageSeconds = device ? (core.clock.now() - Date.parse(device.createdAt)) / 1000 : 0;
@@ -270,7 +270,7 @@ function readKeys(body: Fields) {
   return keys;
 }
 
-/** Standard base64 with padding, of exactly so many bytes. */
+/** Reads a key of exactly `length` bytes in standard base64 with padding. */
 function readKey(fields: Fields, name: string, length: number) {
   const key = text(fields, name, { max: 200 });
   const bytes = Buffer.from(key, 'base64');

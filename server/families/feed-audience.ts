@@ -1,28 +1,28 @@
 /**
- * Who sees what people post to their feeds: the author's contacts and the members of the spaces that he named,
- * unless one of the two has blocked the other or parental control keeps them apart.
+ * Who sees feed posts: the author's contacts and the members of the spaces they chose, unless one of the two
+ * has blocked the other or parental control keeps them apart.
  */
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { mayReach } from './parental-rules.ts';
 import { hasBlocked } from './people-summaries.ts';
 
-/** What decides of a message. */
+/** The fields of a message that determine its audience. */
 export interface Post {
   conversationId: string;
   sequence: number;
   senderId: string | null;
   feedToContacts: 0 | 1 | null;
-  /** JSON list; null for whatever is no post. */
+  /** JSON array; null if the message is not a post. */
   feedSpaceIds: string | null;
 }
 
-/** With a device, only if the post comes by a space that is not hidden there. */
+/** With `deviceId`, ignores spaces that are hidden on that device. */
 export function showsPost(core: Core, post: Post, userId: string, deviceId?: string | null) {
   return spacesTo(core, post, userId).some((id) => !deviceId || !core.directory.isHiddenOn(deviceId, id));
 }
 
-/** By which spaces the post comes to the person. Contacts have it by the global one. */
+/** Returns the spaces through which the user sees the post. Contacts see it through the global one. */
 function spacesTo(core: Core, { senderId, feedToContacts, feedSpaceIds }: Post, userId: string) {
   if (!senderId || !feedSpaceIds) return [];
   if (senderId === userId) {
@@ -47,7 +47,7 @@ function spacesTo(core: Core, { senderId, feedToContacts, feedSpaceIds }: Post, 
     .filter((spaceId) => mayReach(core, 'messages', senderId, userId, spaceId));
 }
 
-/** Devices on the line that show the post, its author's own included. */
+/** Returns the connected devices that show the post, including its author's. */
 export function devicesShowing(core: Core, post: Post) {
   return [...core.events.connections]
     .filter(({ userId, deviceId }) => deviceId && showsPost(core, post, userId, deviceId))

@@ -1,4 +1,4 @@
-/** What a person's feed holds, and the chats from which it comes. */
+/** The entries of a user's feed, and the chats they come from. */
 
 import type { FeedPage, FeedSource } from '../../src/model/types/feed';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
@@ -9,7 +9,7 @@ import { type Post, showsPost } from './feed-audience.ts';
 import { describeMessage, findFitting, readListed } from './messages-envelopes.ts';
 import { summarizePeople } from './people-summaries.ts';
 
-/** The chats of which something comes into their members' feeds, and what. */
+/** Which chats contribute to their members' feeds, and which of their messages. */
 const SHARES = [
   ["chat.kind = 'channel'", "contentKind = 'STANDARD'"],
   ["chat.kind = 'notices'", 'TRUE'],
@@ -27,7 +27,7 @@ interface FeedReader {
 }
 
 interface Wanted {
-  /** Without it come the entries of all spaces. */
+  /** All spaces if omitted. */
   spaceId?: string;
   before: number;
   limit: number;
@@ -93,7 +93,7 @@ function readShared(
   );
 }
 
-/** The database leaves out most of what is for others; `showsPost` knows the rest. */
+/** The query excludes most posts meant for others; `showsPost` decides on the rest. */
 function readPosts(
   core: Core,
   { userId, deviceId, mutedIds }: FeedReader,
@@ -126,7 +126,7 @@ function readPosts(
   }
 }
 
-/** Those of the chats from which something may come to the person, on this device. */
+/** Returns those of the chats that may contribute to the user's feed on this device. */
 export function findSources(
   core: Core,
   { userId, deviceId }: Pick<FeedReader, 'userId' | 'deviceId'>,
@@ -143,7 +143,7 @@ export function findSources(
   );
 }
 
-/** With the people that they need: owners, bots, and whom else the caller names. */
+/** Includes the users they refer to: owners, bots, and any others the caller names. */
 export function describeSources(core: Core, userId: string, chats: Chat[], otherIds: (string | null)[] = []) {
   const conversations = chats.map((chat) => describeSource(core, userId, chat));
   const userIds = [

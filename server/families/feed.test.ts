@@ -46,10 +46,10 @@ async function openSpace(owner: ApiUser, members: ApiUser[]): Promise<string> {
   return id;
 }
 
-test('a post reaches the author’s contacts and the spaces that he names, and nobody else', async () => {
+test('a post reaches the author’s contacts and the spaces they chose, and no one else', async () => {
   const [anna, friend, colleague, stranger] = await signInAll(4);
   await ask(anna, `POST /contacts/${friend.id}`);
-  await ask(stranger, `POST /contacts/${anna.id}`); // that he has her is not enough
+  await ask(stranger, `POST /contacts/${anna.id}`); // having the author as a contact is not enough
   const spaceId = await openSpace(anna, [colleague]);
   const foreignSpaceId = await openSpace(stranger, []);
   for (const user of [anna, friend, colleague, stranger]) await user.connect();
@@ -96,7 +96,7 @@ test('a post reaches the author’s contacts and the spaces that he names, and n
   }
 });
 
-test('two people of whom one has blocked the other read none of each other’s posts', async () => {
+test('two users do not see each other’s posts if one has blocked the other', async () => {
   const [anna, boris] = await signInAll(2);
   await ask(anna, `POST /contacts/${boris.id}`);
   await ask(boris, `POST /contacts/${anna.id}`);
@@ -110,7 +110,7 @@ test('two people of whom one has blocked the other read none of each other’s p
   expect([await textsFor(anna), await textsFor(boris)]).toEqual([['от Анны'], ['от Бориса']]);
 });
 
-test('whoever reads one post has a right to it and to nothing beside it', async () => {
+test('access to one post does not extend to anything else in that feed', async () => {
   const [anna, friend, colleague] = await signInAll(3);
   await ask(anna, `POST /contacts/${friend.id}`);
   const spaceId = await openSpace(anna, [colleague]);
@@ -164,17 +164,17 @@ test('whoever reads one post has a right to it and to nothing beside it', async 
   const about = { conversationId: feedId, messageId: seen.id };
   for (const user of [anna, friend]) {
     expect(await user.event('message.reaction_changed')).toMatchObject({ ...about, userId: friend.id });
-    await user.event('message.discussion_changed'); // opened
+    await user.event('message.discussion_changed'); // the comments were opened
     expect(await user.event('message.discussion_changed')).toMatchObject({ ...about, commentCount: 1 });
     expect(await user.event('message.edited')).toMatchObject({ ...about, ciphertext: 'y' });
   }
-  // The new text no longer has the file.
+  // The edited text no longer contains the file.
   expect(await statusOf(friend, [`GET /attachments/${seen.attachmentId}/download-url`])).toBe(404);
   expect((await ask(friend, 'GET /feed')).messages).toMatchObject([
     { id: seen.id, discussionCommentCount: 1, reactions: [{ emoji: '👍' }, { emoji: '✅' }] },
   ]);
 
-  // No contact any more: the comments that he has taken part in are closed to him, too.
+  // No longer a contact: comments the friend took part in are inaccessible too.
   await ask(anna, `DELETE /contacts/${friend.id}`);
   friend.received.length = 0;
   await say(anna, thread, 'ещё');
@@ -185,7 +185,7 @@ test('whoever reads one post has a right to it and to nothing beside it', async 
   expect(friend.received.map(({ event }) => event)).toEqual([]);
 });
 
-test('the feed merges all sources page by page, without what is muted, blocked or hidden', async () => {
+test('the feed merges all sources page by page, without muted, blocked or hidden ones', async () => {
   const [anna, boris] = await signInAll(2);
   await ask(boris, `POST /contacts/${anna.id}`);
   const bot = await server.people.create({ username: 'feed_bot', bot: {} });
@@ -250,7 +250,7 @@ test('the feed merges all sources page by page, without what is muted, blocked o
   await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [channel] });
   server.core.db.run(hide, anna.deviceId, spaceId);
   expect(await kindsNow()).toEqual(['bot', 'group', 'contacts']);
-  // The device knows nothing of the muted channel there, and leaves it muted.
+  // The device does not know about the muted channel there, and leaves it muted.
   expect((await ask(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([]);
   await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [] });
   await anna.connect();
@@ -264,7 +264,7 @@ test('the feed merges all sources page by page, without what is muted, blocked o
   expect(await kindsNow()).toEqual(['bot', 'system']);
 });
 
-test('posts go between a child and those whom its guardians let it write to', async () => {
+test('a child exchanges posts only with those its guardians let it write to', async () => {
   const [mother, fan, idol] = await signInAll(3);
   const child = await signIn(server, await server.createAccount({ birthday: '2016-03-11' }));
   const contacts: [ApiUser, ApiUser][] = [

@@ -1,4 +1,4 @@
-/** The feed: people's own posts, and what their channels, bots, notices and groups put into it. */
+/** The feed: users' own posts, and what channels, bots, notices and groups contribute. */
 
 import type { FeedPreferences } from '../../src/model/types/feed';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
@@ -54,7 +54,7 @@ export const feedRoutes = defineRoutes((api) => {
       body.mutedConversationIds === undefined
         ? before
         : listed(texts(body, 'mutedConversationIds', MAX_MUTED));
-    // What this device does not list, such as chats of hidden spaces, stays muted.
+    // Chats that this device does not list, such as those of hidden spaces, stay muted.
     const unlisted = stored.mutedConversationIds.filter((id) => !before.includes(id));
     core.db.run(
       'INSERT OR REPLACE INTO feed_preferences (userId, hiddenKinds, mutedConversationIds) VALUES (?, ?, ?)',
@@ -92,7 +92,7 @@ function readPreferences(core: Core, userId: string): FeedPreferences {
   };
 }
 
-/** Puts a group's message into the feeds of those who can read it, or takes it out. */
+/** Adds a group's message to the feeds of everyone who can read it, or removes it. */
 function setFeedTime(
   core: Core,
   params: { id: string; messageId: string },

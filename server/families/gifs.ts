@@ -1,6 +1,6 @@
 /**
- * Stands in for the GIF service and the service of moving emoji. GIFs have invented addresses on the GIF hosts;
- * whoever asks for one of those here gets a picture of our own, and nobody else's host is ever asked.
+ * Stands in for the GIF service and the animated emoji service. GIFs have made-up URLs on the GIF hosts;
+ * requests for them are answered here with our own images, and no external host is ever contacted.
  */
 import { createReadStream, readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -57,14 +57,14 @@ export const gifRoutes = defineRoutes((api) => {
   );
 });
 
-/** By the code points of the emoji. */
+/** By the emoji's code points. */
 const ANIMATIONS: Record<string, string | undefined> = {
   '2764_fe0f': 'stickers/heart.tgs',
   '2b50': 'stickers/star.tgs',
   '1f47b': 'stickers/ghost.tgs',
 };
 
-/** Every word must begin one of the GIF's. */
+/** Every word of the query must be the beginning of one of the GIF's words. */
 function find(all: Gif[], query = '') {
   const wanted = query.toLowerCase().split(/\s+/).filter(Boolean);
   return all.filter(({ title, words }) => {

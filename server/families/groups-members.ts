@@ -1,4 +1,4 @@
-/** Members of groups and channels, and the topics a group sorts its messages by. */
+/** Members of groups and channels, and the topics of groups. */
 import { randomUUID } from 'node:crypto';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
@@ -22,7 +22,7 @@ import { isAllowed } from './people-summaries.ts';
 import { enterChat, leads, type Seat } from './seats.ts';
 
 const MAX_TAG = 16;
-/** The list of chats asks for all topics of a group. */
+/** The chat list loads all topics of a group. */
 const MAX_TOPICS = 200;
 
 interface Topic {
@@ -154,7 +154,7 @@ export const memberRoutes = defineRoutes((api) => {
     return topicsChanged(core, seat, topic.id);
   });
 
-  // Its messages stay and belong to the general thread.
+  // The topic's messages are kept and belong to the general thread.
   api.delete('/conversations/:id/topics/:topicId', ({ core, account, params }) => {
     const seat = enterChat(core, params.id, account.id);
     core.db.run('DELETE FROM topics WHERE id = ?', enterTopic(core, seat, params.topicId).id);
@@ -178,7 +178,7 @@ function findTopic(core: Core, conversationId: string, topicId: string) {
   );
 }
 
-/** For its creator and those who lead the group. */
+/** Allows only the topic's creator and administrators who may manage topics. */
 function enterTopic(core: Core, seat: Seat, topicId: string) {
   const topic = findTopic(core, seat.chat.id, topicId);
   if (!topic) throw fail(404, 'no such topic');

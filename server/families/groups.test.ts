@@ -40,7 +40,7 @@ const entriesSince = async (user: ApiUser, since: string) =>
   (await user.call('GET', `/inbox/delta?since=${since}&include=last`)).body.conversations;
 const revisionOf = async (user: ApiUser) => (await user.call('GET', '/inbox/delta')).body.revision;
 
-test('who leads a group adds and removes people; who left is told and sees nothing more', async () => {
+test('only administrators add and remove members, and a removed member is notified and loses access', async () => {
   const chatId = await makeGroup();
   await post(boris, chatId, 'до Евы');
   const path = `/conversations/${chatId}/members`;
@@ -56,7 +56,7 @@ test('who leads a group adds and removes people; who left is told and sees nothi
       ['POST', path, { userId: eva.id }],
     ]),
   ).toEqual([200, 409]);
-  // Earlier history of a closed group is not for newcomers: the notice of her joining is the first she sees.
+  // History of a closed group is hidden from new members: Eva first sees the notice that she joined.
   const { messages } = (await eva.call('GET', `/conversations/${chatId}/messages`)).body;
   expect(messages).toMatchObject([{ contentKind: 'SYSTEM_NOTICE', prevSequence: null }]);
   expect((await chatOf(eva, chatId)).members).toHaveLength(3);
@@ -68,7 +68,7 @@ test('who leads a group adds and removes people; who left is told and sees nothi
   expect((await post(eva, chatId, 'ещё тут')).status).toBe(404);
   expect((await chatOf(anna, chatId)).groupStateVersion).toBeGreaterThan(groupStateVersion);
 
-  // The owner hands over to an administrator, or stays.
+  // The owner must hand over to an administrator before leaving.
   const leave = () => anna.call('DELETE', `${path}/${anna.id}`);
   expect((await leave()).status).toBe(400);
   await anna.call('PATCH', `${path}/${boris.id}/role`, { role: 'ADMIN' });
@@ -76,7 +76,7 @@ test('who leads a group adds and removes people; who left is told and sees nothi
   expect(await chatOf(boris, chatId)).toMatchObject({ myRole: 'OWNER', memberCount: 1 });
 });
 
-test('what was written in a closed group stays among its members when it is opened, unless they show it', async () => {
+test('messages of a closed group stay hidden from new members after it is opened, unless the history is made visible', async () => {
   const textsFor = async (settings: object) => {
     const chatId = await makeGroup();
     await post(boris, chatId, 'между нами');
@@ -89,7 +89,7 @@ test('what was written in a closed group stays among its members when it is open
   expect(await textsFor({ historyVisibleToNewMembers: true })).toEqual(['между нами']);
 });
 
-test('nobody hears what became of messages from before his time', async () => {
+test('members are not notified of changes to messages from before they joined', async () => {
   const chatId = await makeGroup();
   const path = `/conversations/${chatId}/messages`;
   const old = (await post(anna, chatId, 'до Евы')).body.message;
@@ -110,7 +110,7 @@ test('nobody hears what became of messages from before his time', async () => {
   expect(heard).not.toContain(old.id);
 });
 
-test('a bot that joins a group leads it by the rights that it asks for', async () => {
+test('a bot that joins a group gets the administrator rights it requested', async () => {
   const chatId = await makeGroup();
   const bot = await server.people.create({ bot: { group: ['pin_messages'] } });
   const { body } = await anna.call('POST', `/conversations/${chatId}/members`, { userId: bot.userId });
@@ -121,7 +121,7 @@ test('a bot that joins a group leads it by the rights that it asks for', async (
   });
 });
 
-test('a title is sealed for the next version; settings make no notice, a new name or picture does', async () => {
+test('a title is encrypted for the next version; a changed setting posts no notice, a new name or image does', async () => {
   const chatId = await makeGroup();
   const patch = (body: object) => anna.call('PATCH', `/conversations/${chatId}/metadata`, body);
   const title = (text: string) => ({ titleCiphertext: text, metadataCryptoFormat: 'STUB_V1' });
@@ -152,7 +152,7 @@ test('a title is sealed for the next version; settings make no notice, a new nam
   expect((await boris.call('DELETE', `/conversations/${chatId}`)).status).toBe(403);
 });
 
-test('a channel: one writes, the readers comment and do not see each other', async () => {
+test('in a channel one user posts, and the readers comment but do not see each other', async () => {
   const chatId = await makeGroup({ isChannel: true, channelUsername: 'news_of_bridges' });
   await anna.call('PATCH', `/conversations/${chatId}/metadata`, { isOpen: true, discussionsEnabled: true });
   expect((await eva.call('POST', `/conversations/${chatId}/join`)).body).toEqual({ status: 'joined' });
@@ -188,7 +188,7 @@ test('a channel: one writes, the readers comment and do not see each other', asy
   const lists = await Promise.all([boris, eva].map((user) => user.call('GET', '/conversations')));
   for (const { body } of lists) expect(body.conversations).toMatchObject([{ id: chatId, isChannel: true }]);
 
-  // Who leaves the channel has no part in its comments any more.
+  // Users who leave the channel lose access to its comments.
   await boris.connect();
   await boris.call('DELETE', `/conversations/${chatId}/members/${boris.id}`);
   await post(eva, threadId, 'где все?');
@@ -196,12 +196,12 @@ test('a channel: one writes, the readers comment and do not see each other', asy
   expect((await post(boris, threadId, 'и я')).status).toBe(404);
   expect(boris.received.map(({ event }) => event)).not.toContain('message.new');
 
-  // Below a deleted post nobody would find it.
+  // No one would find comments below a deleted post.
   await anna.call('DELETE', `/conversations/${chatId}/messages/${message.id}`);
   expect((await post(eva, threadId, 'поздно')).status).toBe(404);
 });
 
-test('public names belong to one channel or person, letter case ignored', async () => {
+test('a public name belongs to only one channel or user, ignoring case', async () => {
   const chatId = await makeGroup({ isChannel: true, channelUsername: 'Bridges' });
   const check = async (name: string, more = '') =>
     (await boris.call('GET', `/conversations/channel-username/check?username=${name}${more}`)).body;
@@ -220,7 +220,7 @@ test('public names belong to one channel or person, letter case ignored', async 
   expect(await check('bridges')).toEqual({ available: true });
 });
 
-test('an invite link leads in, or to the waiting room; a replaced one leads nowhere', async () => {
+test('an invite link lets users join or creates a join request, and a replaced link does not work', async () => {
   const chatId = await makeGroup();
   const link = `/conversations/${chatId}/invite-link`;
   expect((await boris.call('GET', link)).status).toBe(403);
@@ -247,7 +247,7 @@ test('an invite link leads in, or to the waiting room; a replaced one leads nowh
   expect((await outsider.call('POST', `/group-invite-links/${token}/accept`)).status).toBe(404);
 });
 
-test('people are added only as their rules allow', async () => {
+test('users can be added only as their privacy rules allow', async () => {
   await eva.call('PATCH', '/users/me/privacy', { groupInvites: 'CONTACTS' });
   const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
   expect((await chatOf(anna, chatId)).memberCount).toBe(2);
@@ -257,7 +257,7 @@ test('people are added only as their rules allow', async () => {
   expect((await add()).status).toBe(200);
 });
 
-test('the rule about spaces counts where a group would lead into one', async () => {
+test('the privacy rule for spaces applies when joining a group would also mean joining its space', async () => {
   await eva.call('PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
   const { id: spaceId } = (await anna.call('POST', '/spaces', {})).body;
   const chatId = await makeGroup({ memberIds: [], spaceId });
@@ -265,7 +265,7 @@ test('the rule about spaces counts where a group would lead into one', async () 
   expect(answer).toMatchObject({ status: 403, body: { message: 'PRIVACY_GROUP_INVITES_RESTRICTED' } });
 });
 
-test('topics: a closed one takes messages only from its creator and who leads the group', async () => {
+test('a closed topic accepts messages only from its creator and administrators', async () => {
   const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
   await anna.call('PATCH', `/conversations/${chatId}/metadata`, { topicsEnabled: true });
   await eva.connect();
@@ -284,7 +284,7 @@ test('topics: a closed one takes messages only from its creator and who leads th
   expect(await write(eva)).toBe(200);
 });
 
-test('nobody fills a group with topics, nor a chat with pinned messages', async () => {
+test('the number of topics in a group and of pinned messages in a chat is limited', async () => {
   const id = await makeGroup();
   await anna.call('PATCH', `/conversations/${id}/metadata`, { topicsEnabled: true });
   const statuses = [];
@@ -302,7 +302,7 @@ test('nobody fills a group with topics, nor a chat with pinned messages', async 
   expect((await anna.call('POST', `/conversations/${id}/pin`, { messageId })).status).toBe(204);
 });
 
-test('the author or who leads the group puts a message into the feed, and takes it out', async () => {
+test('the author or an administrator adds a message to the feed and removes it again', async () => {
   const chatId = await makeGroup({ memberIds: [boris.id, eva.id] });
   const { message } = (await post(boris, chatId, 'всем полезно')).body;
   const path = `/conversations/${chatId}/messages/${message.id}`;

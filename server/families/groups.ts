@@ -1,4 +1,4 @@
-/** Groups and channels: making, changing, finding and joining them; public names, links, join requests. */
+/** Groups and channels: creating, changing, finding, joining; public names, invite links, join requests. */
 
 import type { JoinRequest } from '../../src/model/types/chats';
 import type { SystemNoticePayload } from '../../src/model/types/messages';
@@ -209,7 +209,7 @@ export const groupRoutes = defineRoutes((api) => {
       try {
         addToChat(core, chat, findAccount(core, userId)!);
       } catch (error) {
-        // Whoever cannot join now (too many spaces, no device) keeps waiting.
+        // Users who cannot join right now (too many spaces, no device) keep waiting.
         if (!(error instanceof Refusal)) throw error;
       }
     }
@@ -217,7 +217,7 @@ export const groupRoutes = defineRoutes((api) => {
   });
 });
 
-/** For its owner and administrators; 404 for everybody who is not in it. */
+/** For the owner and administrators. Throws 404 for anyone who is not a member. */
 export function enterGroup(core: Core, conversationId: string, userId: string, right?: string): Seat {
   const seat = enterChat(core, conversationId, userId);
   if (!isGroup(seat.chat)) throw fail(400, 'not a group');
@@ -243,7 +243,7 @@ function describeForOutsiders(chat: Chat) {
   };
 }
 
-/** Those whose rules forbid it are left out when a group is made. */
+/** When a group is created, users whose privacy rules forbid it are left out. */
 function mayBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
   if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) return false;
   if (person.isBot) {
@@ -256,7 +256,7 @@ function mayBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
   );
 }
 
-/** The client sealed the title for the version after the present one, so every change raises it by one. */
+/** The client encrypted the title for the next version, so every change increments the version by one. */
 function changeMetadata(core: Core, chat: Chat, body: Fields) {
   const isSilent = flag(body, 'reencryptOnly', false);
   const changes: Record<string, string | number | null> = {};
@@ -277,7 +277,7 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
     saveFullPicture(core, chat.id, optionalPicture(body, 'avatarFull', 'full') ?? null);
   }
   for (const name of SETTINGS) if (body[name] !== undefined) changes[name] = flag(body, name) ? 1 : 0;
-  // What was written in a closed group was not meant for whoever finds it once it is open.
+  // Messages of a closed group were not meant for users who find it once it is open.
   if (changes.isOpen === 1 && chat.isOpen === 0 && chat.lastSequence !== null) {
     changes.historyVisibleToNewMembers ??= showsHistory(chat) ? 1 : 0;
   }
@@ -292,12 +292,12 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
     core.clock.iso(),
     chat.id,
   );
-  // A changed setting brings the title along, sealed anew; so does the first title of a new group.
+  // Changing a setting re-encrypts the title, and a new group gets its first one: neither is a new name.
   const isSetting = SETTINGS.some((name) => body[name] !== undefined) || body.topicsLayout !== undefined;
   const isRenamed = changes.titleCiphertext !== undefined && !isSetting && chat.metadataVersion > 0;
   const hasNewPicture = body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef;
   if ((isRenamed || hasNewPicture) && chat.kind === 'group' && !isSilent) {
-    // The title goes along with everything, and nobody here can read whether it is another one.
+    // The title is always included, and the server cannot read whether it changed.
     const payload: SystemNoticePayload = { type: 'GROUP_METADATA_UPDATED' };
     if (hasNewPicture) payload.message = 'Фото группы изменено';
     else if (body.descriptionCiphertext !== undefined) {
@@ -352,7 +352,7 @@ function join(core: Core, chat: Chat, account: Account) {
   return { status: 'pending' };
 }
 
-/** Oldest first. */
+/** Returns the ids of the users, oldest request first. */
 function listJoinRequests(core: Core, conversationId: string) {
   return core.db
     .all<{ userId: string }>(

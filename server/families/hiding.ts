@@ -1,6 +1,6 @@
 /**
- * What an account hides: whole spaces on chosen devices, shown again by a code word, and the phrase that opens
- * the folder of hidden chats. Every change is confirmed by a mailed code.
+ * What an account hides: whole spaces on selected devices, shown again with a code word, and the folder of
+ * hidden chats, opened with a phrase. Every change is confirmed with a code sent by e-mail.
  */
 import { randomUUID } from 'node:crypto';
 import type { Account } from '../core/accounts.ts';
@@ -25,7 +25,7 @@ type HiddenSets = Map<string, Set<string>>;
 interface Request {
   userId: string;
   purpose: Purpose;
-  /** The whole hidden set of each device that changes. */
+  /** The complete hidden set of each device that changes. */
   hidden?: HiddenSets;
 }
 
@@ -90,7 +90,7 @@ export const hidingRoutes = defineRoutes((api) => {
     if (request.purpose === 'code_word' && !hash) throw fail(400, 'bad or missing field: codeWord');
     if (request.hidden) checkSomethingLeft(core, account.id, request.hidden);
     spendCode(core, account.id, request.purpose, body);
-    // A change of visibility may bring the first code word along, never replace one.
+    // A visibility change may include the first code word, but never replace one.
     if (hash && (request.purpose === 'code_word' || isFirstWord)) {
       saveSecret(core, account.id, 'codeWordHash', hash);
     }
@@ -100,7 +100,7 @@ export const hidingRoutes = defineRoutes((api) => {
   });
 
   api.post('/spaces/visibility/unlock', async ({ core, account, body, deviceId }) => {
-    // Every text typed into the search of spaces is tried here.
+    // Every text typed into the search for spaces is tried here.
     const recent = (unlocks(core).get(account.id) ?? []).filter((at) => at > core.clock.now() - HOUR_MS);
     if (recent.length >= MAX_UNLOCKS_AN_HOUR) throw fail(429, 'too many tries');
     unlocks(core).set(account.id, [...recent, core.clock.now()]);
@@ -178,7 +178,7 @@ function saveSecret(core: Core, userId: string, name: keyof Secrets, value: stri
   );
 }
 
-/** With its salt in front. */
+/** Prefixes the hash with its salt. */
 async function hashCodeWord(codeWord: string, salt: string) {
   return `${salt}:${hashLoginKey(await deriveLoginKey(codeWord, salt))}`;
 }
@@ -210,7 +210,7 @@ function hiddenOn(core: Core, deviceId: string) {
   return new Set(rows.map(({ spaceId }) => spaceId));
 }
 
-/** Spaces that the asking device does not list keep their state everywhere. */
+/** Spaces that the requesting device does not list keep their state everywhere. */
 function readHiddenSets(core: Core, userId: string, askingDeviceId: string | null, body: Fields): HiddenSets {
   const own = deviceIds(core, userId);
   const listed = new Set(visibleSpaceIds(core, userId, askingDeviceId));
@@ -235,7 +235,7 @@ function saveHiddenSets(core: Core, hidden: HiddenSets) {
   for (const [deviceId, spaces] of hidden) {
     core.db.run('DELETE FROM hidden_spaces WHERE deviceId = ?', deviceId);
     for (const spaceId of spaces) {
-      // The device may have gone while the code was on its way.
+      // The device may have been removed while the code was on its way.
       core.db.run(
         'INSERT INTO hidden_spaces (deviceId, spaceId) SELECT id, ? FROM devices WHERE id = ?',
         spaceId,
@@ -245,7 +245,7 @@ function saveHiddenSets(core: Core, hidden: HiddenSets) {
   }
 }
 
-/** A device that hides spaces again hears of it as well: it may show them in several windows. */
+/** Also notifies a device that hides spaces again, because it may show them in several windows. */
 function visibilityChanged(core: Core, userId: string, changed: string[], exceptDeviceId?: string) {
   core.events.sendToAccount(userId, 'spaces.visibility_changed', { deviceIds: changed }, { exceptDeviceId });
 }

@@ -1,4 +1,4 @@
-/** What changed in the chat lists since a device last asked, and the unread totals. */
+/** Changes in the chat lists since a device's last request, and the unread totals. */
 
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
@@ -25,7 +25,7 @@ import {
 const PAGE_SIZE = 50;
 const MIN_MESSAGES = 10;
 const MAX_MESSAGES = 40;
-/** Of one chat; one message comes at least. */
+/** Per chat; at least one message is always included. */
 const CHAT_BYTES = 200_000;
 
 export const inboxRoutes = defineRoutes((api) => {
@@ -72,13 +72,13 @@ export const inboxRoutes = defineRoutes((api) => {
   });
 });
 
-/** As many of the chats as one answer holds. */
+/** Describes as many of the chats as fit into one response. */
 function describePage(core: Core, members: Member[]) {
   const entries: object[] = [];
   let room = core.switches.pageBytes;
   for (const member of members) {
     const newest = findFitting(core, listNewest(core, member), CHAT_BYTES);
-    // A message that no page holds comes when the client asks for it.
+    // A message too large for any page is sent when the client requests it.
     const isTooLong = newest.bytes > core.switches.pageBytes;
     if (!isTooLong) room -= newest.bytes;
     if (room < 0) break;
@@ -103,7 +103,7 @@ function describeEntry(core: Core, member: Member, newest: number[]) {
   const state = {
     conversationId: chat.id,
     ...describePreferences(member),
-    // A hidden chat is in no list. The client keeps one that is said to be in a folder.
+    // A hidden chat is in no list. The client would keep one that is marked as being in a folder.
     ...(member.hidden ? { archived: false, secret: false } : {}),
     spaceId: chat.spaceId === LEGACY_SPACE_ID ? null : chat.spaceId,
     ...(isGroup(chat)

@@ -1,6 +1,6 @@
 /**
- * The families of endpoints. A new one adds its routes here, its tables when it has some, and its `connect…` when
- * it fills the directory.
+ * All feature modules. A new one adds its routes here, its tables if it has any, and its `connect…` if it
+ * contributes to the directory.
  */
 import type { ClientEvents } from '../core/channel.ts';
 import type { Core } from '../core/core.ts';
@@ -87,7 +87,7 @@ export const routes: Route[] = [
   ...miscRoutes,
 ];
 
-/** What clients ask over the real-time channel. */
+/** Handlers for events that clients send over the real-time channel. */
 export const clientEvents: ClientEvents = callEvents;
 
 export const tables = [

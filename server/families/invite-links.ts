@@ -1,4 +1,4 @@
-/** Tokens of links that lead into a group, channel or space. One is valid at a time. */
+/** Tokens of invite links to groups, channels and spaces. Only one per target is valid at a time. */
 import { randomBytes } from 'node:crypto';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
@@ -29,7 +29,7 @@ export function resetInviteToken(core: Core, targetId: string) {
   return inviteToken(core, targetId);
 }
 
-/** Also one that was replaced: `revokedAt` says so. */
+/** Also finds replaced links, which have `revokedAt` set. */
 export function findInviteLink(core: Core, token: string) {
   const link = core.db.one<InviteLink>('SELECT * FROM invite_links WHERE token = ?', token);
   if (!link) throw fail(404, 'no such link');

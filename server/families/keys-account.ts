@@ -1,6 +1,6 @@
 /**
- * The account key: its envelopes for the person's devices, its archive under the password, and the backup of
- * chat keys sealed under it.
+ * The account key: its envelopes for the user's devices, its archive encrypted with the password, and the
+ * backup of chat keys encrypted with the account key.
  */
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
@@ -85,7 +85,7 @@ export const accountKeyRoutes = defineRoutes((api) => {
 
   api.post('/devices/account-key/request', ({ core, account, body }) => {
     const device = ownDevice(core, account.id, text(body, 'deviceId'));
-    // It cannot check the signature of a device that has gone, so the others must not take it for a holder.
+    // The device cannot verify an envelope from a removed one; others must not assume that it has the key.
     core.db.run(
       `DELETE FROM account_key_envelopes
         WHERE deviceId = ? AND json_extract(encryptedKey, '$.sd') NOT IN (SELECT id FROM devices)`,
@@ -144,7 +144,7 @@ export const accountKeyRoutes = defineRoutes((api) => {
     });
     core.db.transaction(() => {
       for (const item of items) {
-        // A replaced item gets a new number, so that a reader who is past the old one still meets it.
+        // A replaced item gets a new number, so that a reader already past the old one still receives it.
         core.db.run(
           `INSERT OR REPLACE INTO chat_key_backups
              (userId, conversationId, slot, keyVersion, keyId, accountKeyId, n, c) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,

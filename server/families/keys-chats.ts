@@ -1,7 +1,7 @@
 /**
- * Chat keys: which version is active, which device lacks which, and the envelopes that carry them. A new
- * version is first handed out and then activated; the first device to activate one wins. What is in an envelope
- * only its receiver can tell: he says so when it does not open, and gets the key from somebody else.
+ * Chat keys: which version is active, which device lacks which version, and the envelopes that carry them. A
+ * new version is first distributed and then activated; the first device to activate one wins. Only the
+ * receiver can decrypt an envelope: if that fails, it says so and gets the key from someone else.
  */
 import type { Account } from '../core/accounts.ts';
 import {
@@ -22,9 +22,9 @@ import { canBeSealedTo, readEnvelopes } from './keys-envelopes.ts';
 import { checkLeads, enterChat } from './seats.ts';
 
 const ELIGIBLE_KINDS = new Set(['direct', 'group', 'saved']);
-/** Whoever seals a new key has looked for devices before; a later one is handed it. */
+/** Devices registered while a key is being created need not have it yet; they receive it afterwards. */
 const SEALING_MS = 60_000;
-/** By one person in one chat, beside those that were needed: everybody fetches each, and new devices all of them. */
+/** Per user and chat, besides required rotations: every member fetches each key, new devices fetch all. */
 const MAX_KEYS_AN_HOUR = 50;
 const KEY_IDS_FORM = /^[0-9a-f]{32}(,[0-9a-f]{32}){0,49}$/;
 
@@ -91,7 +91,7 @@ export const chatKeyRoutes = defineRoutes((api) => {
     },
   );
 
-  // No bot here has a device of its own, so none can be handed a key.
+  // The bots here have no devices, so they cannot receive a key.
   api.get('/conversations/:id/e2e/guest-bots', ({ core, account, params: { id } }) => {
     checkMember(core, id, account);
     return { bots: [] };
@@ -102,12 +102,12 @@ export const chatKeyRoutes = defineRoutes((api) => {
   });
 });
 
-/** Not "Cannot GET …": clients take that for a server without encryption. */
+/** The message must not be "Cannot GET …": clients take that for a server without encryption. */
 function checkMember(core: Core, conversationId: string, account: Account) {
   if (!core.directory.memberIds(conversationId).includes(account.id)) throw fail(404, 'no such chat');
 }
 
-/** Who joins later, and readers who are no members, must be able to read open chats: those get no key. */
+/** Open chats get no key, because later members and readers who are not members must be able to read them. */
 function isEligible(core: Core, conversationId: string) {
   const chat = core.directory.chat(conversationId);
   if (!chat || chat.isOpen || !ELIGIBLE_KINDS.has(chat.kind)) return false;
@@ -125,7 +125,7 @@ function describeDevices(core: Core, conversationId: string, slot: string, activ
     conversationId,
     slot,
   );
-  // Nobody can check the signature of a device that has gone: whoever was away meanwhile needs a new envelope.
+  // No one can verify the signature of a removed device, so devices that were offline need a new envelope.
   const held = envelopes.filter(({ sender }) => deviceIds.has(sender));
   const isHeld = new Set(held.map(({ deviceId, keyVersion }) => `${deviceId}:${keyVersion}`));
   const firstVersions = slot === MESSAGE_SLOT ? firstVersionsOf(core, conversationId) : new Map();
@@ -168,7 +168,7 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
   const receivers: string[] = [];
   core.db.transaction(() => {
     for (const { deviceId, encryptedKey } of envelopes) {
-      // What somebody else has sealed stays: a member could lock another one out.
+      // Another user's envelope is kept; otherwise a member could lock someone out.
       const { changes } = core.db.run(
         `INSERT INTO chat_key_envelopes (conversationId, slot, keyVersion, deviceId, keyId, encryptedKey)
          SELECT ?, ?, ?, ?, ?, ?
@@ -192,7 +192,7 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
   if (isHandOut) core.events.sendToDevices(receivers, 'conversation.e2e_updated', { conversationId });
 }
 
-/** These count as never sent, and what somebody else sealed badly once he cannot seal again. */
+/** Drops unreadable envelopes. Other users who sent one cannot send that key to this device again. */
 function refuseEnvelopes(core: Core, conversationId: string, device: Device, keyIds: string[]) {
   core.db.transaction(() => {
     for (const keyId of keyIds) {
@@ -216,7 +216,7 @@ function refuseEnvelopes(core: Core, conversationId: string, device: Device, key
   });
 }
 
-/** The key of titles is for who may change one: in a group with topics everybody may name some. */
+/** The key for titles is created by users who may set a title: in a group with topics, by anyone. */
 function checkMayMake(core: Core, conversationId: string, slot: string, account: Account) {
   if (slot !== META_SLOT) return;
   const seat = enterChat(core, conversationId, account.id);
@@ -235,7 +235,7 @@ function activate(
   const keyVersion = integer(body, 'keyVersion', { min: 1 });
   const keyId = text(body, 'keyId', { form: KEY_ID_FORM });
   const active = activeKey(core, conversationId, slot);
-  if (active?.keyVersion === keyVersion && active.keyId === keyId) return; // the answer had got lost
+  if (active?.keyVersion === keyVersion && active.keyId === keyId) return; // the response was lost
   if (keyVersion !== (active?.keyVersion ?? 0) + 1) throw fail(409, 'another device was faster');
   if (slot === MESSAGE_SLOT && !active && !isEligible(core, conversationId)) {
     throw fail(403, 'this chat has no end-to-end key');

@@ -1,4 +1,4 @@
-/** Envelopes: a key sealed for one device, opaque to the server but for the sender it names. */
+/** Envelopes: a key encrypted for one device, opaque to the server except for the sender it names. */
 import { createPublicKey, diffieHellman, generateKeyPairSync } from 'node:crypto';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
@@ -10,7 +10,7 @@ export interface Envelope {
   encryptedKey: string;
 }
 
-/** Refuses envelopes that name a sending device of somebody else. */
+/** Rejects envelopes that name another user's device as the sender. */
 export function readEnvelopes(core: Core, body: Fields, userId: string): Envelope[] {
   const senders = new Set<string>();
   const envelopes = records(body, 'envelopes', 200).map((envelope) => {
@@ -22,11 +22,11 @@ export function readEnvelopes(core: Core, body: Fields, userId: string): Envelop
   return envelopes;
 }
 
-/** In front of a raw X25519 public key, so that Node can read it. */
+/** DER prefix for a raw X25519 public key, so that Node can read it. */
 const X25519_PREFIX = Buffer.from('302a300506032b656e032100', 'hex');
 const { privateKey } = generateKeyPairSync('x25519');
 
-/** With a few keys nobody has a common secret: such a device must not keep all others from writing. */
+/** A few public keys yield no shared secret. Such a device must not prevent everyone else from writing. */
 export function canBeSealedTo(identityPublicKey: string) {
   const key = Buffer.concat([X25519_PREFIX, Buffer.from(identityPublicKey, 'base64')]);
   try {

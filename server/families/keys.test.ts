@@ -48,7 +48,7 @@ const keyed = (keyVersion: number, keyId: string) => ({
   messageHeader: { v: 2, kv: keyVersion, kid: keyId, k: 'k' },
 });
 
-test('of two devices that make a chat key at once, one wins and both end with the same key', async () => {
+test('when two devices create a chat key at the same time, one wins and both end up with the same key', async () => {
   const chatId = await openDirect();
   const state = async () => (await boris.call('GET', `/conversations/${chatId}/e2e`)).body;
   expect(await state()).toMatchObject({ keyVersion: null, eligible: true, rotationNeeded: false });
@@ -74,7 +74,7 @@ test('of two devices that make a chat key at once, one wins and both end with th
   expect(conversation.e2eKeyVersion).toBe(1);
 });
 
-test('a chat with a key takes only messages under its newest one', async () => {
+test('a chat with a key accepts only messages encrypted with the newest one', async () => {
   const chatId = await openDirect();
   const keyId = newKeyId();
   expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_NOT_ACTIVE');
@@ -93,7 +93,7 @@ test('a chat with a key takes only messages under its newest one', async () => {
   expect((await post(boris, chatId, keyed(2, next))).status).toBe(200);
 });
 
-test('whoever leaves a group has no key to what is written next', async () => {
+test('a member who leaves a group has no key for later messages', async () => {
   const group = { memberIds: [boris.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   const keyId = await activateFirstKey(chatId);
@@ -102,7 +102,7 @@ test('whoever leaves a group has no key to what is written next', async () => {
   expect((await post(anna, chatId, keyed(1, keyId))).body.message).toBe('E2E_REQUIRED');
 });
 
-test('whoever joins is given the key of what still waits to be posted, and none before', async () => {
+test('a new member gets the keys that scheduled messages still need, but no older ones', async () => {
   const { conversation } = await ask(anna, 'POST /conversations/group', { memberIds: [boris.id] });
   const chat = `/conversations/${conversation.id}`;
   for (const keyVersion of [1, 2, 3]) {
@@ -121,7 +121,7 @@ test('whoever joins is given the key of what still waits to be posted, and none 
   );
 });
 
-test('a new device asks for the keys it lacks and is told when it has them', async () => {
+test('a new device requests the keys it lacks and is notified when it has them', async () => {
   const chatId = await openDirect();
   const keyId = await activateFirstKey(chatId);
   await anna.connect();
@@ -137,7 +137,7 @@ test('a new device asks for the keys it lacks and is told when it has them', asy
   expect(await laptop.event('conversation.e2e_updated')).toEqual({ conversationId: chatId });
 });
 
-test('while nobody is there who was handed the key, those are asked who may have it from their backup', async () => {
+test('while no device that received the key is connected, devices that may have it from a backup are asked', async () => {
   const chatId = await openDirect();
   await activateFirstKey(chatId);
   const laptop = await signIn(server, anna);
@@ -146,7 +146,7 @@ test('while nobody is there who was handed the key, those are asked who may have
   expect(await laptop.event('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
 });
 
-test('a device that asks for a key without rest is heard now and then', async () => {
+test('repeated key requests from one device are throttled', async () => {
   const chatId = await openDirect();
   await activateFirstKey(chatId);
   await anna.connect();
@@ -157,7 +157,7 @@ test('a device that asks for a key without rest is heard now and then', async ()
   expect(anna.received.length).toBeLessThan(50);
 });
 
-test('keys go to devices of members only, and nobody posts them in the name of another device', async () => {
+test('keys go only to devices of members, and cannot be sent in the name of another device', async () => {
   const chatId = await openDirect();
   const keyId = await activateFirstKey(chatId);
   const eve = await signIn(server);
@@ -169,14 +169,14 @@ test('keys go to devices of members only, and nobody posts them in the name of a
   for (const call of ['e2e', `key-envelopes/mine?deviceId=${eve.deviceId}`, 'e2e/slot/meta']) {
     const { status, body } = await eve.call('GET', `/conversations/${chatId}/${call}`);
     expect(status).toBe(404);
-    expect(body.message).not.toMatch(/^Cannot GET/); // clients would turn encryption off
+    expect(body.message).not.toMatch(/^Cannot GET/); // clients would disable encryption
   }
   expect(
     (await eve.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 2, keyId })).status,
   ).toBe(404);
 });
 
-test('a key that leaves somebody’s device out never becomes the chat’s', async () => {
+test('a key that is missing for someone’s device never becomes active', async () => {
   const chatId = await openDirect();
   const keyId = newKeyId();
   const activate = () => anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
@@ -187,12 +187,12 @@ test('a key that leaves somebody’s device out never becomes the chat’s', asy
   server.core.clock.advance(61_000);
   await envelopes(anna);
   expect((await activate()).status).toBe(409);
-  await signIn(server, boris); // too late to be known to whoever seals
+  await signIn(server, boris); // too new for the creator of the key to know about
   await envelopes(boris);
   expect((await activate()).status).toBe(204);
 });
 
-test('nobody spoils the key that another member has sealed for somebody who is away', async () => {
+test('a member cannot spoil a key that another member encrypted for someone who is away', async () => {
   const eve = await signIn(server);
   const group = { memberIds: [boris.id, eve.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
@@ -219,7 +219,7 @@ test('nobody spoils the key that another member has sealed for somebody who is a
   await hand(anna, 'anew');
   expect(await received()).toEqual(['anew']);
 
-  // What does not open is replaced, but not by whoever has sealed it.
+  // An envelope that cannot be decrypted is replaced, but not by its sender.
   await refuse();
   expect(await received()).toEqual([]);
   const { devices } = (await eve.call('GET', `/conversations/${chatId}/e2e`)).body;
@@ -230,7 +230,7 @@ test('nobody spoils the key that another member has sealed for somebody who is a
   expect(await received()).toEqual(['good']);
 });
 
-test('nobody makes keys without end', async () => {
+test('the number of new keys is limited', async () => {
   const chatId = await openDirect();
   await activateFirstKey(chatId);
   const make = async (keyVersion: number) => {
@@ -243,10 +243,10 @@ test('nobody makes keys without end', async () => {
   expect(await make(52)).toBe(429);
   const lost = await signIn(server, boris);
   await boris.call('DELETE', `/devices/${lost.deviceId}`);
-  expect(await make(52)).toBe(204); // this one is needed
+  expect(await make(52)).toBe(204); // this rotation is required
 });
 
-test('the key for titles is made by those who may change them', async () => {
+test('the key for titles is created by users who may change them', async () => {
   const group = { memberIds: [boris.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   const make = async (maker: ApiUser, keyVersion: number) => {
@@ -267,7 +267,7 @@ test('the key for titles is made by those who may change them', async () => {
   expect(await make(boris, 3)).toBe(204);
 });
 
-test('the account key: the first device to make a version wins, the others are handed it', async () => {
+test('the first device to create a version of the account key wins, and the others receive that key', async () => {
   const laptop = await signIn(server, anna);
   const [mine, other] = [newKeyId(), newKeyId()];
   const path = '/devices/account-key/envelopes';
@@ -284,7 +284,7 @@ test('the account key: the first device to make a version wins, the others are h
   expect(JSON.parse((await state()).envelope)).toEqual({ sd: anna.deviceId, c: mine });
 });
 
-test('the chat-key backup is read in pages and holds each key once', async () => {
+test('the chat key backup is paginated and contains each key once', async () => {
   const item = (keyVersion: number, c: string) => ({
     conversationId: 'chat',
     slot: '',

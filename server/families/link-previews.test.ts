@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-test('a few addresses have a preview with a picture, all others none', async () => {
+test('a few URLs have a preview with an image, all others have none', async () => {
   const anna = await signIn(server);
   const look = async (address: string) =>
     (await anna.call('GET', `/link-previews?url=${encodeURIComponent(address)}`)).body;

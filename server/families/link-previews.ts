@@ -1,4 +1,4 @@
-/** What a few made-up addresses lead to. Addresses that people typed are never fetched from here. */
+/** Previews for a few made-up URLs. URLs typed by users are never fetched from here. */
 import { createReadStream } from 'node:fs';
 import path from 'node:path';
 import { fail } from '../core/errors.ts';
@@ -12,7 +12,7 @@ interface Preview {
   description?: string;
   siteName?: string;
   videoProvider?: string;
-  /** A file of PICTURES. */
+  /** File name in PICTURES. */
   picture?: string;
 }
 

@@ -1,6 +1,6 @@
 /**
- * Stands in for the maps service: pictures, the script of interactive maps and their pages, for a town that does
- * not exist.
+ * Stands in for the maps service: images, the script of interactive maps and their pages, for a town that
+ * does not exist.
  */
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -19,7 +19,7 @@ const MAX_ZOOM = 21;
 export const mapRoutes = defineRoutes((api) => {
   const isPlain = { isPlain: true } as const;
 
-  // A picture with a marker, as bubbles show it at half its size.
+  // An image with a marker, displayed in message bubbles at half its size.
   api.get(
     '/maps/1.x/',
     ({ query }) => {
@@ -62,14 +62,14 @@ export const mapRoutes = defineRoutes((api) => {
 
   api.get('/maps/2.1/', () => answer(serviceScript(), 'text/javascript; charset=utf-8'), isPlain);
 
-  // For browsers: the app's own policy would keep the map's script from running in a page given as text.
+  // For browsers: the app's content security policy would block the map's script in a page passed as text.
   api.get('/maps/page', ({ core }) => answer(yandexMapHtml(scriptUrl(core)), HTML), isPlain);
 
   for (const address of ['/maps/map-widget/v1/', '/maps/maps/'] as const) {
     api.get(
       address,
       ({ core, query }) => {
-        // A link to a route names its end, latitude first.
+        // A link to a route names its destination, latitude first.
         const end = query.rtext?.split('~').at(-1)?.split(',').map(Number);
         const center = end ? checkPlace(end[0], end[1]) : readPoint(query, query.ll ? 'll' : 'pt');
         const zoom = integer(query, 'z', { max: MAX_ZOOM, otherwise: 16 });
@@ -81,7 +81,7 @@ export const mapRoutes = defineRoutes((api) => {
   }
 });
 
-/** Lists of messages ask for the same pictures again and again. */
+/** Cacheable, because message lists request the same images again and again. */
 function answer(content: string, type = 'image/svg+xml') {
   return new FileAnswer(type, content, { headers: { 'Cache-Control': 'public, max-age=86400' } });
 }
@@ -100,7 +100,7 @@ function serviceScript() {
   return script;
 }
 
-/** Longitude first, as the service writes it. */
+/** Reads longitude first, as the service writes it. */
 function readPoint(query: Fields, name: string) {
   const [longitude, latitude] = String(query[name] ?? '')
     .split(',')

@@ -1,6 +1,6 @@
 /**
- * Joining and leaving chats and spaces, with what follows: notices, keys, counts, default groups. Both stand
- * here because a chat's new member joins its space, and a space's new member its default groups.
+ * Joining and leaving chats and spaces, with everything that follows: notices, keys, counts, default groups.
+ * In one file because new chat members join the space, and new space members its default groups.
  */
 
 import type { MemberRole } from '../../src/model/types/chats';
@@ -40,7 +40,7 @@ export function checkSpaceMember(core: Core, spaceId: string, userId: string) {
   if (!spaceRole(core, spaceId, userId)) throw fail(403, 'not a member of this space');
 }
 
-/** Nobody manages the global space. */
+/** No one manages the global space. */
 export function managesSpace(core: Core, spaceId: string, userId: string) {
   const role = spaceId === LEGACY_SPACE_ID ? 'MEMBER' : spaceRole(core, spaceId, userId);
   return role === 'OWNER' || role === 'ADMIN';
@@ -81,7 +81,7 @@ export function joinSpace(
   setOwnChatsAside(core, spaceId, account.id, null);
   core.events.sendToAccount(account.id, 'space.added', {});
   tellOfOpenedBots(core, spaceId, account.id);
-  if (account.isBot) return; // it would read and lead in groups that nobody has added it to
+  if (account.isBot) return; // it would read and manage groups that no one added it to
   const defaults = core.db.all<Chat>(
     'SELECT * FROM conversations WHERE spaceId = ? AND isAutoJoined = 1 AND deletedAt IS NULL',
     spaceId,
@@ -90,13 +90,13 @@ export function joinSpace(
     try {
       addToChat(core, chat, account);
     } catch (error) {
-      // A chat with keys cannot take a person without a device; the others can.
+      // A chat with keys cannot accept a user without a device; the others can.
       if (!(error instanceof Refusal)) throw error;
     }
   }
 }
 
-/** A bot that is not everybody's opens to people with the first space that they share. */
+/** A bot that is not public becomes available with the first shared space. Notifies the users concerned. */
 function tellOfOpenedBots(core: Core, spaceId: string, newcomerId: string) {
   const opened = core.db.all<{ userId: string; username: string; displayName: string }>(
     `SELECT person.id AS userId, bot.username, bot.displayName
@@ -117,7 +117,7 @@ function tellOfOpenedBots(core: Core, spaceId: string, newcomerId: string) {
   }
 }
 
-/** Groups and channels of the space are left too; somebody else takes over what the person owned. */
+/** Also leaves the groups and channels of the space. Someone else takes over what the user owned. */
 export function leaveSpace(core: Core, spaceId: string, userId: string) {
   const chats = core.db.all<Chat>(
     `SELECT c.* FROM conversations c JOIN conversation_members m ON m.conversationId = c.id
@@ -130,7 +130,7 @@ export function leaveSpace(core: Core, spaceId: string, userId: string) {
   core.db.run('DELETE FROM space_members WHERE spaceId = ? AND userId = ?', spaceId, userId);
 }
 
-/** Chats with one other person, notes and notices of a space are there only while the person is in it. */
+/** Direct chats, saved messages and notices of a space are available only while the user is a member. */
 function setOwnChatsAside(core: Core, spaceId: string, userId: string, leftAt: string | null) {
   const chats = core.db.all<Chat>(
     `SELECT c.* FROM conversations c JOIN conversation_members m ON m.conversationId = c.id
@@ -160,7 +160,7 @@ export function deleteSpace(core: Core, spaceId: string) {
 
 // Chats
 
-/** Managers of a space look into its groups without being members. */
+/** Managers of a space can view its groups without being members. */
 export function lookIntoChat(core: Core, conversationId: string, userId: string): Seat {
   const seat = findSeat(core, conversationId, userId);
   if (seat) return seat;
@@ -201,8 +201,8 @@ export function addToChat(
 }
 
 /**
- * An owner needs a successor: the oldest administrator. With `mustLeave` any member will do, and a chat that
- * nobody is left in is deleted.
+ * An owner needs a successor: the longest-standing administrator. With `mustLeave` any member will do, and a
+ * chat without remaining members is deleted.
  */
 export function leaveChat(core: Core, chat: Chat, userId: string, { mustLeave = false } = {}) {
   core.db.transaction(() => {
@@ -220,7 +220,7 @@ export function leaveChat(core: Core, chat: Chat, userId: string, { mustLeave = 
       userId,
     );
     dropScheduled(core, chat.id, userId);
-    // Live events of the comments end too.
+    // Also stops live events of the comments.
     core.db.run(
       `DELETE FROM conversation_members WHERE userId = ? AND conversationId IN
          (SELECT id FROM conversations WHERE parentConversationId = ?)`,
@@ -256,13 +256,13 @@ export function setRole(core: Core, conversationId: string, userId: string, role
   );
 }
 
-/** A notice in groups; channels keep quiet about their readers. Either raises everybody's inbox revision. */
+/** Posts a notice in groups; channels do not reveal their readers. Both raise everyone's inbox revision. */
 export function tellMembers(core: Core, chat: Chat, type: string, message: string) {
   if (chat.kind === 'group') postNotice(core, chat, { type, message });
   else raiseInbox(core, chat);
 }
 
-/** Gone for everybody, with its history, comments, links and public name. */
+/** Deletes the chat for everyone, with its history, comments, links and public name. */
 export function deleteChat(core: Core, chat: Chat) {
   const members = memberIds(core, chat.id);
   core.db.transaction(() => {

@@ -1,11 +1,11 @@
-/** What a client sends of a message, whether it is posted now or later. */
+/** The parts of a message that the client provides, whether it is posted now or later. */
 import type { CryptoFormat } from '../../src/model/types/messages';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, integer, optionalText, record, text } from '../core/input.ts';
 import { ownDevice } from './devices.ts';
 
-/** Small pictures travel inside the text. */
+/** Small images are embedded in the text. */
 export const MAX_CIPHERTEXT = 5_000_000;
 const MAX_HEADER = 200_000;
 

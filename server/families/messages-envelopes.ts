@@ -1,4 +1,4 @@
-/** Messages in the one form in which they travel: pages, changes, the inbox and events. */
+/** The single format of messages in pages, changes, the inbox and events. */
 import type {
   ContentKind,
   CryptoFormat,
@@ -40,19 +40,19 @@ export interface StoredMessage {
   changeNumber: number | null;
 }
 
-/** Measured without reading the texts. */
+/** Estimates the size of a message without reading its text. */
 const BYTES = `1000 + coalesce(octet_length(ciphertext), 0) + coalesce(octet_length(messageHeader), 0)
   + coalesce(octet_length(systemNoticePayload), 0)
   + (SELECT count(*) * 200 FROM message_reactions WHERE messageId = messages.id)`;
 
-/** The sequences of the messages for which the condition holds, in its order. */
+/** Returns the sequences of the messages that match the condition, in its order. */
 export function listMessages(core: Core, condition: string, ...values: SqlValue[]) {
   return core.db
     .all<{ sequence: number }>(`SELECT sequence FROM messages WHERE ${condition}`, ...values)
     .map(({ sequence }) => sequence);
 }
 
-/** The first of the messages that have room together, but so many in any case. */
+/** Returns the first of the messages that fit into `room` together, but at least `atLeast` of them. */
 export function findFitting(core: Core, sequences: number[], room = core.switches.pageBytes, atLeast = 1) {
   const reached = core.db
     .all<{ bytes: number }>(
@@ -72,7 +72,7 @@ export function readListed(core: Core, sequences: number[]) {
   );
 }
 
-/** All of one chat, as the person of the seat sees them. */
+/** Describes messages of a single chat as the user of the seat sees them. */
 export function describeMessages(
   core: Core,
   seat: Pick<Seat, 'chat' | 'userId' | 'visibleAfter'>,
@@ -123,7 +123,7 @@ function readReactions(core: Core, messages: StoredMessage[]) {
   return byMessage;
 }
 
-/** To somebody who has not looked into the comments yet, all of them are unread. */
+/** For a user who has not opened the comments yet, all of them are unread. */
 function describeDiscussion(core: Core, { discussionConversationId }: StoredMessage, userId: string) {
   const thread =
     discussionConversationId &&

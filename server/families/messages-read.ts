@@ -1,10 +1,10 @@
-/** How far people have read. */
+/** Read marks: how far users have read. */
 import type { Core } from '../core/core.ts';
 import { type Chat, findMember, type Member, partnerOf, raiseInbox } from './chats.ts';
 import { takePart } from './messages-store.ts';
 import type { Seat } from './seats.ts';
 
-/** Forward only, and never past the newest message. */
+/** Moves only forward, and never past the newest message. */
 export function moveReadMark(core: Core, { chat, userId }: Pick<Seat, 'chat' | 'userId'>, wanted: number) {
   if (chat.kind === 'thread') takePart(core, chat, userId);
   const member = findMember(core, chat.id, userId)!;
@@ -57,7 +57,7 @@ function countNewlyRead(core: Core, chat: Chat, member: Member, sequence: number
   )!.count;
 }
 
-/** Readers of a channel do not learn of each other. */
+/** Readers of a channel are not notified about each other. */
 function witnessIds(core: Core, conversationId: string, isChannel: boolean, readerId: string) {
   return core.db
     .all<{ userId: string }>(

@@ -1,4 +1,4 @@
-/** Who may write where. Refusals carry the texts that clients know. */
+/** Who may write where. Errors carry the codes that clients know. */
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { fail, passes } from '../core/errors.ts';
@@ -8,8 +8,8 @@ import { hasBlocked, isOpenTo, readinessOf, readPeople } from './people-summarie
 import { findSeat, leads, type Seat } from './seats.ts';
 
 /**
- * For whatever others will see of the person. Who may not write may still react or pin, but not after a ban or
- * block, nor past parental control.
+ * Checks permission for anything other users will see. Users who may not write may still react or pin, but
+ * not after a ban or block, or against parental control.
  */
 export function checkMayAct(core: Core, seat: Seat) {
   checkWelcome(core, seat);
@@ -27,7 +27,7 @@ function checkWelcome(core: Core, { chat, userId, isBanned }: Seat) {
   if (hasBlocked(core, partnerId, userId)) throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
 }
 
-/** With `isTrial` the guardians of a child are not asked. */
+/** With `isTrial` a child's guardians are not asked. */
 export function checkMayWrite(
   core: Core,
   seat: Seat,
@@ -52,7 +52,7 @@ export function mayWrite(core: Core, conversationId: string, userId: string) {
   return !!seat && passes(() => checkMayWrite(core, seat, null, { isTrial: true }));
 }
 
-/** Comments go with their message, as if they were closed: nobody would find what is written there. */
+/** Comments of a deleted message count as closed: no one would find what is written there. */
 function checkThreadOpen(core: Core, { parentMessageId }: Chat) {
   const isThere = core.db.one('SELECT 1 FROM messages WHERE id = ? AND deletedAt IS NULL', parentMessageId);
   if (!isThere) throw fail(404, 'no such chat');
@@ -72,14 +72,14 @@ function checkTopicOpen(core: Core, seat: Seat, topicId: string) {
 function checkMayWriteTo(core: Core, { chat, userId }: Seat, partnerId: string, isTrial: boolean) {
   const [partner] = readPeople(core, userId, [partnerId]);
   if (!partner) throw fail(404, 'no such person');
-  // Whoever was written to may answer, so the rule holds only for the first message.
+  // A user who received a message may reply, so the privacy rule applies only to the first message.
   if (!isOpenTo(partner, userId, 'messages') && !hasMessages(core, chat.id)) {
     throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
   }
   checkMayReach(core, userId, partnerId, chat.spaceId, { isTrial });
   if (partner.isBot) checkBotAccess(core, partnerId, chat.spaceId);
   const { messagingReady, readinessReason } = readinessOf(partner);
-  // Nobody would read it; in the global space the two can go on.
+  // No one would read it. The two can continue in the global space.
   const hasLeft = !!findMember(core, chat.id, partnerId)?.leftAt;
   if (!messagingReady || hasLeft) {
     throw fail(403, 'this person cannot receive messages yet', {
@@ -96,7 +96,7 @@ function hasMessages(core: Core, conversationId: string) {
   );
 }
 
-/** A bot of the global space is there for everybody, others only in their own spaces. */
+/** A bot in the global space is available to everyone, others only in their own spaces. */
 export function checkBotAccess(core: Core, botId: string, spaceId: string) {
   const isThere = core.db.one(
     'SELECT 1 FROM space_members WHERE userId = ? AND spaceId IN (?, ?)',

@@ -1,6 +1,6 @@
 /**
- * Storing messages and their changes, with everything that follows: unread counts, inbox revisions, events.
- * Whoever calls has checked the rights.
+ * Stores messages and their changes, with everything that follows: unread counts, inbox revisions, events.
+ * The caller must have checked permissions.
  *
  *   const message = storeMessage(core, chat, { senderId, clientMessageId, cryptoFormat, ciphertext });
  *   postNotice(core, chat, { type: 'ADDED_TO_GROUP', message: '…' });
@@ -36,7 +36,7 @@ export function storeMessage(core: Core, chat: Chat, draft: NewMessage) {
   return message;
 }
 
-/** A message written by the server itself. */
+/** Posts a message written by the server itself. */
 export function postNotice(core: Core, chat: Chat, payload: SystemNoticePayload) {
   return insertMessage(core, chat, {
     senderId: null,
@@ -48,7 +48,7 @@ export function postNotice(core: Core, chat: Chat, payload: SystemNoticePayload)
   });
 }
 
-/** To one person, in the notices chat of a space. */
+/** Posts a notice to one user, in the notices chat of a space. */
 export function notify(core: Core, userId: string, spaceId: string, payload: SystemNoticePayload) {
   return postNotice(core, openSoleChat(core, 'notices', spaceId, userId), payload);
 }
@@ -61,7 +61,7 @@ export function findMessage(core: Core, conversationId: string, messageId: strin
   );
 }
 
-/** For what is done to one message, also by those who read a post and nothing else of its chat. */
+/** For actions on one message, including by users who can read only this post of the chat. */
 export function enterMessage(
   core: Core,
   { id, messageId }: { id: string; messageId: string },
@@ -74,7 +74,7 @@ export function enterMessage(
   return { seat, message };
 }
 
-/** 404 for what does not exist for the person. Deleted messages do, unless they must be alive. */
+/** Throws 404 for messages the user cannot see, and with `isAlive` also for deleted ones. */
 export function seenMessage(core: Core, seat: Seat, messageId: string, { isAlive = false } = {}) {
   const message = findMessage(core, seat.chat.id, messageId);
   if (!message || message.sequence <= seat.visibleAfter || (isAlive && message.deletedAt)) {
@@ -127,13 +127,13 @@ function insertMessage(
   return message;
 }
 
-/** Members on the line. Who cannot see a post any more hears nothing of its comments either. */
+/** Returns connected members, without those who can no longer see the post of a comment thread. */
 function listeners(core: Core, chat: Chat) {
   const members = connectedMembers(core, chat.id);
   return chat.kind === 'thread' ? members.filter(({ userId }) => findSeat(core, chat.id, userId)) : members;
 }
 
-/** To everybody for whom the message exists: what became of it is nobody else's business. */
+/** Notifies everyone for whom the message exists, and no one else. */
 export function tellViewers(core: Core, chat: Chat, message: Post, event: string, details: object) {
   const payload = { conversationId: chat.id, ...details };
   if (chat.kind === 'feed') {
@@ -150,13 +150,13 @@ export function tellViewers(core: Core, chat: Chat, message: Post, event: string
 
 function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boolean) {
   if (chat.kind === 'feed') {
-    // Nobody must look for the post before it.
+    // Clients must not look for an earlier post.
     const seat = { chat, userId: '', visibleAfter: message.sequence };
     tellViewers(core, chat, message, 'message.new', { message: describeMessage(core, seat, message) });
     return;
   }
   const members = listeners(core, chat);
-  // Whoever does not see the message before must not look for it.
+  // Members who cannot see the previous message must not look for it.
   const previous = message.prevSequence ?? 0;
   for (const startsHere of [false, true]) {
     const receivers = members.filter(({ visibleAfter }) => previous <= visibleAfter === startsHere);
@@ -178,7 +178,7 @@ function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boo
   }
 }
 
-/** Live events of comments go to the author of the message, and to those who have written or read there. */
+/** Subscribes the user to live comments: only the post's author, commenters and readers receive them. */
 export function takePart(core: Core, thread: Chat, userId: string) {
   core.db.run(
     `INSERT OR IGNORE INTO conversation_members (conversationId, userId, role, joinedAt, unreadCount)
@@ -190,7 +190,7 @@ export function takePart(core: Core, thread: Chat, userId: string) {
 }
 
 export function openDiscussion(core: Core, chat: Chat, message: StoredMessage, userId: string) {
-  // Where a post for one space only is hidden, its comments are, too.
+  // Where a post for a single space is hidden, its comments are hidden too.
   const [postSpaceId] = message.feedToContacts === 0 ? JSON.parse(message.feedSpaceIds!) : [];
   const thread = core.db.transaction(() => {
     const created = createChat(core, {
@@ -208,7 +208,7 @@ export function openDiscussion(core: Core, chat: Chat, message: StoredMessage, u
   return thread;
 }
 
-/** Comments were opened, removed, written or deleted: the post shows their number. */
+/** Sends viewers of a post its comment count after comments were opened, removed, written or deleted. */
 export function discussionChanged(core: Core, thread: Chat, { isRemoved = false } = {}) {
   const { parentConversationId, parentMessageId } = thread;
   if (!parentConversationId || !parentMessageId) return;
@@ -223,7 +223,7 @@ export function discussionChanged(core: Core, thread: Chat, { isRemoved = false 
   });
 }
 
-/** Devices that have the message learn of the change by the chat's change number. */
+/** Devices that have the message learn of the change through the chat's change number. */
 export function markChanged(core: Core, conversationId: string, messageId: string) {
   core.db.run('UPDATE conversations SET changeNumber = changeNumber + 1 WHERE id = ?', conversationId);
   core.db.run(
@@ -232,7 +232,7 @@ export function markChanged(core: Core, conversationId: string, messageId: strin
   );
 }
 
-/** Change numbers for the messages from the first sequence to the last: each gets its sequence plus the answer. */
+/** Reserves change numbers for messages `first` to `last`: each gets its sequence plus the result. */
 export function reserveChanges(core: Core, conversationId: string, first: number, last: number) {
   const chat = core.db.one<{ changeNumber: number }>(
     'UPDATE conversations SET changeNumber = changeNumber + ? WHERE id = ? RETURNING changeNumber',
@@ -258,11 +258,11 @@ export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciph
   tellViewers(core, chat, message, 'message.edited', { messageId: message.id, ciphertext, editedAt });
 }
 
-/** What has to be known of a message to delete it: never its text, which may be long. */
+/** The fields needed to delete a message. Never its text, which may be long. */
 export type Deletable = Post & Pick<StoredMessage, 'id' | 'contentKind'>;
 export const DELETABLE = 'id, contentKind, conversationId, sequence, senderId, feedToContacts, feedSpaceIds';
 
-/** What remains says only that there was a message. `isSilent`: the devices drop it by themselves. */
+/** Leaves only tombstones. With `isSilent` the devices remove the messages on their own. */
 export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { isSilent = false } = {}) {
   const deletedAt = core.clock.iso();
   const ids = JSON.stringify(messages.map(({ id }) => id));
@@ -284,7 +284,7 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
     raiseInbox(core, chat);
     return [changes > 0, lowered];
   });
-  // The last count that a device hears of must be true.
+  // The last count a device receives must be correct.
   for (const { userId, unreadCount } of uncounted.size > 0 ? connectedMembers(core, chat.id) : []) {
     if (uncounted.has(userId)) core.events.unreadChanged(userId, chat.id, unreadCount);
   }
@@ -297,7 +297,7 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
   if (chat.kind === 'thread') discussionChanged(core, chat);
 }
 
-/** Answers the people who have fewer unread messages now. */
+/** Returns the users whose unread count has decreased. */
 function uncount(core: Core, chat: Chat, messages: Deletable[]): Set<string> {
   const counted = messages.filter(({ contentKind }) => contentKind === 'STANDARD' || chat.kind === 'notices');
   core.db.run(
@@ -316,7 +316,7 @@ function uncount(core: Core, chat: Chat, messages: Deletable[]): Set<string> {
   return new Set(lowered.map(({ userId }) => userId));
 }
 
-/** Newest first, as somebody sees them for whom the messages up to `visibleAfter` do not exist. */
+/** Returns pins, newest first, as seen by a user for whom messages up to `visibleAfter` do not exist. */
 export function listPins(core: Core, conversationId: string, visibleAfter: number) {
   return core.db.all<{ messageId: string; pinnedAt: string; pinnedBy: string }>(
     `SELECT messageId, pinnedAt, pinnedBy FROM pinned_messages JOIN messages ON id = messageId
@@ -337,7 +337,7 @@ export function pinsChanged(core: Core, chat: Chat) {
   }
 }
 
-/** Up to the newest message: nobody sees the history any more, and it is removed little by little. */
+/** Hides everything up to the newest message from everyone. The history is then deleted in batches. */
 export function purgeHistory(core: Core, conversationId: string) {
   core.db.run('UPDATE conversations SET purgeUpTo = lastSequence WHERE id = ?', conversationId);
 }

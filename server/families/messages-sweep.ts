@@ -1,13 +1,13 @@
-/** What time does to chats: messages expire, mutes end, history that nobody sees any more is removed. */
+/** Time-based changes: messages expire, mutes end, and history that no one can see any more is deleted. */
 import type { Core } from '../core/core.ts';
 import { type Chat, findChat, raiseInbox } from './chats.ts';
 import { DELETABLE, type Deletable, deleteMessages, reserveChanges } from './messages-store.ts';
 
-/** So many rows at a time keep every request quick; after a pause for those the next follow. */
+/** Rows per batch, which keeps every request fast. The next batch follows after a pause. */
 const LOT = 500;
 const LOT_OF_TIMES = 2000;
 const PAUSE_MS = 200;
-/** Messages that vanish before people's eyes; each takes an event to everybody. */
+/** Maximum number of messages deleted immediately by a new expiry time: each needs an event to everyone. */
 const SHOWN = 40;
 
 export function startSweeping(core: Core) {
@@ -36,7 +36,10 @@ function expireMessages(core: Core) {
   return expired.length === LOT;
 }
 
-/** A new expiry time for what was written before. What is past it goes at once, a long rest with the next sweeps. */
+/**
+ * Applies a new expiry time to earlier messages. The newest expired ones are deleted now, the rest by the
+ * next sweeps.
+ */
 export function setHistoryExpiry(core: Core, chat: Chat, seconds: number | null) {
   core.db.run(
     'INSERT OR REPLACE INTO expiry_changes (conversationId, seconds, upTo) VALUES (?, ?, ?)',
@@ -56,7 +59,7 @@ export function setHistoryExpiry(core: Core, chat: Chat, seconds: number | null)
   if (expired.length > 0) deleteMessages(core, chat, expired);
 }
 
-/** The next lot of the chat, or of any. */
+/** Processes the next batch of one chat, or of any. */
 function moveExpiry(core: Core, conversationId?: string) {
   const change = core.db.one<{ conversationId: string; seconds: number | null; upTo: number }>(
     'SELECT * FROM expiry_changes WHERE ? IS NULL OR conversationId = ? LIMIT 1',

@@ -39,7 +39,7 @@ const statusOf = async (user: ApiUser, method: string, path: string, body?: obje
 };
 const textsOf = (messages: { ciphertext: string }[]) => messages.map((message) => message.ciphertext);
 
-test('a new chat reaches the other person with its first message, and every change is one revision', async () => {
+test('a new chat reaches the other user with its first message, and every change is one revision', async () => {
   const start = await delta(boris, 0);
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
   await boris.connect();
@@ -80,7 +80,7 @@ test('a new chat reaches the other person with its first message, and every chan
   expect((await delta(boris, 999_999)).conversations).toEqual([]);
 });
 
-test('a message posted again after a lost answer is stored and sent once', async () => {
+test('a message posted again after a lost response is stored and sent once', async () => {
   await boris.connect();
   const message = draft(anna, 'один раз');
   const post = () => anna.call('POST', `/conversations/${chatId}/messages`, message);
@@ -92,7 +92,7 @@ test('a message posted again after a lost answer is stored and sent once', async
   expect(await entryOf(boris, 0)).toMatchObject({ unreadCount: 2 });
 });
 
-test('a burst of messages tells the reader his unread count now and then, the last one truly', async () => {
+test('unread counts are throttled during a burst of messages, and the last one is correct', async () => {
   await boris.connect();
   const group = (await anna.call('POST', '/conversations/group', { memberIds: [boris.id] })).body.conversation
     .id;
@@ -115,7 +115,7 @@ test('a burst of messages tells the reader his unread count now and then, the la
   expect(heard('typing.update')).toEqual([]);
 });
 
-test('history comes in pages, and around a message', async () => {
+test('history is paginated, and can be read around a message', async () => {
   const sent = [];
   for (let number = 1; number <= 9; number += 1) sent.push(await say(anna, String(number)));
   const page = async (query: string) =>
@@ -134,7 +134,7 @@ test('history comes in pages, and around a message', async () => {
   expect((await boris.call('GET', `/conversations/${chatId}/messages?aroundMessageId=x`)).status).toBe(404);
 });
 
-test('long messages of strangers keep no others back, and come when their chat is opened', async () => {
+test('long messages do not hold up those of other chats, and arrive when their chat is opened', async () => {
   const { revision } = await delta(boris, 0);
   const group = async (...lengths: number[]) => {
     const { body } = await anna.call('POST', '/conversations/group', { memberIds: [boris.id] });
@@ -162,7 +162,7 @@ test('long messages of strangers keep no others back, and come when their chat i
   }
   expect([tooLong, ...heavy, chatId].map((id) => counts.get(id))).toEqual([0, 1, 1, 2, 1]);
 
-  // Each of the three by itself, from the newest up, and from the oldest down.
+  // One message per page when reading back from the newest, and two around the oldest.
   const read = async (query: string) =>
     (await boris.call('GET', `/conversations/${tooLong}/messages?${query}`)).body;
   const newest = await read('');
@@ -175,7 +175,7 @@ test('long messages of strangers keep no others back, and come when their chat i
   expect(around.messages).toEqual([...middle.messages, ...oldest.messages]);
 });
 
-test('edits, deletions and reactions reach devices that were away, oldest change first', async () => {
+test('edits, deletions and reactions reach devices that were offline, oldest change first', async () => {
   const [first, second, third] = [await say(anna, 'а'), await say(anna, 'б'), await say(anna, 'в')];
   const changes = async (query: string) =>
     (await boris.call('GET', `/conversations/${chatId}/messages/changes${query}`)).body;
@@ -212,7 +212,7 @@ test('edits, deletions and reactions reach devices that were away, oldest change
   expect(await entryOf(anna, 0)).toMatchObject({ hasUnreadReaction: false });
 });
 
-test('strangers see nothing, and only authors change messages', async () => {
+test('strangers see nothing, and only authors change their messages', async () => {
   const message = await say(anna, 'наше');
   const eva = await signIn(server);
   const path = `/conversations/${chatId}`;
@@ -235,13 +235,13 @@ test('strangers see nothing, and only authors change messages', async () => {
   expect((await boris.call('DELETE', `${path}/messages/${message.id}`)).status).toBe(403);
   const foreignDevice = draft(boris, 'x', { senderDeviceId: anna.deviceId });
   expect((await boris.call('POST', `${path}/messages`, foreignDevice)).status).toBe(404);
-  // A message of one chat is no message of another.
+  // A message is accessible only through its own chat.
   const own = (await eva.call('GET', '/conversations/saved')).body.conversation.id;
   expect((await eva.call('GET', `/conversations/${own}/messages/${message.id}`)).status).toBe(404);
   expect((await eva.call('POST', `/conversations/${own}/pin`, { messageId: message.id })).status).toBe(404);
 });
 
-test('blocks and the rule for first messages', async () => {
+test('blocks and the privacy rule for first messages are enforced', async () => {
   const post = (user: ApiUser) =>
     statusOf(user, 'POST', `/conversations/${chatId}/messages`, draft(user, 'x'));
   await boris.call('PATCH', '/users/me/privacy', { messages: 'NOBODY' });
@@ -255,7 +255,7 @@ test('blocks and the rule for first messages', async () => {
   expect((await post(anna))[0]).toBe(200);
 });
 
-test('messages wait for somebody who signed out, not for somebody who never finished signing in', async () => {
+test('messages wait for a user who signed out, but not for one who never finished signing in', async () => {
   const fresh = await signIn(server, undefined, { device: false });
   server.core.db.run('UPDATE accounts SET isDemo = 0');
   const opened = await anna.call('POST', '/conversations/direct', { userId: fresh.id });
@@ -270,7 +270,7 @@ test('messages wait for somebody who signed out, not for somebody who never fini
   expect(await entryOf(later, 0)).toMatchObject({ unreadCount: 1, messages: [{ ciphertext: 'до завтра' }] });
 });
 
-test('clearing is for one, deleting for both, and the chat comes back with the next message', async () => {
+test('clearing affects one user, deleting both, and the chat returns with the next message', async () => {
   await say(anna, 'старое');
   await boris.call('POST', `/conversations/${chatId}/clear-history`);
   const messages = async (user: ApiUser) =>
@@ -281,7 +281,7 @@ test('clearing is for one, deleting for both, and the chat comes back with the n
   await boris.connect();
   const next = await say(anna, 'новое');
   expect(next.prevSequence).not.toBeNull();
-  // Nothing comes before it for Boris, so he must not look for a gap.
+  // For Boris it is the first message, so he must not look for a gap.
   expect((await boris.event('message.new')).message.prevSequence).toBeNull();
 
   await anna.call('POST', `/conversations/${chatId}/delete-for-all`);
@@ -296,7 +296,7 @@ test('clearing is for one, deleting for both, and the chat comes back with the n
   expect((await anna.call('GET', '/conversations')).body.conversations).toMatchObject([{ id: chatId }]);
 });
 
-test('messages expire, also old ones when asked for, and leave the unread count', async () => {
+test('messages expire, including old ones on request, and no longer count as unread', async () => {
   const old = await say(anna, 'старое');
   server.core.clock.advance(60_000);
   await say(anna, 'свежее');
@@ -316,7 +316,7 @@ test('messages expire, also old ones when asked for, and leave the unread count'
   await expect.poll(() => boris.received.findLast(isCount)?.payload.unreadCount).toBe(0);
 });
 
-test('a long history gets its new expiry time little by little, and every device hears of each message', async () => {
+test('a long history gets its new expiry time in batches, and every device is notified of each message', async () => {
   const { db, clock } = server.core;
   const first = await say(anna, 'начало');
   db.transaction(() => {
@@ -351,7 +351,7 @@ test('a long history gets its new expiry time little by little, and every device
   expect(changed.size).toBe(4502);
 });
 
-test('polls: one vote for each option, closed for good by the author', async () => {
+test('a poll accepts one vote per option, and its author closes it permanently', async () => {
   const poll = await say(anna, 'опрос');
   const path = `/conversations/${chatId}/messages/${poll.id}/reactions`;
   const vote = (user: ApiUser, key: string, emoji = '✅') =>
@@ -366,7 +366,7 @@ test('polls: one vote for each option, closed for good by the author', async () 
   expect(await entryOf(anna, 0)).toMatchObject({ hasUnreadReaction: false });
 });
 
-test('nobody fills a message with reactions to files that it lacks', async () => {
+test('the number of reactions to one message is limited, even for files it does not have', async () => {
   const { id } = await say(anna, 'привет');
   const path = `/conversations/${chatId}/messages/${id}/reactions`;
   const react = (attachmentId: string, emoji = '👍') => boris.call('PUT', path, { emoji, attachmentId });
@@ -376,7 +376,7 @@ test('nobody fills a message with reactions to files that it lacks', async () =>
   expect((await react('5', '🔥')).body.reactions).toHaveLength(100);
 });
 
-test('preferences are one person’s own; an ended mute goes by itself', async () => {
+test('preferences affect only one user, and a temporary mute ends automatically', async () => {
   await say(anna, 'привет');
   const { revision } = await delta(boris, 0);
   const mutedUntil = new Date(server.core.clock.now() + 60_000).toISOString();

@@ -1,4 +1,4 @@
-/** History, sending, editing, reactions, read marks, comments threads, link previews. */
+/** History, sending, editing, reactions, read marks, comment threads, link previews. */
 
 import { isReaction } from '../../src/model/letters.ts';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
@@ -38,7 +38,7 @@ import {
 import { checkLeads, enterChat, findSeat, leads, type Seat } from './seats.ts';
 
 const POLL_CLOSED = 'poll:closed';
-/** Of one person to one message: to its files and the options of its poll. */
+/** Per user and message, counting reactions to its files and votes in its poll. */
 const MAX_REACTIONS = 100;
 
 export const messageRoutes = defineRoutes((api) => {
@@ -53,7 +53,7 @@ export const messageRoutes = defineRoutes((api) => {
 
   api.get('/conversations/:id/messages/changes', ({ core, account, params, query }) => {
     const seat = findSeat(core, params.id, account.id);
-    // Not 404: clients would take it for a server without this feed.
+    // Not 404: clients would assume that the server does not support this endpoint.
     if (!seat) throw fail(403, 'no such chat');
     return readChanges(core, seat, query);
   });
@@ -136,7 +136,7 @@ export const messageRoutes = defineRoutes((api) => {
     moveReadMark(core, seat, sequence);
   });
 
-  // Sent for every message that is not read at once; nobody is shown "delivered".
+  // Sent for every message that is not read immediately. A "delivered" state is never displayed.
   api.post('/conversations/:id/messages/ack', () => undefined);
 
   api.post('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
@@ -185,13 +185,13 @@ function readAround(core: Core, seat: Seat, messageId: string, limit: number) {
     sequence,
     limit - olderCount,
   );
-  // Whoever goes on from the message gets the next one, however long the two are.
+  // A client that continues from this message gets the next one, however long the two are.
   const fitting = findFitting(core, newer, core.switches.pageBytes / 2, 2).sequences;
   const older = listBefore(core, seat, sequence, olderCount + 1);
   return answerPage(core, seat, fitting.reverse(), older, olderCount, core.switches.pageBytes / 2);
 }
 
-/** `older` holds one message more than asked for when there are more. */
+/** `older` contains one message more than requested if there are more. */
 function answerPage(
   core: Core,
   seat: Seat,
@@ -250,7 +250,7 @@ function readPlaceInFeed(core: Core, { chat, userId }: Seat, body: Fields): Plac
   if (chat.kind !== 'feed') return {};
   const spaceIds = body.feedSpaceIds === undefined ? [] : texts(body, 'feedSpaceIds', 100);
   for (const spaceId of spaceIds) {
-    // Everybody is in it: a post reaches contacts there, not strangers.
+    // Everyone is in the global space: a post reaches contacts there, not strangers.
     if (spaceId === LEGACY_SPACE_ID) throw fail(400, 'bad or missing field: feedSpaceIds');
     checkSpaceMember(core, spaceId, userId);
   }
@@ -298,7 +298,7 @@ function react(core: Core, seat: Seat, message: StoredMessage, attachmentId: str
   reactionChanged(core, seat, message, attachmentId, emoji);
 }
 
-/** Everybody who reads the message gets all of them. */
+/** Everyone who reads the message receives all of its reactions. */
 function checkFewReactions(core: Core, message: StoredMessage, userId: string) {
   const { count } = core.db.one<{ count: number }>(
     'SELECT count(*) AS count FROM message_reactions WHERE messageId = ? AND userId = ?',
@@ -335,7 +335,7 @@ function checkPollOpen(core: Core, message: StoredMessage) {
   if (closed) throw fail(409, 'this poll is closed');
 }
 
-/** An empty emoji takes the reaction away. */
+/** An empty emoji removes the reaction. */
 function reactionChanged(
   core: Core,
   { chat, userId }: Seat,

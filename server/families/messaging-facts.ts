@@ -1,4 +1,4 @@
-/** What sign-in, keys and the real-time channel ask about chats and people. */
+/** Facts about chats and users for sign-in, keys and the real-time channel. */
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
 import type { Core } from '../core/core.ts';
 import { leaveForGood } from '../core/presence.ts';
@@ -79,13 +79,13 @@ function enterGlobalSpace(core: Core, userId: string) {
   );
 }
 
-/** Who has the person as a contact. */
+/** Returns the users who have this user as a contact. */
 const contactOwnerIds = (core: Core, userId: string) =>
   core.db
     .all<{ ownerId: string }>('SELECT ownerId FROM contacts WHERE userId = ?', userId)
     .map(({ ownerId }) => ownerId);
 
-/** Direct chats stay with the other person; what was the account's alone goes. */
+/** Direct chats stay with the other user. Whatever belonged to the account alone is deleted. */
 function leaveEverything(core: Core, userId: string) {
   const owners = contactOwnerIds(core, userId);
   leaveForGood(core, userId, [...new Set([...owners, ...chatPartnerIds(core, userId)])]);

@@ -1,4 +1,4 @@
-/** The mini apps' own side: the pages, and what these ask of their bots. */
+/** The mini apps' side: their pages, and the requests these send to their bots. */
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { fail } from '../core/errors.ts';
@@ -20,7 +20,7 @@ const TYPES: Record<string, string> = {
 };
 
 export const miniAppPageRoutes = defineRoutes((api) => {
-  // A link in the page leads to the same page on the other address, which nobody has launched.
+  // A link in the page leads to the same page on the other origin, where it was not launched.
   api.get(
     `${PAGE_PATH}/elsewhere`,
     ({ core, headers }) => {
@@ -46,7 +46,7 @@ export const miniAppPageRoutes = defineRoutes((api) => {
     { isPlain: true },
   );
 
-  // The page's bot believes what it signed, not who sends it.
+  // The page's bot trusts the data it signed, not the sender.
   api.post(
     `${PAGE_PATH}/answer`,
     ({ core, body }) => {

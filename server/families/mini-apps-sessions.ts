@@ -1,4 +1,4 @@
-/** Launched mini apps, and the signed data by which a page proves to its bot who has opened it. */
+/** Launched mini apps, and the signed data that proves to a bot who opened its page. */
 import { createHmac, randomUUID } from 'node:crypto';
 import type { MiniAppLaunchRequest } from '../../src/model/types/bots';
 import type { Account } from '../core/accounts.ts';
@@ -38,7 +38,7 @@ export interface MiniAppSession {
   answeredAt: string | null;
 }
 
-/** One that nobody has closed by then is forgotten. */
+/** Sessions that no one closes expire after this time. */
 const SESSION_MS = 7 * 86_400_000;
 const LAUNCH_DATA_MS = 3_600_000;
 const HOLD_MS = 30_000;
@@ -67,13 +67,13 @@ export function findSession(core: Core, column: 'id' | 'queryId', value: string)
   return core.db.one<MiniAppSession>(`SELECT * FROM mini_app_sessions WHERE ${column} = ?`, value);
 }
 
-/** The bot has answered: the client closes the mini app. */
+/** Called when the bot has replied. The client then closes the mini app. */
 export function endSession(core: Core, { id }: MiniAppSession) {
   core.db.run('UPDATE mini_app_sessions SET answeredAt = ? WHERE id = ?', core.clock.iso(), id);
   for (const tell of waiting(core).get(id) ?? []) tell();
 }
 
-/** Waits for it, but not for long: a client that has gone away must not hold its line for ever. */
+/** Waits for the end, but not for long: a client that disappeared must not hold its connection forever. */
 export async function waitForEnd(core: Core, { id, answeredAt }: MiniAppSession) {
   if (answeredAt) return true;
   const listeners = waiting(core).get(id) ?? new Set();
@@ -91,7 +91,7 @@ export async function waitForEnd(core: Core, { id, answeredAt }: MiniAppSession)
   });
 }
 
-/** Form-encoded; the hash is made of all other fields. Nothing in it opens the account. */
+/** Returns form-encoded data with a hash of all other fields. Nothing in it gives access to the account. */
 export function signLaunch(core: Core, session: MiniAppSession, account: Account, startParam?: string) {
   const { id, displayName, username } = account;
   const fields = new URLSearchParams({
@@ -104,7 +104,7 @@ export function signLaunch(core: Core, session: MiniAppSession, account: Account
   return fields.toString();
 }
 
-/** As the bot itself checks what its page sends. */
+/** Checks data from a mini app's page, as its bot does. */
 export function readLaunch(core: Core, initData: string) {
   const fields = new URLSearchParams(initData);
   const session = findSession(core, 'queryId', fields.get('query_id') ?? '');

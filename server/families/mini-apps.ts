@@ -1,4 +1,4 @@
-/** Mini apps: opening a bot's page, what the page sends and stores. */
+/** Mini apps: opening a bot's page, and the data the page sends and stores. */
 import type { MiniAppLaunchRequest, OpenedMiniApp } from '../../src/model/types/bots';
 import type { Account } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
@@ -64,7 +64,7 @@ function ownSession(core: Core, account: Account, id: string) {
   return session;
 }
 
-/** Buttons name the app that they open. */
+/** Buttons name the app they open. */
 function readAppName(core: Core, source: string, bot: Bot, seat: Seat | undefined, body: Fields) {
   if (source === 'main' || source === 'menu') return source;
   if (!seat) throw fail(400, 'bad or missing field: chatId');
@@ -107,7 +107,7 @@ function openApp(core: Core, account: Account, bot: Bot, launch: Launch): Opened
 
 type Owner = [userId: string, botId: string];
 
-/** As the published protocol names them and their parameters. */
+/** Methods and parameters by the names that mini apps use. */
 const STORAGE: Record<string, (core: Core, owner: Owner, params: Fields) => unknown> = {
   saveStorageValue(core, owner, params) {
     const name = text(params, 'key', { form: VALUE_NAME });

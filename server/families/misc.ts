@@ -1,4 +1,4 @@
-/** Small things of the app itself: its version, feedback, profile pictures, the information site's pages. */
+/** Small endpoints of the app itself: version, feedback, avatars, and the information site's pages. */
 import type { InfoPage } from '../../src/model/types/info-pages';
 import { fail } from '../core/errors.ts';
 import { integer, optionalText } from '../core/input.ts';
@@ -30,7 +30,7 @@ export const miscRoutes = defineRoutes((api) => {
     );
   });
 
-  // Pictures are shown by plain image elements, which send no token: the key in the address is the right.
+  // Avatars are loaded by plain image elements, which send no token: the key in the URL grants access.
   api.get(
     '/avatars/:key',
     ({ core, params }) => {

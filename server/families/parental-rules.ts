@@ -1,9 +1,9 @@
 /**
- * The one question of parental control: whether two people may reach each other. It is asked at every message,
- * call and invitation, because a guardian may change his mind.
+ * The central rule of parental control: whether two users may reach each other. It is checked for every
+ * message, call and invitation, because guardians may change their minds.
  *
- *   checkMayReach(core, senderId, receiverId, spaceId);             // 403, and the guardians are asked
- *   if (!mayReach(core, 'calls', callerId, calleeId, spaceId)) …    // asks nobody
+ *   checkMayReach(core, senderId, receiverId, spaceId);             // throws 403, and asks the guardians
+ *   if (!mayReach(core, 'calls', callerId, calleeId, spaceId)) …    // asks no one
  */
 
 import type { PrivacyField, PrivacySettings } from '../../src/model/types/people';
@@ -16,7 +16,7 @@ import { askGuardians, type Child, findChild, guardianRole } from './parental-st
 
 export type Reach = Extract<PrivacyField, 'messages' | 'calls' | 'groupInvites' | 'spaceInvites'>;
 
-/** What control says about the first of two people, if that is a child. "ask": not before the guardians agree. */
+/** Returns what parental control says about `userId`, if that is a child. "ask" requires approval. */
 function judge(core: Core, userId: string, otherId: string, spaceId: string, reach: Reach) {
   const child = findChild(core, userId);
   if (!child || guardianRole(core, userId, otherId) || shareFamilySpace(core, userId, otherId, spaceId)) {
@@ -32,9 +32,9 @@ function judge(core: Core, userId: string, otherId: string, spaceId: string, rea
   return messagesMode === 'CONTACTS_ONLY' ? 'no' : 'ask';
 }
 
-/** Without asking the guardians. */
+/** Does not ask the guardians. */
 export function mayReach(core: Core, reach: Reach, fromId: string, toId: string, spaceId: string) {
-  // A child invites those to whom it may write.
+  // A child may invite everyone it may write to.
   const ownReach = reach === 'calls' ? reach : 'messages';
   return (
     judge(core, fromId, toId, spaceId, ownReach) === 'yes' &&
@@ -42,7 +42,7 @@ export function mayReach(core: Core, reach: Reach, fromId: string, toId: string,
   );
 }
 
-/** For a message. With `isTrial` nobody is asked. */
+/** For messages. With `isTrial` no one is asked. */
 export function checkMayReach(
   core: Core,
   fromId: string,
@@ -53,13 +53,13 @@ export function checkMayReach(
   checkMayBegin(core, fromId, toId, spaceId, { isTrial });
   const verdict = judge(core, toId, fromId, spaceId, 'messages');
   if (verdict === 'yes') return;
-  // Others are not told that this is a child.
+  // Other users are not told that this is a child.
   const isWaiting =
     verdict === 'ask' && (isTrial || askGuardians(core, toId, fromId, 'INCOMING').status === 'PENDING');
   throw fail(403, isWaiting ? 'PARENTAL_APPROVAL_PENDING' : 'PRIVACY_MESSAGES_RESTRICTED');
 }
 
-/** For a chat in which nothing is written yet: only a child that opens it is refused. */
+/** For a chat without messages: only a child that opens one is refused. */
 export function checkMayBegin(
   core: Core,
   userId: string,
@@ -74,15 +74,15 @@ export function checkMayBegin(
   throw fail(403, isWaiting ? 'PARENTAL_CONTROL_RESTRICTED' : 'PARENTAL_SPACE_RESTRICTED');
 }
 
-/** For chats of many people, into which a child comes by its guardians only. */
+/** For chats with many members, which a child can join only through its guardians. */
 export function checkMayTakePart(core: Core, userId: string, { kind, spaceId }: Chat) {
-  // Whom a post reaches is asked for each of its readers.
+  // The audience of a post is checked for each reader.
   if (kind === 'saved' || kind === 'notices' || kind === 'feed') return;
   const child = findChild(core, userId);
   if (child && !isSpaceOpen(child, spaceId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
 
-/** For a link, an open group or an invitation: a child follows them to where one of its guardians leads. */
+/** Children join by link, invitation or open group only where a guardian is owner or administrator. */
 export function checkMayEnter(core: Core, userId: string, spaceId: string, conversationId?: string) {
   if (!mayEnter(core, userId, spaceId, conversationId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
@@ -90,7 +90,7 @@ export function checkMayEnter(core: Core, userId: string, spaceId: string, conve
 export const mayEnter = (core: Core, userId: string, spaceId: string, conversationId?: string) =>
   !findChild(core, userId) || isLedByGuardian(core, userId, spaceId, conversationId);
 
-/** What a child's own privacy settings show in place of the rules that its guardians have taken over. */
+/** Returns the values a child sees in place of the privacy settings that its guardians control. */
 export function lockedPrivacy(core: Core, userId: string): Partial<PrivacySettings> {
   const child = findChild(core, userId);
   if (!child) return {};
@@ -107,7 +107,7 @@ export function lockedPrivacy(core: Core, userId: string): Partial<PrivacySettin
 const isSpaceOpen = (child: Child, spaceId: string) =>
   spaceId !== LEGACY_SPACE_ID || child.globalSpaceAllowed === 1;
 
-/** Both are in a space that a guardian leads: nothing is limited there. */
+/** Whether both are in a space managed by a guardian, where nothing is restricted. */
 function shareFamilySpace(core: Core, childId: string, otherId: string, spaceId: string) {
   const row = core.db.one<{ count: number }>(
     'SELECT count(*) AS count FROM space_members WHERE spaceId = ? AND userId IN (?, ?)',
@@ -118,7 +118,7 @@ function shareFamilySpace(core: Core, childId: string, otherId: string, spaceId:
   return row!.count === 2 && isLedByGuardian(core, childId, spaceId);
 }
 
-/** The space, or else the group or channel. */
+/** Whether a guardian is owner or administrator of the space, or of the group or channel. */
 function isLedByGuardian(core: Core, childId: string, spaceId: string, conversationId?: string) {
   return !!core.db.one(
     `SELECT 1 FROM guardians WHERE childId = ? AND userId IN

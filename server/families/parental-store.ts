@@ -1,6 +1,6 @@
 /**
- * Children's accounts, their guardians, and what guardians are asked. Whom a child may reach without asking
- * stands in parental-rules.ts.
+ * Children's accounts, their guardians, and requests for approval. parental-rules.ts defines whom a child may
+ * reach without approval.
  */
 import { randomUUID } from 'node:crypto';
 import type { GuardianRole, MessagesMode, ParentalApproval } from '../../src/model/types/parental';
@@ -53,12 +53,12 @@ export const ADULT_AGE = 18;
 
 export const nameOf = ({ displayName, username }: Account) => `${displayName} (@${username})`;
 
-/** undefined for everybody who is not under parental control. */
+/** Returns undefined for anyone who is not under parental control. */
 export function findChild(core: Core, userId: string) {
   return core.db.one<Child>('SELECT * FROM children WHERE userId = ?', userId);
 }
 
-/** The owner first. */
+/** Returns the guardians, owner first. */
 export function guardiansOf(core: Core, childId: string) {
   return core.db.all<{ userId: string; role: GuardianRole }>(
     "SELECT userId, role FROM guardians WHERE childId = ? ORDER BY role = 'OWNER' DESC, rowid",
@@ -95,7 +95,7 @@ export function endControl(core: Core, childId: string) {
   });
 }
 
-/** The account is no more: its children stay with the other guardian, if there is one. */
+/** For deleted accounts. Their children stay with the other guardian, if there is one. */
 export function leaveFamily(core: Core, userId: string) {
   core.db.run('DELETE FROM children WHERE userId = ?', userId);
   core.db.run('DELETE FROM approvals WHERE userId = ?', userId);
@@ -116,7 +116,7 @@ export function leaveFamily(core: Core, userId: string) {
   }
 }
 
-/** The present state of the question, which is put to every guardian once. */
+/** Returns the current state of the request, which every guardian receives only once. */
 export function askGuardians(
   core: Core,
   childId: string,
@@ -157,7 +157,7 @@ export function askGuardians(
   return request;
 }
 
-/** Contacts may call a child, so its guardians agree to each. true = the contact waits for that. */
+/** Contacts may call a child, so guardians approve each one. Returns true while approval is pending. */
 export function askAboutContact(core: Core, ownerId: string, userId: string, isImported: boolean) {
   const sides = [
     [ownerId, userId],
@@ -178,7 +178,7 @@ export function askAboutContact(core: Core, ownerId: string, userId: string, isI
   return open.length > 0;
 }
 
-/** Control ends by itself at 18. */
+/** Parental control ends automatically at 18. */
 export function startReleasing(core: Core) {
   core.clock.every(60_000, () => {
     if (core.isClosed) return;

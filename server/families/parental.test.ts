@@ -20,7 +20,7 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-/** The code of the refusal. */
+/** Returns the error code, or "done". */
 async function refusal(user: ApiUser, line: string, body?: object) {
   const [method, path] = line.split(' ');
   const answer = await user.call(method!, path!, body);
@@ -52,7 +52,7 @@ async function becomeContacts(left: ApiUser, right: ApiUser) {
   await ask(right, `POST /contacts/${left.id}`);
 }
 
-test('a child is registered with a code, a call and a mailed password, and is free at 18', async () => {
+test('a child is registered with a code, a call and a mailed password, and is released at 18', async () => {
   const person = {
     ...{ email: 'lev@example.com', phone: '+7 912 000-00-01' },
     ...{ username: 'lev_ivanov', displayName: 'Лев', birthday: '2012-03-11' },
@@ -75,7 +75,7 @@ test('a child is registered with a code, a call and a mailed password, and is fr
   const login = await request(server, 'POST', '/auth/login', { email: person.email, password });
   const me = () => request(server, 'GET', '/parental/me', undefined, login.body.accessToken);
   expect((await me()).body).toMatchObject({ isChild: true, guardians: [{ id: mother.id }] });
-  // Another date in the profile changes nothing.
+  // Changing the date in the profile has no effect.
   await request(server, 'PATCH', '/users/me', { birthday: '1990-01-01' }, login.body.accessToken);
   await server.control('POST', '/clock', { advanceMs: 12 * HOUR_MS - 1 });
   await mother.refresh();
@@ -84,7 +84,7 @@ test('a child is registered with a code, a call and a mailed password, and is fr
   expect((await ask(mother, 'GET /parental/children')).children).toEqual([]);
 });
 
-test('an account is linked with the code that was mailed to it, and belongs to its guardians', async () => {
+test('an account is linked with a code sent to its own e-mail address, and is then controlled by its guardians', async () => {
   const requestCode = (user: ApiUser, email: string) =>
     refusal(user, 'POST /parental/children/link/request-code', { email });
   expect(await requestCode(mother, 'nobody@example.com')).toBe('user_not_found');
@@ -139,7 +139,7 @@ test.each([
     'PARENTAL_CONTROL_RESTRICTED',
     'PARENTAL_APPROVAL_PENDING',
   ],
-])('with %s a contact is %s and %s, a stranger %s and %s', async (messagesMode, ...answers) => {
+])('in mode %s contacts get %s and %s, strangers get %s and %s', async (messagesMode, ...answers) => {
   await becomeContacts(child, friend);
   await link();
   await setRules({ messagesMode });
@@ -171,7 +171,7 @@ test.each([
   );
 });
 
-test('guardians are asked once, at once, and their word holds for everything that is written', async () => {
+test('guardians are asked once and immediately, and their decision applies to everything that is written', async () => {
   const chatId = (await ask(friend, 'POST /conversations/direct', { userId: child.id })).conversation.id;
   const chat = `/conversations/${chatId}`;
   const old = (await ask(friend, `POST ${chat}/messages`, draft())).message;
@@ -215,7 +215,7 @@ test('guardians are asked once, at once, and their word holds for everything tha
   expect(scheduled).toMatchObject([{ sentCount: 0, failureReason: 'PARENTAL_APPROVAL_PENDING' }]);
 });
 
-test('a child does not read that its guardians were asked when they have declined', async () => {
+test('a child is not told that its guardians were asked once they have declined', async () => {
   await link();
   expect(await write(child, friend)).toBe('PARENTAL_CONTROL_RESTRICTED');
   const [request] = await approvals();
@@ -223,7 +223,7 @@ test('a child does not read that its guardians were asked when they have decline
   expect(await write(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
 });
 
-test('a contact of a child waits for its guardians, whoever adds it, and goes when they change their mind', async () => {
+test('a contact of a child waits for approval, whoever adds it, and is removed if the guardians change their minds', async () => {
   await link();
   const waits = { pendingParentalApproval: true };
   expect(await ask(child, `POST /contacts/${mother.id}`)).toEqual({});
@@ -244,7 +244,7 @@ test('a contact of a child waits for its guardians, whoever adds it, and goes wh
   expect(await write(friend, child)).toBe('PARENTAL_APPROVAL_PENDING');
 });
 
-test('only guardians invite a child; in their space it is free, in the global one as they say', async () => {
+test('only guardians can invite a child; it is free in their space, and restricted by its settings in the global one', async () => {
   await link();
   const [stranger, bot] = [
     await signIn(server),
@@ -297,7 +297,7 @@ test('only guardians invite a child; in their space it is free, in the global on
   expect(await write(child, mother)).toBe('done');
 });
 
-test('six privacy rules of a child are locked, and its own come back afterwards', async () => {
+test('six privacy settings of a child are locked, and its own values return afterwards', async () => {
   await ask(child, 'PATCH /users/me/privacy', { messages: 'NOBODY', phone: 'EVERYONE' });
   await link();
   const locked = { phone: 'CONTACTS', messages: 'CONTACTS', groupInvites: 'NOBODY' };

@@ -1,6 +1,6 @@
 /**
- * Parental control as guardians see it: registering or linking a child, its settings, their answers to what it
- * and others ask, and sharing it with other guardians.
+ * Parental control from the guardians' side: registering or linking a child, its settings, decisions on
+ * requests, and sharing control with other guardians.
  */
 import { randomBytes } from 'node:crypto';
 import type {
@@ -193,7 +193,7 @@ export const parentalRoutes = defineRoutes((api) => {
   });
 });
 
-/** 404 for everybody else: nobody learns who is a child. */
+/** Throws 404 for everyone else, so that no one learns who is a child. */
 function checkGuardian(core: Core, account: Account, childId: string) {
   const role = guardianRole(core, childId, account.id);
   if (!role) throw fail(404, 'no such child');
@@ -220,7 +220,7 @@ function findLinkable(core: Core, account: Account, body: Fields) {
   return child;
 }
 
-/** One answer for both directions: two people may write to each other or not. */
+/** One decision applies in both directions: two users may write to each other or not. */
 function decide(core: Core, request: Approval, status: Approval['status']) {
   const { childId, userId, direction } = request;
   const isContact = direction === 'CONTACT_ADD';
@@ -285,7 +285,7 @@ function describeChild(core: Core, viewer: Account, childId: string): ParentalCh
   };
 }
 
-/** In the same order. Only a family sees its addresses. */
+/** Keeps the order. Only family members see e-mail addresses. */
 function describePeople(core: Core, viewerId: string, ids: string[], { withEmail = false } = {}) {
   const people = summarizePeople(core, viewerId, ids);
   return ids.map((id): ParentalPerson => {

@@ -1,5 +1,5 @@
 /**
- * People as others may see them: privacy rules, presence, readiness.
+ * Users as others may see them: privacy rules, presence, readiness.
  *
  *   const people = summarizePeople(core, account.id, userIds);    // Map: id → UserSummary
  *   if (!isAllowed(core, 'groupInvites', ownerId, askerId, spaceId)) throw fail(403, …);
@@ -15,7 +15,7 @@ import type { Core } from '../core/core.ts';
 import { onlineUserIds } from '../core/presence.ts';
 import { lockedPrivacy, mayReach, type Reach } from './parental-rules.ts';
 
-/** What strangers could misuse is shown to contacts only, until the person says otherwise. */
+/** Anything strangers could misuse is limited to contacts until the user changes it. */
 const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
   lastSeen: 'EVERYONE',
   profilePhoto: 'EVERYONE',
@@ -29,7 +29,7 @@ const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
   foundByUsername: 'EVERYONE',
   foundByPhone: 'EVERYONE',
 };
-/** Who writes to a child, calls and invites it is decided by parental-rules.ts alone. */
+/** parental-rules.ts alone decides who may write to, call and invite a child. */
 const CHILD_PRIVACY: Readonly<Partial<PrivacySettings>> = {
   phone: 'CONTACTS',
   birthday: 'CONTACTS',
@@ -42,7 +42,7 @@ export const PRIVACY_FIELDS = Object.keys(DEFAULT_PRIVACY) as PrivacyField[];
 
 const RECENTLY_MS = 3 * 86_400_000;
 
-/** A person's record with what the rules need to know about the one who asks. */
+/** A user's record, with what the privacy rules need to know about the asker. */
 export interface PersonRow {
   id: string;
   email: string;
@@ -64,7 +64,7 @@ export interface PersonRow {
   hasBlockedAsker: 0 | 1;
   hasDevice: 0 | 1;
   hasPrekey: 0 | 1;
-  /** Signed out since: what is written now waits for the next device. */
+  /** The user has signed out since: messages wait for the next device. */
   hadDevice: 0 | 1;
 }
 
@@ -126,7 +126,7 @@ function presenceOf(core: Core, askerId: string, person: PersonRow, isConnected:
   };
 }
 
-/** People of the demo data can be written to before anybody signs in as them. */
+/** Demo users can receive messages before anyone has signed in as them. */
 export function readinessOf(
   person: Pick<PersonRow, 'isBot' | 'isDemo' | 'deletedAt' | 'hasDevice' | 'hasPrekey' | 'hadDevice'>,
 ): { messagingReady: boolean; readinessReason: ReadinessReason } {
@@ -148,7 +148,7 @@ export function privacyOf(core: Core, userId: string): PrivacySettings {
   return { ...DEFAULT_PRIVACY, ...ownPrivacy(core, userId), ...lockedPrivacy(core, userId) };
 }
 
-/** Whether the person's own rule lets the asker see or do this. Blocks are a matter of their own. */
+/** Whether the user's own privacy rule lets the asker see or do this. Blocks are checked separately. */
 export function isOpenTo(
   person: Pick<PersonRow, 'id' | 'privacy' | 'isChild' | 'hasAskerAsContact'>,
   askerId: string,
@@ -161,7 +161,7 @@ export function isOpenTo(
   return audience === 'EVERYONE' || (audience === 'CONTACTS' && person.hasAskerAsContact === 1);
 }
 
-/** For what one person does to another: the rule of the field, no block between the two, and parental control. */
+/** For actions between two users: checks the privacy rule, blocks and parental control. */
 export function isAllowed(core: Core, field: Reach, ownerId: string, askerId: string, spaceId: string) {
   if (ownerId === askerId) return true;
   const [owner] = readPeople(core, askerId, [ownerId]);
@@ -169,7 +169,7 @@ export function isAllowed(core: Core, field: Reach, ownerId: string, askerId: st
   return mayReach(core, field, askerId, ownerId, spaceId);
 }
 
-/** The same for many askers at once. */
+/** Does the same for many askers at once. */
 export function whoIsAllowed(core: Core, field: PrivacyField, ownerId: string, askerIds: string[]) {
   const audience = privacyOf(core, ownerId)[field];
   if (audience === 'NOBODY') return [];

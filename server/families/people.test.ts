@@ -36,7 +36,7 @@ test.each([
   expect(await find(anna, text)).toEqual(isFound ? [boris.id] : []);
 });
 
-test('privacy rules and blocks decide who finds and sees a person', async () => {
+test('privacy rules and blocks determine who can find and see a user', async () => {
   const profile = async () => (await anna.call('GET', '/users/by-username/BORIS_L/public-profile')).body.user;
   await boris.connect();
   expect(await profile()).toMatchObject({ id: boris.id, email: '', phone: null, isOnline: true });
@@ -62,7 +62,7 @@ test('privacy rules and blocks decide who finds and sees a person', async () => 
   expect((await boris.call('GET', '/blocks')).body.users).toMatchObject([{ id: anna.id }]);
 });
 
-test('who hides his picture hides it at once from those who have it before them', async () => {
+test('hiding an avatar takes effect immediately for users who are looking at it', async () => {
   await boris.call('POST', '/conversations/direct', { userId: anna.id });
   await anna.connect();
   await boris.call('PATCH', '/users/me/privacy', { profilePhoto: 'NOBODY' });
@@ -70,7 +70,7 @@ test('who hides his picture hides it at once from those who have it before them'
   await vi.waitFor(() => expect(anna.received).toContainEqual(change));
 });
 
-test('contacts come by their user names, whatever their ids are', async () => {
+test('contacts are sorted by username', async () => {
   const names = ['vera', 'Gleb', 'anton', 'kira', 'Dina'];
   for (const username of names) {
     const { userId } = await server.createAccount({ username });
@@ -81,7 +81,7 @@ test('contacts come by their user names, whatever their ids are', async () => {
   expect(shown).toEqual(['anton', 'Dina', 'Gleb', 'kira', 'vera']);
 });
 
-test('contacts: repeats succeed, sealed parts count their versions, imported ones can go together', async () => {
+test('adding a contact twice succeeds, encrypted fields count their versions, and imported contacts can be removed together', async () => {
   const eva = await signIn(server);
   for (let time = 0; time < 2; time += 1) {
     expect((await anna.call('POST', `/contacts/${boris.id}`, { imported: true })).status).toBe(200);
@@ -119,14 +119,14 @@ test.each([
   [{ birthday: '1999-02-30' }, 400],
   [{ displayName: ' ' }, 400],
   [{ displayName: ' Аня\n\nи Борис', birthday: '', bio: 'о\nсебе' }, 200],
-])('changing the own profile to %j answers %i', async (change, status) => {
+])("changing the user's own profile to %j returns %i", async (change, status) => {
   const answer = await anna.call('PATCH', '/users/me', change);
   expect(answer.status).toBe(status);
   if (status === 200)
     expect(answer.body.user).toMatchObject({ displayName: 'Аня и Борис', birthday: null, bio: 'о\nсебе' });
 });
 
-test('the phrase of hidden chats is kept as its hash and needs a mailed code', async () => {
+test('the phrase for hidden chats is stored as a hash and requires a mailed code', async () => {
   const path = '/spaces/visibility/hidden-chats';
   const verifier = { kdf: { alg: 'argon2id' }, hash: 'h' };
   const { requestId } = (await anna.call('POST', `${path}/request-code`)).body;
@@ -139,7 +139,7 @@ test('the phrase of hidden chats is kept as its hash and needs a mailed code', a
   expect((await confirm(anna, code)).body.errorCode).toBe('SPACE_VISIBILITY_REQUEST_NOT_FOUND');
 });
 
-test('a deleted account goes offline, leaves its groups to others and keeps its place in direct chats', async () => {
+test('a deleted account goes offline, hands over its groups and remains in direct chats', async () => {
   const group = { memberIds: [boris.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   const led = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
@@ -161,7 +161,7 @@ test('a deleted account goes offline, leaves its groups to others and keeps its 
   expect((await eva.call('GET', `/conversations/${led}`)).body.conversation).toMatchObject({
     myRole: 'OWNER',
   });
-  // What it wrote there stays, and so does whoever wrote it.
+  // Its messages remain, and so does their author.
   const gone = { displayName: 'Удалённый аккаунт', username: null, bio: null, readinessReason: 'DELETED' };
   expect((await boris.call('GET', `/users/${anna.id}/public-profile`)).body.user).toMatchObject(gone);
   const { conversations } = (await boris.call('GET', '/conversations')).body;

@@ -1,4 +1,4 @@
-/** People: search, profiles, the own profile and its privacy. */
+/** Users: search, profiles, and the user's own profile and privacy settings. */
 
 import { foldForSearch } from '../../src/model/letters.ts';
 import type { PublicProfile } from '../../src/model/types/people';
@@ -49,7 +49,7 @@ const MAX_PHONES = 5000;
 const MAX_PHONES_A_DAY = 50_000;
 const MIN_AGE = 12;
 
-/** Numbers that each account has looked up today. */
+/** Phone numbers looked up today, by account. */
 const lookedUp = perServer(() => new Map<string, { day: string; count: number }>());
 
 export const peopleRoutes = defineRoutes((api) => {
@@ -125,7 +125,7 @@ export const peopleRoutes = defineRoutes((api) => {
 const tellOfNewLook = (core: Core, userId: string) =>
   core.events.sendToAccounts(chatPartnerIds(core, userId), 'person.changed', { userId });
 
-/** Those of the numbers whose owners let the asker find them. */
+/** Returns the users whose numbers match and who can be found by the asker. */
 export function matchPhones(core: Core, account: Account, phones: string[]) {
   countLookups(core, account.id, phones.length);
   const accounts = core.db.all<{ id: string; phone: string }>(
@@ -141,7 +141,7 @@ export function matchPhones(core: Core, account: Account, phones: string[]) {
   });
 }
 
-/** The text may be a secret phrase typed into the wrong field: it is used here and kept nowhere. */
+/** The text may be a secret phrase typed into the wrong field: it must not be stored anywhere. */
 function search(core: Core, account: Account, query: Record<string, string | undefined>) {
   const wanted = (name: string) => query[name]?.trim().toLowerCase().replace(/^@/, '') ?? '';
   const [email, username, name] = [wanted('email'), wanted('username'), wanted('name')];
@@ -174,14 +174,14 @@ function search(core: Core, account: Account, query: Record<string, string | und
     .map(({ id }) => id);
 }
 
-/** From the beginning of a word, over as many as there are. */
+/** Matches from the start of any word, across as many words as needed. */
 function hasWord(value: string, start: string) {
   const wanted = foldForSearch(start);
   const words = foldForSearch(value).split(/(?<=[\s_-])/);
   return words.some((_word, index) => words.slice(index).join('').startsWith(wanted));
 }
 
-/** Ids of those whose rules let the asker find them, and who have not blocked him. */
+/** Returns ids of users whose privacy rules let the asker find them and who have not blocked the asker. */
 function findable(
   core: Core,
   account: Account,
@@ -198,7 +198,7 @@ function findable(
     .map(({ id }) => id);
 }
 
-/** Bots that are not there for everybody are found by people of their spaces. */
+/** Bots that are not public can be found only by members of their spaces. */
 function isReachable(core: Core, account: Account, id: string, isBot: boolean, spaceId: string | undefined) {
   if (spaceId) return !!spaceRole(core, spaceId, id);
   if (!isBot) return true;
@@ -238,7 +238,7 @@ function listBots(core: Core, account: Account, query: Fields, exceptId = '') {
   };
 }
 
-/** Also of a deleted account: its messages in groups still name their writer. */
+/** Includes deleted accounts, since their messages in groups still name the author. */
 function describeProfile(core: Core, account: Account, userId = ''): PublicProfile {
   const [person] = readPeople(core, account.id, [userId]);
   if (!person) throw fail(404, 'no such person');

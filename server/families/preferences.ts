@@ -1,4 +1,4 @@
-/** Mutes and quiet hours, the same for chats and spaces. The names of the answers are column names. */
+/** Mutes and quiet hours, shared by chats and spaces. The keys of the results are column names. */
 import { type Fields, flag, integer, optionalText, optionalTime } from '../core/input.ts';
 
 export type Preferences = Record<string, string | number | null>;
@@ -6,11 +6,11 @@ export type Preferences = Record<string, string | number | null>;
 export function readMute(body: Fields): Preferences {
   if (body.muted === undefined && body.mutedUntil === undefined) return {};
   const muted = flag(body, 'muted', true);
-  // Without a time the mute has no end.
+  // Without a time the mute never ends.
   return { muted: muted ? 1 : 0, mutedUntil: muted ? (optionalTime(body, 'mutedUntil') ?? null) : null };
 }
 
-/** Quiet hours come as four fields; four nulls switch them off. */
+/** Quiet hours consist of four fields; four nulls turn them off. */
 export function readSchedule(body: Fields): Preferences {
   if (body.dndDays === undefined) return {};
   if (body.dndDays === null) {

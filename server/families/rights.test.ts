@@ -23,7 +23,7 @@ const openGroup = async (members: ApiUser[], more: object = {}): Promise<string>
     .conversation.id;
 
 type Row = [line: string, body?: object];
-/** What each row answers to the person. */
+/** Returns the response to each row for the user. */
 async function tryAll(user: ApiUser, rows: Row[]) {
   const answers: string[] = [];
   for (const [line, body] of rows) {
@@ -35,7 +35,7 @@ async function tryAll(user: ApiUser, rows: Row[]) {
 }
 const all = (rows: Row[], answer: string) => rows.map(([line]) => `${line}: ${answer}`);
 
-test('between two people with a block nothing is written, changed or shown', async () => {
+test('if one of two users has blocked the other, nothing can be written, changed or displayed between them', async () => {
   const chat = `/conversations/${await openDirect(anna, boris)}`;
   const chatId = chat.split('/')[2]!;
   const [own, other] = [await say(boris, chatId), await say(anna, chatId)];
@@ -63,7 +63,7 @@ test('between two people with a block nothing is written, changed or shown', asy
   expect(await tryAll(boris, rows)).toEqual(all(rows, 'done'));
 });
 
-test('whoever is banned in a group reads there and writes nothing, whatever his role', async () => {
+test('a user banned in a group can still read there but not write, whatever their role', async () => {
   const chatId = await openGroup([boris]);
   const chat = `/conversations/${chatId}`;
   await ask(anna, `PATCH ${chat}/members/${boris.id}/role`, { role: 'ADMIN' });
@@ -100,7 +100,7 @@ test('whoever is banned in a group reads there and writes nothing, whatever his 
 });
 
 test.each(['/conversations', '/spaces'])(
-  'in %s an administrator can do nothing to the owner',
+  'in %s an administrator cannot act against the owner',
   async (kind) => {
     const isSpace = kind === '/spaces';
     const id = isSpace ? (await ask(anna, 'POST /spaces', {})).id : await openGroup([boris]);
@@ -124,7 +124,7 @@ test.each(['/conversations', '/spaces'])(
   },
 );
 
-test('a newcomer reads from the first message of his time, not the one before', async () => {
+test('a new member can read the first message after joining, but not the one before', async () => {
   const eva = await signIn(server);
   const chatId = await openGroup([boris]);
   const chat = `/conversations/${chatId}`;
@@ -133,7 +133,7 @@ test('a newcomer reads from the first message of his time, not the one before', 
   const open = async (messageId: string) =>
     (await ask(anna, `POST ${chat}/messages/${messageId}/discussion`)).conversationId;
   const lastThread = await open(last.id);
-  // A channel makes no notice of her joining, so that the messages on either side are ordinary ones.
+  // A channel posts no notice when she joins, so both neighbouring messages are regular ones.
   server.core.db.run("UPDATE conversations SET kind = 'channel' WHERE id = ?", chatId);
   await ask(anna, `PATCH ${chat}/metadata`, { historyVisibleToNewMembers: false });
   await ask(anna, `POST ${chat}/members`, { userId: eva.id });

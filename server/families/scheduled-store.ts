@@ -1,6 +1,6 @@
 /**
- * Messages that are posted later: at a time, again and again, or when the other person comes online. One that has
- * been posted keeps its row for a while, so that a client whose answer got lost does not schedule it anew.
+ * Messages that are posted later: at a certain time, repeatedly, or when the other user comes online. A
+ * posted one keeps its row for a while, so that a client whose response got lost does not schedule it again.
  */
 import { randomUUID } from 'node:crypto';
 import type { CryptoFormat } from '../../src/model/types/messages';
@@ -113,12 +113,12 @@ export function tellScheduled(core: Core, event: 'created' | 'updated' | 'failed
   });
 }
 
-/** In a group or channel with comments. */
+/** Whether this is a group or channel with comments. */
 export function mayHaveDiscussion(chat: Chat) {
   return isGroup(chat) && chat.discussionsEnabled === 1;
 }
 
-/** Posts it now, with the rights its sender has now. */
+/** Posts the message now, with the permissions its sender has now. */
 export function postScheduled(core: Core, scheduled: Scheduled): { seat: Seat; message: StoredMessage } {
   const { conversationId, senderId, sentCount } = scheduled;
   const seat = findSeat(core, conversationId, senderId);
@@ -145,7 +145,7 @@ export function postScheduled(core: Core, scheduled: Scheduled): { seat: Seat; m
       scheduledMessageId: scheduled.id,
       messageId: message.id,
     });
-    // One that is sent before its time takes the place of the next posting.
+    // A message sent early replaces its next posting.
     const from = [core.clock.iso(), scheduled.scheduledAt ?? ''].sort()[1]!;
     const scheduledAt = scheduled.firstAt && nextTime(scheduled.firstAt, scheduled, sentCount + 1, from);
     const changes = { sentCount: sentCount + 1, failureReason: null };
@@ -156,9 +156,9 @@ export function postScheduled(core: Core, scheduled: Scheduled): { seat: Seat; m
   });
 }
 
-/** Those whose time has come, also while the server was down, and those whose reader is there. */
+/** Posts messages that are due, including those missed during downtime, or whose recipient is online. */
 export function postDue(core: Core) {
-  // Their texts may be long, and this is asked every second.
+  // Selects ids only: the texts may be long, and this query runs every second.
   const due = core.db.all<Pick<Scheduled, 'id'>>(
     `SELECT id FROM scheduled_messages WHERE trigger = 'AT_TIME' AND scheduledAt <= ? AND endedAt IS NULL
         AND failureReason IS NULL ORDER BY scheduledAt, createdAt`,
@@ -180,7 +180,7 @@ export function postDue(core: Core) {
     try {
       postScheduled(core, core.db.one<Scheduled>('SELECT * FROM scheduled_messages WHERE id = ?', id)!);
     } catch (error) {
-      // Whatever is wrong with one of them, the others have their time.
+      // Whatever is wrong with one message, the others are still posted.
       if (!(error instanceof Refusal)) console.error(error);
       giveUp(core, id, error instanceof Refusal ? error.message : 'not posted');
     }
@@ -191,7 +191,7 @@ function giveUp(core: Core, id: string, failureReason: string) {
   tellScheduled(core, 'failed', changeScheduled(core, { id }, { failureReason }));
 }
 
-/** What waits is posted under the key that the chat had when it was written. */
+/** Returns the oldest key still needed: scheduled messages keep the key version they were written with. */
 export function firstScheduledKey(core: Core, conversationId: string) {
   return core.db.one<{ keyVersion: number | null }>(
     'SELECT min(keyVersion) AS keyVersion FROM scheduled_messages WHERE conversationId = ? AND endedAt IS NULL',
@@ -199,7 +199,7 @@ export function firstScheduledKey(core: Core, conversationId: string) {
   )!.keyVersion;
 }
 
-/** Of somebody who left the chat, or of everybody when it is no more. */
+/** Deletes the scheduled messages of a user who left the chat, or all of them when the chat is deleted. */
 export function dropScheduled(core: Core, conversationId: string, senderId?: string) {
   const dropped = core.db.all<Scheduled>(
     'DELETE FROM scheduled_messages WHERE conversationId = ? AND (? IS NULL OR senderId = ?) RETURNING *',

@@ -9,13 +9,13 @@ test.each<[string, Partial<Repeat>, string, string | null]>([
   ['the month after a short one', { repeatUnit: 'MONTH' }, '2031-02-28', '2031-03-30'],
   ['the last time', { repeatUnit: 'DAY', repeatCount: 1 }, '2031-01-30', null],
   ['its end', { repeatUnit: 'DAY', repeatUntil: '2031-01-31T07:00:00.000Z' }, '2031-01-30', null],
-])('a repeated message goes out again after %s', (_name, rule, today, next) => {
+])('a repeated message is posted again after %s', (_name, rule, today, next) => {
   const at = (date: string) => `${date}T08:00:00.000Z`;
   const repeat = { repeatEvery: 1, repeatUnit: null, repeatCount: null, repeatUntil: null, ...rule };
   expect(nextTime(at('2031-01-30'), repeat, 1, at(today))).toBe(next && at(next));
 });
 
-test('a month is counted where its writer lives', () => {
+test("a month is counted in the writer's time zone", () => {
   const repeat = { repeatEvery: 1, repeatUnit: 'MONTH', repeatCount: null, repeatUntil: null } as const;
   const next = nextTime('2031-05-01T09:00:00.000+10:00', repeat, 1, '2031-05-01T00:00:00.000Z');
   expect(next).toBe('2031-05-31T23:00:00.000Z');

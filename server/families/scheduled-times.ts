@@ -1,13 +1,13 @@
-/** When a repeated message goes out again. */
+/** The schedule of a repeated message. */
 export interface Repeat {
   repeatEvery: number | null;
   repeatUnit: 'DAY' | 'WEEK' | 'MONTH' | null;
-  /** Postings in all. */
+  /** Total number of postings. */
   repeatCount: number | null;
   repeatUntil: string | null;
 }
 
-/** The first time after `now` in the series that began at `firstAt`; null when it has ended. */
+/** Returns the first time after `now` in the series that started at `firstAt`, or null if it has ended. */
 export function nextTime(firstAt: string, repeat: Repeat, sentCount: number, now: string) {
   const { repeatEvery, repeatUnit, repeatCount, repeatUntil } = repeat;
   if (!repeatEvery || !repeatUnit || (repeatCount !== null && sentCount >= repeatCount)) return null;
@@ -20,7 +20,7 @@ export function nextTime(firstAt: string, repeat: Repeat, sentCount: number, now
 
 const OFFSET = /[+-]\d\d:\d\d$/;
 
-/** By the calendar of where the writer was. A month later is the same day, or the month's last. */
+/** Uses the writer's local calendar. A month later is the same day, or the last day of the month. */
 function add(from: string, count: number, unit: 'DAY' | 'WEEK' | 'MONTH') {
   const date = new Date(from.replace(OFFSET, 'Z'));
   const ahead = date.getTime() - Date.parse(from);

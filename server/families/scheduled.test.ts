@@ -39,7 +39,7 @@ const list = async (id = chatId) =>
 const messagesOf = async (id = chatId) =>
   (await anna.call('GET', `/conversations/${id}/messages`)).body.messages;
 
-test('a message is posted once at its time, and a daily one again on the next day', async () => {
+test('a message is posted once at its time, and a daily one again the next day', async () => {
   await anna.connect();
   const once = draft({ scheduledAt: ahead(HOUR_MS) });
   const path = `/conversations/${chatId}/scheduled-messages`;
@@ -83,7 +83,7 @@ test('a message is posted once at its time, and a daily one again on the next da
   expect(message.sequence).toBe((await messagesOf()).at(-1).sequence);
 });
 
-test('what fell due while the server was down is posted once it runs again', async () => {
+test('a message that fell due while the server was down is posted once it runs again', async () => {
   const dataFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-scheduled-'));
   const before = await startServer({ dataFolder });
   const [writer, reader] = [await signIn(before), await signIn(before)];
@@ -103,7 +103,7 @@ test('what fell due while the server was down is posted once it runs again', asy
   rmSync(dataFolder, { recursive: true });
 });
 
-test('what waits for the other person is posted when he comes, or given up after a week', async () => {
+test('a message waiting for the other user is posted when they come online, or abandoned after a week', async () => {
   const waiting = await schedule({ trigger: 'WHEN_ONLINE' });
   expect([waiting.scheduledAt, await messagesOf()]).toEqual([null, []]);
   await boris.connect();
@@ -138,7 +138,7 @@ test.each([
   [{ trigger: 'WHEN_ONLINE', isGroup: true }, 'when_online_requires_direct'],
   [{ in: HOUR_MS, isGroup: true, enableDiscussion: true }, 'discussions_not_available'],
 ])(
-  'scheduling with %j is refused: %s',
+  'scheduling with %j is rejected: %s',
   async ({ in: ms, isGroup, ...more }: Record<string, unknown>, code) => {
     const groupId = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation.id;
     const time = ms ? { scheduledAt: ahead(ms as number) } : {};
@@ -149,7 +149,7 @@ test.each([
   },
 );
 
-test('text and time can be changed, a refused one tried again, any sent at once', async () => {
+test('text and time can be changed, a failed message can be retried, and any can be sent immediately', async () => {
   const scheduled = await schedule({ scheduledAt: ahead(HOUR_MS) });
   const path = `/conversations/${chatId}/scheduled-messages/${scheduled.id}`;
   expect((await boris.call('PATCH', path, { enableDiscussion: false })).status).toBe(404);
@@ -165,14 +165,14 @@ test('text and time can be changed, a refused one tried again, any sent at once'
   const again = { trigger: 'AT_TIME', scheduledAt: ahead(DAY_MS), repeatEvery: 1, repeatUnit: 'WEEK' };
   expect((await anna.call('PATCH', path, again)).body.scheduled.failureReason).toBeNull();
   expect((await anna.call('POST', `${path}/send-now`, {})).body.message.ciphertext).toBe('иначе');
-  // It took the place of tomorrow's.
+  // It replaced tomorrow's posting.
   const next = new Date(Date.parse(again.scheduledAt) + 7 * DAY_MS).toISOString();
   expect(await list()).toMatchObject([{ sentCount: 1, scheduledAt: next }]);
   expect((await anna.call('DELETE', path)).status).toBe(204);
   expect((await anna.call('POST', `${path}/send-now`, {})).status).toBe(404);
 });
 
-test('in a group a message stands in its topic, opens its comments, and goes with whoever leaves', async () => {
+test('in a group a scheduled message goes to its topic, opens its comments, and is deleted when its author leaves', async () => {
   const group = { memberIds: [anna.id] };
   const groupId = (await boris.call('POST', '/conversations/group', group)).body.conversation.id;
   await boris.call('PATCH', `/conversations/${groupId}/metadata`, {
@@ -195,7 +195,7 @@ test('in a group a message stands in its topic, opens its comments, and goes wit
   expect((await anna.call('GET', '/scheduled-messages/summary')).body).toEqual({ countsByConversation: {} });
 });
 
-test('what one person lets wait has a limit of size, however it is written', async () => {
+test("the total size of a user's scheduled messages is limited", async () => {
   const long = { ciphertext: 'x'.repeat(5_000_000), cryptoFormat: 'STUB_V1', scheduledAt: ahead(HOUR_MS) };
   const small = await schedule({ scheduledAt: ahead(HOUR_MS) });
   for (let count = 0; count < 3; count += 1) await schedule(long);
@@ -207,7 +207,7 @@ test('what one person lets wait has a limit of size, however it is written', asy
   expect((await anna.call('PATCH', path, { ...long, ciphertext: 'иначе' })).status).toBe(200);
 });
 
-test('nobody hears of a message whose posting fails half-way', async () => {
+test('no one is notified of a message whose posting fails halfway', async () => {
   await boris.connect();
   await schedule({ scheduledAt: ahead(HOUR_MS) });
   server.core.db.run(`CREATE TRIGGER broken BEFORE UPDATE OF sentCount ON scheduled_messages
@@ -219,7 +219,7 @@ test('nobody hears of a message whose posting fails half-way', async () => {
   expect((await boris.event('message.new')).message.ciphertext).toBe('настоящее');
 });
 
-test('one message that cannot be posted keeps back no others', async () => {
+test('a message that cannot be posted does not hold up the others', async () => {
   const sent = draft({});
   await anna.call('POST', `/conversations/${chatId}/messages`, sent);
   const [bad, good] = [ahead(HOUR_MS), ahead(HOUR_MS + 1000)];

@@ -1,4 +1,4 @@
-/** Scheduling messages, changing and dropping them, sending one before its time. */
+/** Scheduling messages, changing and deleting them, and sending one early. */
 import { randomUUID } from 'node:crypto';
 import { findAccount } from '../core/accounts.ts';
 import { checkMessageKey } from '../core/chat-keys.ts';
@@ -27,7 +27,7 @@ import { enterChat } from './seats.ts';
 const MINUTE_MS = 60_000;
 const YEAR_MS = 366 * 24 * 60 * MINUTE_MS;
 const MAX_IN_CHAT = 100;
-/** Of one person in all chats: what waits is answered whole. */
+/** Per user across all chats: pending messages are returned in full. */
 const MAX_BYTES = 20_000_000;
 const MAX_REPEAT = 1000;
 
@@ -82,7 +82,7 @@ export const scheduledRoutes = defineRoutes((api) => {
       ...names.map((name) => values[name]),
     )!;
     tellScheduled(core, 'created', scheduled);
-    // The other person may be there already.
+    // The other user may already be online.
     postDue(core);
     return { scheduled: describeScheduled(scheduled) };
   });
@@ -131,7 +131,7 @@ function listOwn(core: Core, conversationId: string, senderId: string) {
 
 type Draft = Pick<Scheduled, 'conversationId' | 'senderId' | 'ciphertext'> & Partial<Scheduled>;
 
-/** For a new one, or for one that gets another text. */
+/** For a new message, or one whose text changes. */
 function checkRoom(core: Core, draft: Draft) {
   const others = core.db.one<{ inChat: number; bytes: number }>(
     `SELECT count(*) FILTER (WHERE conversationId = ?) AS inChat,
@@ -146,7 +146,7 @@ function checkRoom(core: Core, draft: Draft) {
   }
 }
 
-/** The refusals are codes that clients have texts for. */
+/** The errors are codes that clients have texts for. */
 function readTime(core: Core, chat: Chat, userId: string, body: Fields) {
   const trigger = text(body, 'trigger', { form: /^(AT_TIME|WHEN_ONLINE)$/ }) as Scheduled['trigger'];
   const repeat = readRepeat(body);

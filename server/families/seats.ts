@@ -1,8 +1,8 @@
 /**
- * What one person may do in one chat, or at one message.
+ * What a user may do in a chat, or with a single message.
  *
- *   const seat = enterChat(core, conversationId, account.id);   // 404 for whoever may not read there
- *   checkLeads(seat, 'pin_messages');                           // 403 but for OWNER and ADMIN
+ *   const seat = enterChat(core, conversationId, account.id);   // throws 404 for users who may not read there
+ *   checkLeads(seat, 'pin_messages');                           // throws 403 except for OWNER and ADMIN
  */
 import type { MemberRole } from '../../src/model/types/chats';
 import type { Core } from '../core/core.ts';
@@ -13,16 +13,16 @@ import { type Post, showsPost } from './feed-audience.ts';
 export interface Seat {
   chat: Chat;
   userId: string;
-  /** null for managers of the space who look at a group they are not in. */
+  /** null for managers of the space who view a group they are not in. */
   role: MemberRole | null;
-  /** Absent for them, for readers of a post, and in a comments thread until the person takes part. */
+  /** Undefined for them, for readers of a post, and in a comment thread until the user takes part. */
   member: Member | undefined;
   isBanned: boolean;
-  /** Messages up to here do not exist for the person. */
+  /** Messages up to this sequence do not exist for the user. */
   visibleAfter: number;
 }
 
-/** undefined for whoever may not read in the chat. Comments are open to everybody who can see their post. */
+/** Returns undefined if the user may not read there. Comments are open to everyone who sees their post. */
 export function findSeat(core: Core, conversationId: string, userId: string): Seat | undefined {
   const chat = findChat(core, conversationId);
   if (!chat) return undefined;
@@ -37,7 +37,7 @@ export function findSeat(core: Core, conversationId: string, userId: string): Se
   return { chat, userId, role, member, isBanned: member.isBanned === 1, visibleAfter };
 }
 
-/** For a single message. Who reads a post of somebody's feed is no member there and sees nothing beside it. */
+/** For a single message. Readers of a feed post are not members there and see nothing else of the feed. */
 export function findSeatAt(core: Core, message: Post, userId: string): Seat | undefined {
   const seat = findSeat(core, message.conversationId, userId);
   if (seat) return message.sequence > seat.visibleAfter ? seat : undefined;
@@ -53,7 +53,7 @@ export function enterChat(core: Core, conversationId: string, userId: string): S
   return seat;
 }
 
-/** OWNER, ADMIN; a bot among them also needs the named right. */
+/** Whether the role is OWNER or ADMIN. A bot also needs the given right. */
 export function leads({ role, member }: Pick<Seat, 'role' | 'member'>, right?: string) {
   if (role !== 'OWNER' && role !== 'ADMIN') return false;
   if (!right || !member?.botAdminRights) return true;

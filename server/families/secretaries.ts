@@ -1,4 +1,4 @@
-/** Which bots answer in a person's name, and where. */
+/** Which bots reply on behalf of a user, and where. */
 import type { SecretaryRule } from '../../src/model/types/bots';
 import { findAccount } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
@@ -54,7 +54,7 @@ function describeSettings(core: Core, userId: string) {
   };
 }
 
-/** Also those whose chat has gone since, with its messages: what was chosen for them still holds. */
+/** Includes bots whose chat was deleted since, with its messages: rules chosen for them still apply. */
 function startedAssistants(core: Core, userId: string) {
   const bots = core.db.all<{ id: string }>(
     `SELECT id FROM accounts WHERE isBot = 1 AND deletedAt IS NULL AND EXISTS
@@ -66,7 +66,7 @@ function startedAssistants(core: Core, userId: string) {
   return bots.map(({ id }) => id).filter((id) => programOf(findAccount(core, id)!)?.standIn);
 }
 
-/** Of the members who get a message: those for whom a bot answers it. */
+/** Returns the recipients of a message for whom a bot replies. */
 export function listAssistants(core: Core, chat: Chat, senderId: string) {
   const isTalk = chat.kind === 'direct' && !findAccount(core, partnerOf(chat, senderId) ?? '')?.isBot;
   if (!isTalk && chat.kind !== 'group') return [];
@@ -82,7 +82,7 @@ export function listAssistants(core: Core, chat: Chat, senderId: string) {
   });
 }
 
-/** The nearest rule holds, also when it says that nobody answers. */
+/** The most specific rule applies, even if it says that no one replies. */
 function findRule(rules: Rule[], chat: Chat) {
   return (
     rules.find(({ conversationId }) => conversationId === chat.id) ??

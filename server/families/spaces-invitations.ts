@@ -1,4 +1,4 @@
-/** Ways into a space: invitations to one person, and links for everybody who has them. */
+/** Ways to join a space: invitations for one user, and links for everyone who has them. */
 
 import { randomUUID } from 'node:crypto';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
@@ -112,7 +112,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   });
 });
 
-/** A pending invitation is renewed, and its older notice with it. */
+/** Invites a user. A pending invitation is extended and keeps its id, so its earlier notice stays valid. */
 function invite(core: Core, spaceId: string, inviter: Account, inviteeId: string) {
   const pending = core.db.one<JoinRequestRow>(
     "SELECT * FROM space_join_requests WHERE spaceId = ? AND inviteeId = ? AND status = 'PENDING'",

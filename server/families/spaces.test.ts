@@ -24,7 +24,7 @@ async function join(user: ApiUser, spaceId: string) {
   return user.call('POST', `/space-invite-links/${token}/accept`);
 }
 
-test('an invited person joins with the default groups, and leaves with all groups', async () => {
+test('an invited user also joins the default groups, and leaves all groups along with the space', async () => {
   const spaceId = await makeSpace(anna);
   const group = { memberIds: [], spaceId };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
@@ -49,7 +49,7 @@ test('an invited person joins with the default groups, and leaves with all group
   ]);
   expect((await anna.call('GET', '/space-join-requests/mine')).body).toMatchObject([{ status: 'ACCEPTED' }]);
 
-  // An owner cannot go without an administrator to hand over to.
+  // An owner cannot leave without an administrator to hand over to.
   const leave = (user: ApiUser) => user.call('DELETE', `/spaces/${spaceId}/members/${user.id}`);
   expect((await leave(anna)).status).toBe(400);
   expect((await boris.call('PATCH', `/spaces/${spaceId}`, { nameCiphertext: 'x' })).status).toBe(403);
@@ -57,7 +57,7 @@ test('an invited person joins with the default groups, and leaves with all group
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
 });
 
-test('a bot of the space is in no default group by itself', async () => {
+test('a bot in the space does not join its default groups automatically', async () => {
   const spaceId = await makeSpace(anna);
   const path = '/conversations/group';
   const chatId = (await anna.call('POST', path, { memberIds: [], spaceId })).body.conversation.id;
@@ -67,7 +67,7 @@ test('a bot of the space is in no default group by itself', async () => {
   expect((await anna.call('GET', `/conversations/${chatId}`)).body.conversation.memberCount).toBe(1);
 });
 
-test('who joins by the link has answered the invitation as well', async () => {
+test('joining by link also accepts the invitation', async () => {
   const spaceId = await makeSpace(anna);
   await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
   const { token } = (await anna.call('GET', `/spaces/${spaceId}/invite-link`)).body;
@@ -79,7 +79,7 @@ test('who joins by the link has answered the invitation as well', async () => {
   expect((await eva.call('POST', `/space-invite-links/${token}/accept`)).status).toBe(404);
 });
 
-test('an invitation lets nobody in after its week', async () => {
+test('an invitation expires after a week', async () => {
   const spaceId = await makeSpace(anna);
   await boris.connect();
   await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
@@ -90,7 +90,7 @@ test('an invitation lets nobody in after its week', async () => {
   expect(await spaceIds(boris)).toEqual([GLOBAL]);
 });
 
-test('a chat of two people is in the space they share, else where everybody is', async () => {
+test('a direct chat is created in a shared space, or else in the global one', async () => {
   const spaceId = await makeSpace(anna);
   const open = async () =>
     (await anna.call('POST', '/conversations/direct', { userId: boris.id, spaceId })).body.conversation;
@@ -99,7 +99,7 @@ test('a chat of two people is in the space they share, else where everybody is',
   expect((await open()).spaceId).toBe(spaceId);
 });
 
-test('the own chats of a space go and come back with the person', async () => {
+test("a user's own chats in a space disappear and return with their membership", async () => {
   const spaceId = await makeSpace(anna);
   await join(boris, spaceId);
   const direct = { userId: boris.id, spaceId };
@@ -130,7 +130,7 @@ test('the own chats of a space go and come back with the person', async () => {
   expect(await say()).toBe(200);
 });
 
-test('three spaces at most, in the own order', async () => {
+test('a user has at most three spaces, in their own order', async () => {
   const ids = [await makeSpace(boris), await makeSpace(boris), await makeSpace(boris)];
   expect(await boris.call('POST', '/spaces', {})).toMatchObject({
     status: 403,
@@ -141,7 +141,7 @@ test('three spaces at most, in the own order', async () => {
   expect(await spaceIds(boris)).toEqual([GLOBAL, ...ids.toReversed()]);
 });
 
-test('all members hear of a new name, only oneself of the own settings, and no device that hides the space', async () => {
+test("a new space name is sent to all members, a user's own settings only to that user, and neither to devices that hide the space", async () => {
   const spaceId = await makeSpace(anna);
   await join(boris, spaceId);
   const hiding = await signIn(server, boris);
@@ -158,7 +158,7 @@ test('all members hear of a new name, only oneself of the own settings, and no d
   expect(boris.received.filter(({ event }) => event === 'space.changed')).toHaveLength(1);
 });
 
-test('an announcement reaches every member’s notices of the space; a deleted space takes its chats along', async () => {
+test('an announcement reaches every member’s notices of the space, and deleting a space deletes its chats', async () => {
   const spaceId = await makeSpace(anna);
   await join(boris, spaceId);
   expect((await boris.call('POST', `/spaces/${spaceId}/announce`, { text: 'x' })).status).toBe(403);
@@ -172,7 +172,7 @@ test('an announcement reaches every member’s notices of the space; a deleted s
   expect(await spaceIds(boris)).toEqual([GLOBAL]);
 });
 
-test('a space hidden on a device is nowhere there until the code word reveals it', async () => {
+test('a space hidden on a device appears nowhere there until the code word reveals it', async () => {
   const spaceId = await makeSpace(anna);
   await join(boris, spaceId);
   const chat = { memberIds: [boris.id], spaceId };
@@ -218,7 +218,7 @@ test('a space hidden on a device is nowhere there until the code word reveals it
   expect((await boris.call('POST', '/spaces/visibility/lock')).body).toEqual({ locked: true });
   expect(await isListed()).toEqual([false, false, false]);
 
-  // Its events stay away from the device too.
+  // The device receives none of its events either.
   boris.received.length = 0;
   await anna.call('POST', `/conversations/${chatId}/messages`, {
     clientMessageId: '1',
@@ -228,7 +228,7 @@ test('a space hidden on a device is nowhere there until the code word reveals it
   await boris.event('inbox.changed');
   expect(boris.received.map(({ event }) => event)).not.toContain('message.new');
 
-  // Nor does the log name its people once it is no more, whatever else is hidden then.
+  // After the space is deleted, the call log still does not reveal its members, whatever else is hidden then.
   const pair = { userId: boris.id, spaceId };
   const conversationId = (await anna.call('POST', '/conversations/direct', pair)).body.conversation.id;
   const line = await anna.connect();

@@ -1,4 +1,4 @@
-/** Spaces: their records, members, roles, announcements and default groups. Answers are not wrapped. */
+/** Spaces: their records, members, roles, announcements and default groups. Responses are not wrapped. */
 
 import { randomUUID } from 'node:crypto';
 import type { MemberRole, NotificationSchedule } from '../../src/model/types/chats';
@@ -74,7 +74,7 @@ export const spaceRoutes = defineRoutes((api) => {
       LEGACY_SPACE_ID,
     );
     core.db.transaction(() => {
-      // What this device does not list keeps its place between the others.
+      // Spaces that this device does not list keep their position among the others.
       for (const [index, { spaceId }] of all.entries()) {
         core.db.run(
           'UPDATE space_members SET position = ? WHERE userId = ? AND spaceId = ?',
@@ -84,7 +84,7 @@ export const spaceRoutes = defineRoutes((api) => {
         );
       }
     });
-    core.events.sendToAccount(account.id, 'space.added', {}); // clients ask for their spaces, in the new order
+    core.events.sendToAccount(account.id, 'space.added', {}); // makes clients reload their spaces, in the new order
   });
 
   api.get('/spaces/:id', ({ core, account, params }) => {
@@ -159,7 +159,7 @@ export const spaceRoutes = defineRoutes((api) => {
 
   api.get('/spaces/:id/members', ({ core, account, params }) => {
     enterSpace(core, params.id, account.id);
-    // In the global space a list of everybody would open the whole directory.
+    // A full member list of the global space would expose the whole user directory.
     const ids =
       params.id === LEGACY_SPACE_ID
         ? [account.id, ...acquaintances(core, account.id)]
@@ -198,7 +198,7 @@ export const spaceRoutes = defineRoutes((api) => {
       params.id,
       member.userId,
     );
-    core.events.sendToAccount(member.userId, 'space.added', {}); // clients ask for their spaces, with the roles
+    core.events.sendToAccount(member.userId, 'space.added', {}); // makes clients reload their spaces, with the roles
     return describeSpaceMember(core, params.id, account.id, member.userId);
   });
 
@@ -241,7 +241,7 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 });
 
-/** 404 for everybody who is not in it. */
+/** Throws 404 for anyone who is not a member. */
 function enterSpace(core: Core, spaceId: string, userId: string) {
   if (!spaceRole(core, spaceId, userId)) throw fail(404, 'no such space');
 }
@@ -251,7 +251,7 @@ export function manageSpace(core: Core, spaceId: string, userId: string) {
   if (!managesSpace(core, spaceId, userId)) throw fail(403, 'only for the owner and administrators');
 }
 
-/** Global one first, then in the person's own order, without those hidden on the device. */
+/** Returns the global space, then the others in the user's order, without those hidden on the device. */
 export function visibleSpaceIds(core: Core, userId: string, deviceId: string | null) {
   return core.db
     .all<{ spaceId: string }>(
@@ -271,7 +271,7 @@ export function findSpace(core: Core, spaceId: string) {
   return space;
 }
 
-/** Before the owner goes: the oldest administrator takes over. true when the space has an owner afterwards. */
+/** Hands ownership over to the longest-standing administrator. Returns false if no one can take over. */
 export function handOverSpace(core: Core, spaceId: string, userId: string, { toAnybody = false } = {}) {
   if (spaceId === LEGACY_SPACE_ID || spaceRole(core, spaceId, userId) !== 'OWNER') return true;
   const { changes } = core.db.run(
@@ -357,7 +357,7 @@ function changeSpace(core: Core, spaceId: string, body: Fields) {
   core.events.sendToAccounts(listMemberIds(core, spaceId), 'space.changed', { spaceId });
 }
 
-/** Everybody may be led into open groups, into closed ones only by those who lead them. */
+/** Any open group can become a default group, a closed one only if the user manages it. */
 function listDefaultGroups(core: Core, spaceId: string, userId: string): AutoJoinGroup[] {
   const chats = core.db.all<Chat & { isLed: 0 | 1 }>(
     `SELECT c.*, coalesce(m.role <> 'MEMBER' AND m.leftAt IS NULL, 0) AS isLed FROM conversations c

@@ -1,4 +1,4 @@
-/** Sticker packs with their pictures, and who has put which into his list. */
+/** Sticker packs with their images, and the packs each user has installed. */
 import { randomUUID } from 'node:crypto';
 import type { Core } from '../core/core.ts';
 

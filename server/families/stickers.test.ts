@@ -19,7 +19,7 @@ afterAll(() => server.close());
 const titlesOf = (packs: { title: string }[]) => packs.map(({ title }) => title);
 const png = drawPicture(1, 64).split(',')[1]!;
 
-test('the packs of the demo data are found, put in order, and their pictures load', async () => {
+test('the packs of the demo data can be found and reordered, and their images load', async () => {
   const packs = await ask(marina, 'GET /stickers/packs/mine');
   expect(titlesOf(packs)).toEqual(['Живые фигурки', 'В поход', 'Лесная компания']);
   await ask(marina, 'PUT /stickers/packs/order', { packIds: [packs[2].id, packs[0].id] });
@@ -41,7 +41,7 @@ test('the packs of the demo data are found, put in order, and their pictures loa
   expect(JSON.parse(gunzipSync(await answer.bytes()).toString())).toMatchObject({ w: 512, h: 512 });
 });
 
-test('an own pack is changed by its owner only, and goes for everybody, but its pictures stay', async () => {
+test('a pack can be changed only by its owner, and is deleted for everyone, but its images remain', async () => {
   const pack = await ask(eva, 'POST /stickers/packs', { title: 'Мои' });
   expect(pack).toEqual({ id: expect.any(String), title: 'Мои', stickers: [], stickerCount: 0, isOwn: true });
   const path = `/stickers/packs/${pack.id}`;
@@ -95,7 +95,7 @@ test.each([
   ['a page', Buffer.from('<!doctype html><script>alert(1)</script>'), 400],
   ['a WebP of a few letters that is larger than any sticker', plainWebp(4096), 400],
   ['nothing', Buffer.from('x'), 400],
-])('%s as a sticker is taken or refused', async (_name, bytes, status) => {
+])('%s is accepted or rejected as a sticker', async (_name, bytes, status) => {
   const pack = await ask(eva, 'POST /stickers/packs', { title: 'Проба' });
   const body = { image: bytes.toString('base64'), emojis: '😀' };
   expect((await eva.call('POST', `/stickers/packs/${pack.id}/stickers`, body)).status).toBe(status);
@@ -112,7 +112,7 @@ test('recent stickers belong to one account and are replaced as a whole', async 
   expect(await ask(eva, 'GET /stickers/recent')).toEqual([]);
 });
 
-test('GIFs are found by Russian and English words, page by page, and load without another host', async () => {
+test('GIFs are found by Russian and English words, page by page, and load without an external host', async () => {
   const first = await ask(eva, 'GET /gifs/featured?');
   const rest = await ask(eva, `GET /gifs/featured?pos=${first.next}`);
   expect([new Set([...first.results, ...rest.results].map(({ id }) => id)).size, rest.next]).toEqual([

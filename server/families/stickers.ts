@@ -1,4 +1,4 @@
-/** Sticker packs: finding, installing and making them; the pictures themselves; everybody's recent stickers. */
+/** Sticker packs: finding, installing and creating them; their images; and users' recent stickers. */
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, integer, nameText, optionalText, records, text, texts } from '../core/input.ts';
@@ -40,7 +40,7 @@ export const stickerRoutes = defineRoutes((api) => {
       });
   });
 
-  // Whoever has the id was given a link.
+  // Anyone with the id was given a link.
   api.get('/stickers/packs/:packId', ({ core, account, params }) =>
     describePack(core, findPack(core, params.packId), account.id),
   );
@@ -73,7 +73,7 @@ export const stickerRoutes = defineRoutes((api) => {
     core.db.run('DELETE FROM sticker_installs WHERE userId = ? AND packId = ?', account.id, params.packId);
   });
 
-  // Packs that are not named stay behind the others.
+  // Packs that are not named come after the others.
   api.put('/stickers/packs/order', ({ core, account, body }) => {
     const wanted = [...new Set(texts(body, 'packIds', 1000))];
     const installed = core.db
@@ -161,7 +161,7 @@ export const stickerRoutes = defineRoutes((api) => {
   );
 });
 
-/** The same emoji comes with and without this mark. */
+/** The same emoji occurs with and without this mark. */
 const withoutSelectors = (emojis: string) => emojis.replaceAll('\uFE0F', '');
 
 function findPack(core: Core, id: string) {

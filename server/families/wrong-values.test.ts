@@ -6,7 +6,7 @@ import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
 let anna: ApiUser;
-/** What the paths and bodies below name. */
+/** Ids used in the paths and bodies below. */
 const ids: Record<string, string> = {};
 beforeAll(async () => {
   server = await startServer({ switches: { codeCooldownSeconds: 0 } });
@@ -169,7 +169,7 @@ const REQUESTS: [string, object][] = [
   ['POST /devices/DEVICE/push-token', { token: 'x', provider: 'FCM' }],
 ];
 
-/** Values that pass for the field at a glance, but are of another kind. */
+/** Returns values that look right for the field at first glance, but have another type. */
 function wrongFor(value: unknown): unknown[] {
   if (Array.isArray(value)) return ['x', {}, value.map(() => 7), [{}]].slice(0, value.length ? 4 : 2);
   if (typeof value === 'string') return /^\d+$/.test(value) ? ['abc', '1.5', {}, true] : [7, true, {}, ['x']];
@@ -178,7 +178,7 @@ function wrongFor(value: unknown): unknown[] {
   return ['x', 7, []];
 }
 
-test.each(REQUESTS)('%s refuses values of the wrong kind', async (line, fields) => {
+test.each(REQUESTS)('%s rejects values of the wrong type', async (line, fields) => {
   const named = (text: string) => text.replace(/\b[A-Z]{3,}\b/g, (name) => ids[name] ?? name);
   const [method, path] = named(line).split(' ');
   const body: object = JSON.parse(named(JSON.stringify(fields)));

@@ -1,4 +1,4 @@
-/** The page of the control port. Everything it shows is written as text, never as markup. */
+/** The page of the control port. Everything it displays is inserted as text, never as markup. */
 export const CONTROL_PAGE = `<!doctype html>
 <html lang="ru">
 <meta charset="utf-8">

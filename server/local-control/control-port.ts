@@ -1,7 +1,7 @@
 /**
- * The control port: a mailbox, a telephone, the clock and the switches of the local server, for people and
- * tests. It weakens no check of the API. Only programs of this computer reach it, and no page of another site:
- * no CORS is granted, foreign host names are refused, and changes need a header that plain forms cannot send.
+ * The control port: a mailbox, a phone, the clock and the switches of the local server, for developers and
+ * tests. It weakens none of the API's checks. Only programs on this computer can reach it: there is no CORS,
+ * other host names are rejected, and changes need a header that plain forms cannot send.
  */
 import type { AddressInfo } from 'node:net';
 import Fastify, { type FastifyInstance } from 'fastify';
@@ -30,7 +30,7 @@ export interface ControlOptions {
   api: FastifyInstance;
   people: DemoPeople;
   port: number;
-  /** What the switches were at the start. */
+  /** Initial values of the switches. */
   switches: Switches;
   fillDemoData: () => Promise<void>;
 }
@@ -199,14 +199,14 @@ export async function openControlPort(options: ControlOptions) {
   };
 }
 
-/** A refusal of the API is this port's refusal too. */
+/** Passes on errors from the API. */
 function answerOf({ status, body }: Answer) {
   const answer = isRecord(body) ? body : {};
   if (status >= 300) throw fail(status, String(answer.message));
   return answer;
 }
 
-/** A switch keeps its kind of value; those that are null by default hold an object or null. */
+/** A value must have the type of the default. Switches that default to null take an object or null. */
 function checkSwitches(body: Record<string, unknown>) {
   for (const [name, value] of Object.entries(body)) {
     if (!Object.hasOwn(DEFAULT_SWITCHES, name)) throw fail(400, `no such switch: ${name}`);

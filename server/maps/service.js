@@ -1,5 +1,5 @@
-// The names that pages use of the maps service, over Leaflet and the town of this server. Sent after Leaflet itself
-// in one script; a page needs nothing else.
+// Implements the part of the maps service's API that pages use, on top of Leaflet and this server's town.
+// Sent after Leaflet itself in one script; a page needs nothing else.
 (() => {
   const L = window.L;
   const home = new URL('..', document.currentScript.src).href.replace(/\/$/, '');
@@ -10,7 +10,7 @@
   class TownMap {
     constructor(element, { center, zoom }) {
       const map = L.map(element, { center, zoom, zoomControl: false, maxZoom: 19 });
-      map.getPane('tilePane').classList.add('ground-pane'); // pages darken it by this name
+      map.getPane('tilePane').classList.add('ground-pane'); // pages darken it by this class name
       map.attributionControl.setPrefix('Вымышленный город').getContainer().classList.add('copyrights-pane');
       L.tileLayer(`${home}/tile/{z}/{x}/{y}`, { maxZoom: 19 }).addTo(map);
       this.events = { add: (name, listener) => map.on(name === 'actionend' ? 'moveend' : name, listener) };

@@ -1,6 +1,6 @@
 /**
- * A town that does not exist and covers the earth: every point has streets and an address. All of it comes from
- * numbers of streets, so pictures drawn one by one join at their edges.
+ * A fictional town that covers the earth: every point has streets and an address. Everything is derived from
+ * street numbers, so images drawn separately join at their edges.
  */
 export interface Place {
   latitude: number;
@@ -9,19 +9,19 @@ export interface Place {
 type Point = [x: number, y: number];
 
 const EARTH_METRES = 40_075_016.7;
-/** The squares of the map end there. */
+/** The map tiles end there. */
 const MAX_LATITUDE = 85.05;
 const BLOCK_METRES = 240;
 const HOUSE_METRES = 40;
 const MAX_BEND = 460;
-/** Streets that lie closer are left out. */
+/** Streets closer together than this are left out. */
 const MIN_GAP = 22;
 const NAMES =
   'Липовая Речная Садовая Мостовая Озёрная Полевая Кленовая Вокзальная Тихая Солнечная Лодочная Яблоневая Часовая Каменная Песчаная Ветряная Сосновая Зелёная Рыночная Школьная Лунная Хлебная Северная Парковая'.split(
     ' ',
   );
 
-/** In metres from the upper left corner of the square that shows the earth. */
+/** Converts a place to metres from the upper left corner of the square world map. */
 export function toMetres({ latitude, longitude }: Place): Point {
   const angle = (Math.max(-MAX_LATITUDE, Math.min(MAX_LATITUDE, latitude)) * Math.PI) / 180;
   const north = Math.log(Math.tan(Math.PI / 4 + angle / 2)) / Math.PI;
@@ -46,17 +46,17 @@ export function addressOf(place: Place) {
 }
 
 interface Picture {
-  /** Its upper left corner. */
+  /** The upper left corner, in metres. */
   corner: Point;
   pixelsPerMetre: number;
   width: number;
   height: number;
-  /** 2 for pictures that are shown at half their size. */
+  /** 2 for images displayed at half their size. */
   lineScale?: number;
   marker?: Place;
 }
 
-/** Of a picture that shows the place in its middle. */
+/** Positions an image with the place in its centre. */
 export function cornerAround(
   place: Place,
   zoom: number,
@@ -73,14 +73,14 @@ export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1,
   while (unit * pixelsPerMetre < MIN_GAP) unit *= 5;
   const gap = unit * pixelsPerMetre;
   const isNear = unit === BLOCK_METRES && gap > 40;
-  /** So many blocks lie between two names of a street. */
+  /** Number of blocks between two labels of a street. */
   const nameGap = Math.ceil((140 * lineScale) / gap);
 
   const toPixels = ([x, y]: Point): Point => [
     (x - corner[0]) * pixelsPerMetre,
     (y - corner[1]) * pixelsPerMetre,
   ];
-  /** Where an upright and a level street meet. */
+  /** Returns where a vertical and a horizontal street meet. */
   const crossing = (i: number, j: number) => {
     let [x, y] = [i * unit, j * unit];
     for (let step = 0; step < 4; step += 1) [x, y] = [i * unit + bend(y), j * unit + bend(x)];
@@ -133,7 +133,7 @@ export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1,
 ${pin ? drawPin(pin, lineScale) + drawNote(width, height, lineScale) : ''}</svg>`;
 }
 
-/** Up to four, each in its quarter of the block. */
+/** Returns up to four houses, each in its quarter of the block. */
 function housesOf([a, b, , d]: Point[], i: number, j: number) {
   if (!a || !b || !d) return [];
   const at = (right: number, down: number): Point => [

@@ -1,6 +1,6 @@
 /**
- * The mini apps' pages once more, at an address that is neither the client's nor the API's: there they are
- * strangers, who may do less.
+ * Serves the mini app pages a second time, on an origin that is neither the client's nor the API's: there
+ * they count as third-party pages with fewer permissions.
  */
 import type { AddressInfo } from 'node:net';
 import Fastify, { type FastifyInstance } from 'fastify';

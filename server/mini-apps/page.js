@@ -1,9 +1,9 @@
-/** Sends every event of the mini-app protocol at a press, and shows what comes back. */
+/** Has a button for every event of the mini app protocol, and displays the replies. */
 const element = (id) => document.getElementById(id);
 const launch = new URLSearchParams(location.hash.slice(1));
 const initData = launch.get('kpWebAppData') ?? '';
 
-/** Each press says the opposite of the one before. */
+/** Every call returns the opposite of the previous one. */
 const states = {};
 const toggled = (name) => {
   states[name] = !states[name];
@@ -18,7 +18,7 @@ const color = () =>
     .padStart(6, '0')}`;
 const bottomButton = (name, text) => () => ({ is_visible: toggled(name), text });
 
-/** Label, event, its data. */
+/** Label, event and its data. */
 const EVENTS = {
   Окно: [
     ['Готово', 'web_app_ready'],
@@ -91,7 +91,7 @@ const EVENTS = {
   ],
 };
 
-/** What a page does without the client's help, as far as that lets it. */
+/** What a page does without the client's help, as far as the client permits it. */
 const OWN_ACTIONS = [
   ['Камера', 'getUserMedia', () => capture({ video: true })],
   ['Микрофон', 'getUserMedia', () => capture({ audio: true })],
@@ -118,7 +118,7 @@ function post(eventType, eventData = {}) {
   if (window.KestrupWebviewProxy) {
     window.KestrupWebviewProxy.postEvent(eventType, JSON.stringify(eventData));
   } else if (window.parent !== window) {
-    // The server names the pages that may frame this one.
+    // The server decides which pages may frame this one.
     window.parent.postMessage(JSON.stringify({ eventType, eventData }), '*');
   }
 }
@@ -192,6 +192,6 @@ setInterval(() => {
 }, 1000);
 paint(JSON.parse(launch.get('kpWebAppThemeParams') ?? '{}'));
 
-// Whatever was sent before the page could hear comes again after this.
+// Everything that was sent before the page was listening is sent again after this.
 post('iframe_ready');
 post('web_app_ready');

@@ -3,7 +3,7 @@ import { forwardAttachment } from './attachments-api';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('a file is passed on though one answer was lost: an album asks for many', async () => {
+test('forwarding a file is retried after a lost response', async () => {
   const copy = { attachmentId: 'copy', size: 1 };
   const answer = vi.fn(async () => Response.json(copy));
   vi.stubGlobal('fetch', answer.mockRejectedValueOnce(new TypeError('Failed to fetch')));

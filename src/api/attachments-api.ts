@@ -13,7 +13,7 @@ export type AttachmentSession = { attachmentId: string } & (
 );
 
 export interface AttachmentUploadState {
-  /** "COMPLETED", "ABORTED", or any other word for an open session. */
+  /** "COMPLETED", "ABORTED", or any other value for an open session. */
   status: string;
   uploadKind: 'SINGLE' | 'MULTIPART';
   partSize?: number;
@@ -24,7 +24,7 @@ export interface AttachmentUploadState {
 export interface StreamTarget {
   url: string;
   uploadKind?: 'SINGLE' | 'MULTIPART';
-  /** Pieces of this size may be sent side by side. */
+  /** Parts of this size may be uploaded in parallel. */
   partSize?: number;
 }
 
@@ -33,7 +33,7 @@ function checked(attachmentId: string): string {
   return attachmentId;
 }
 
-/** Null when this server has no such address. */
+/** Returns null if this server does not have the endpoint. */
 async function orNullOn404<T>(request: Promise<T>): Promise<T | null> {
   try {
     return await request;
@@ -43,7 +43,7 @@ async function orNullOn404<T>(request: Promise<T>): Promise<T | null> {
   }
 }
 
-/** `size` counts the sealed bytes. */
+/** `size` is the number of encrypted bytes. */
 export function createAttachmentSession(conversationId: string, size: number) {
   return apiClient.post<AttachmentSession>(
     apiPath`/conversations/${conversationId}/attachments`,
@@ -52,7 +52,7 @@ export function createAttachmentSession(conversationId: string, size: number) {
   );
 }
 
-/** Both ends included; parts count from 1. */
+/** The range is inclusive; part numbers start at 1. */
 export async function getPartUrls(
   attachmentId: string,
   from: number,
@@ -81,7 +81,7 @@ export async function deleteStoredAttachment(attachmentId: string): Promise<void
   await ensureDeleted(apiPath`/attachments/${checked(attachmentId)}`, ALWAYS);
 }
 
-/** The same stored bytes under a new id for another chat; the file's key stays. An id too many does no harm. */
+/** Copies the stored bytes to another chat under a new id; the file key stays. An unused copy is harmless. */
 export function forwardAttachment(attachmentId: string, targetConversationId: string) {
   const path = apiPath`/attachments/${checked(attachmentId)}/forward`;
   const options = { ...ALWAYS, timeoutMs: FORWARD_TIMEOUT_MS };
@@ -112,13 +112,13 @@ export function getStreamUpload(attachmentId: string): Promise<StreamTarget | nu
 
 export interface TranscriptionResponse {
   attachmentId: string;
-  /** "pending", "done" or any other word for a failure. */
+  /** "pending", "done" or any other value for a failure. */
   status: string;
-  /** Only with "done": a nonce and the sealed text, in base64. */
+  /** Only with "done": a nonce and the encrypted text, in base64. */
   textCiphertext?: string;
 }
 
-/** The server listens to the file, so it needs its key. */
+/** The server processes the audio itself, so it needs the file key. */
 export function requestTranscription(attachmentId: string, keyB64: string) {
   return apiClient.post<TranscriptionResponse>(
     apiPath`/attachments/${checked(attachmentId)}/transcription`,
@@ -134,7 +134,7 @@ export function getTranscription(attachmentId: string) {
   );
 }
 
-/** Which of at most 100 files have a transcript already. */
+/** Returns which of up to 100 files already have a transcript. */
 export async function getTranscribed(attachmentIds: string[]): Promise<string[]> {
   const { done } = await apiClient.post<{ done: string[] }>(
     '/attachments/transcriptions/status',

@@ -8,7 +8,7 @@ type Sent = { path: string; body: Record<string, unknown> };
 
 const kdf = { ...newKdf(), memoryKiB: 64, iterations: 1 };
 let sent: Sent[];
-/** What the server says of the account's login key, and to everything else. */
+/** The server's response about the account's login key, and its status for all other requests. */
 let prelogin: { status: number; body?: object };
 let status: number;
 
@@ -60,7 +60,7 @@ test.each([
   ['a change', change, 'a known login key', LOGIN_KEY, ['currentLoginKey', 'newKdf', 'newLoginKey']],
   ['a reset', reset, 'an old server', OLD_SERVER, ['email', 'newPassword']],
   ['a reset', reset, 'a new login key', LOGIN_KEY, ['email', 'newKdf', 'newLoginKey']],
-])('%s with %s: %s', async (_what, act, _case, answer, fields) => {
+])('%s (%s) with %s sends the expected fields', async (_what, act, _case, answer, fields) => {
   prelogin = answer;
   await act();
   expect(sent).toHaveLength(1);
@@ -69,21 +69,21 @@ test.each([
   expect(sessionPasswordKey(sentKdf.salt) !== null).toBe(answer !== OLD_SERVER);
 });
 
-test('when the server cannot say how the password travels, it stays here', async () => {
+test('the password is not sent if the server does not report how to send it', async () => {
   prelogin = { status: 500 };
   for (const act of [login, register, change, reset])
     await expect(act()).rejects.toMatchObject({ status: 500 });
   expect(sent).toEqual([]);
 });
 
-test('a refused password leaves no key that could seal anything', async () => {
+test('a rejected password leaves no encryption key behind', async () => {
   status = 401;
   for (const act of [login, register, change, reset])
     await expect(act()).rejects.toMatchObject({ status: 401 });
   expect(hasSessionPasswordKey()).toBe(false);
 });
 
-test('a password that is accepted after the sign-out is not remembered for the next person', async () => {
+test('a password that is accepted after sign-out is not remembered for the next user', async () => {
   setActiveAccountScope('anna');
   const { fetch } = globalThis;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {

@@ -55,18 +55,18 @@ export type QrLoginStatus = ({ status: 'confirmed' } & AuthResponse) | { status:
 
 export interface PhoneCallRequest {
   phone: string;
-  /** The install's own id (`getOrCreateDeviceId`), when it could be read. */
+  /** This installation's id (`getOrCreateDeviceId`), if it could be read. */
   deviceId?: string;
 }
 
 export interface PhoneCallInstruction {
   callPhone: string;
   callPhonePretty: string;
-  /** Null when no further call can be asked for. */
+  /** Null when no further call can be requested. */
   nextRetryAfterSeconds: number | null;
 }
 
-/** A new password's keys. The second half stays on the device. */
+/** Derives the keys for a new password. `encKey` never leaves the device. */
 async function deriveNewKeys(password: string) {
   const kdf = newKdf();
   const { loginKey, encKey } = await derivePasswordKeys(password, kdf);
@@ -74,8 +74,8 @@ async function deriveNewKeys(password: string) {
 }
 
 /**
- * Remembers a password's key once the server has taken the password: a mistyped one would seal the account key so
- * that nobody opens it again. Whoever has signed in meanwhile gets nothing of it.
+ * Remembers the password's key only after the server has accepted the password: with a mistyped one, the
+ * account key would be encrypted beyond recovery. Stores nothing if another user has signed in meanwhile.
  */
 async function rememberWhenAccepted<T>(
   request: Promise<T>,
@@ -87,30 +87,30 @@ async function rememberWhenAccepted<T>(
   return answer;
 }
 
-/** The account key, sealed so that the new password opens it; undefined when this device has none. */
+/** Returns the account key encrypted with the new password, or undefined if this device has none. */
 async function archiveAccountKey(encKey: Uint8Array) {
   const userId = getActiveAccountScope();
   const accountKey = userId ? await getAccountKey().catch(() => null) : null;
   return userId && accountKey ? sealAccountKey(encKey, userId, accountKey) : undefined;
 }
 
-/** Changes of the password that no answer has come to, by their salt: the server may have taken any of them. */
+/** Password changes without a response, by salt: the server may have applied any of them. */
 const unanswered = perAccount(() => new Map<string, { former: string; loginKey: string }>());
 
-/** The same for new passwords after a forgotten one. Who types one again goes on with its first keys. */
+/** The same for password resets. Entering the same password again reuses its first keys. */
 const unansweredResets = perAccount(() => new Map<string, Awaited<ReturnType<typeof deriveNewKeys>>>());
 
-/** Nobody is signed in, and a second time does no harm. */
+/** For requests without a session. They are safe to repeat. */
 const UNSIGNED: RequestOptions = { isRepeatable: true };
 
-/** Begins a session, or renews it. */
+/** Starts or refreshes a session. */
 const postForSession = async (path: string, body: object, options = UNSIGNED): Promise<AuthResponse> =>
   readOne(await apiClient.post(path, body, options), readAuthResponse);
 
 const readUserIn = ({ user }: { user?: unknown }) => ({ user: readOne(user, readSessionUser) });
 
 export const authService = {
-  /** The password itself leaves the device only for servers and accounts that know no login key yet. */
+  /** Sends the password itself only if the server or the account has no login key yet. */
   async login({ email, password }: { email: string; password: string }): Promise<AuthResponse> {
     const answer = await prelogin(email);
     if (!answer.supported) return postForSession('/auth/login', { email, password });
@@ -131,10 +131,10 @@ export const authService = {
     const { status } = answer;
     return status === 'confirmed' ? { status, ...readOne(answer, readAuthResponse) } : { status };
   },
-  /** 400 means that the code is stale. */
+  /** Status 400 means that the code is unknown, expired or already used. */
   qrLoginConfirm: (token: string) => apiClient.post<void>('/auth/qr/confirm', { token }, AUTH),
 
-  /** After a lost answer it may say that nothing is confirmed: then the account is there. */
+  /** After a lost response, a retry may report that nothing is confirmed: the account already exists then. */
   async activateInvite(input: RegistrationInput): Promise<AuthResponse> {
     const { supported } = await prelogin(input.email);
     if (!supported) return postForSession('/auth/activate-invite', input);
@@ -163,7 +163,7 @@ export const authService = {
     let proof: { currentPassword: string } | { currentLoginKey: string } = { currentPassword };
     if (answer.kdf) {
       const taken = tried.get(answer.kdf.salt);
-      // Who has heard of no change types the former password again.
+      // A user who does not know that an earlier change succeeded enters the old password again.
       const current =
         taken?.former === currentPassword ? taken : await derivePasswordKeys(currentPassword, answer.kdf);
       proof = { currentLoginKey: current.loginKey };
@@ -190,7 +190,7 @@ export const authService = {
     apiClient.post<{ confirmed: boolean }>('/auth/phone/verify', input, UNSIGNED),
   requestMyPhoneCall: (input: PhoneCallRequest) =>
     apiClient.post<PhoneCallInstruction>('/users/me/phone/request-call', input, AUTH),
-  /** The person with the number, once it is confirmed. */
+  /** Returns the user with the new number once it is confirmed. */
   async confirmMyPhone(): Promise<SessionUser | null> {
     const path = '/users/me/phone/confirm';
     const answer = await apiClient.post<{ confirmed: boolean; user?: unknown }>(path, {}, AUTH);
@@ -205,7 +205,7 @@ export const authService = {
   requestPasswordReset: (input: { email: string }) =>
     apiClient.post<void>('/auth/password/request-reset', input),
 
-  /** After the mailed code was checked. */
+  /** Call after the emailed code was verified. */
   async resetPassword({ email, newPassword }: { email: string; newPassword: string }): Promise<void> {
     const { supported } = await prelogin(email);
     if (!supported) {
@@ -218,7 +218,8 @@ export const authService = {
     tried.set(what, keys);
     const body = { email, newLoginKey: keys.loginKey, newKdf: keys.kdf };
     const request = apiClient.post('/auth/password/reset', body, UNSIGNED).catch(async (error) => {
-      // What was confirmed counts once: refused, the password may be in force since the answer that was lost.
+      // An email confirmation is valid only once. If a retry is rejected, the lost request may already have
+      // set the password.
       const now = await prelogin(email).catch(() => null);
       if (!now?.supported || now.kdf?.salt !== keys.kdf.salt) throw error;
     });
@@ -230,7 +231,7 @@ export const authService = {
 /** A device that is signed in to the account. */
 export interface DeviceSession {
   id: string;
-  /** Where absent, compare `id` with `getThisDeviceId`. */
+  /** If absent, compare `id` with `getThisDeviceId`. */
   isCurrent?: boolean;
   name: string;
   model: string | null;
@@ -266,7 +267,7 @@ export async function revokeDeviceSession(deviceId: string): Promise<void> {
   await ensureDeleted(apiPath`/devices/${deviceId}`, AUTH);
 }
 
-/** Resolves with the number of sessions that were ended. */
+/** Returns the number of sessions that were ended. */
 export async function revokeOtherDeviceSessions(): Promise<number> {
   const keepDeviceId = await getThisDeviceId();
   if (!keepDeviceId) throw new Error('This device is not registered');
@@ -274,7 +275,7 @@ export async function revokeOtherDeviceSessions(): Promise<number> {
   return (await apiClient.post<{ revoked: number }>(path, { keepDeviceId }, REPEATABLE)).revoked;
 }
 
-/** Once `signal` has ended it, the device keeps what it knows of itself. */
+/** If `signal` aborts the request, the local device state is kept. */
 export async function revokeThisDeviceSession(signal?: AbortSignal): Promise<void> {
   const deviceId = await getThisDeviceId();
   if (!deviceId) return;
@@ -282,7 +283,7 @@ export async function revokeThisDeviceSession(signal?: AbortSignal): Promise<voi
   if (!signal?.aborted) await clearLocalDeviceState();
 }
 
-/** The device forgets its tokens meanwhile, and its page may be closed. */
+/** Works while the device is clearing its tokens and after its page was closed. */
 export const revokeInBackground = (deviceId: string, accessToken: string): Promise<unknown> =>
   revokeSession(deviceId, {
     headers: { Authorization: `Bearer ${accessToken}` },

@@ -9,8 +9,9 @@ vi.mock('@/crypto/metadata');
 vi.mock('@/storage/device-state', () => ({ getLocalDeviceState: async () => ({ deviceId: 'own' }) }));
 
 /**
- * All that leaves the device while the made-up chats are on show, by the function that asks for it: the session itself,
- * and what the real person had done before. Nothing that somebody can do behind the decoy PIN belongs here.
+ * Every request allowed while the decoy chats are displayed, by the function that sends it: requests for the
+ * session itself, and those that finish what the real user started. Actions available behind the decoy PIN do
+ * not belong here.
  */
 const OPEN = {
   'attachments-api createAttachmentSession': 'POST /conversations/id/attachments',
@@ -34,7 +35,7 @@ const OPEN = {
   'messages-api markConversationRead': 'POST /conversations/id/read',
 };
 
-/** How often a file lets a request pass there. Outside of this folder: keys, push tokens, and the newest version. */
+/** How often each file lets requests through. Outside this folder: keys, push tokens, the latest version. */
 const MARKS = {
   'api/attachments-api.ts': 8,
   'api/auth-service.ts': 4,
@@ -45,7 +46,7 @@ const MARKS = {
   'session/notifications.ts': 2,
 };
 
-/** They wait for the device only. */
+/** Asynchronous functions that send no request. */
 const ASKING_NOBODY = [
   'auth-service getThisDeviceId',
   'profile-cache hydrateProfileCache',
@@ -54,7 +55,7 @@ const ASKING_NOBODY = [
 
 const ID = '0b3f6c1e-5d0a-4c58-9c7e-3f0a1d2b4c5d';
 
-/** For functions that make no request with ids alone. */
+/** Arguments for functions that send no request when called with ids only. */
 const ARGUMENTS: Record<string, unknown[]> = {
   revokeThisDeviceSession: [],
   saveSecretaries: [{ paused: false, rules: [] }],
@@ -66,7 +67,7 @@ const ARGUMENTS: Record<string, unknown[]> = {
 
 type Send = () => unknown;
 
-/** All functions that the modules of this folder export. */
+/** Returns all functions exported by the modules of this folder. */
 async function everyFunction(): Promise<[name: string, send: Send][]> {
   const files = readdirSync(import.meta.dirname).filter((file) => /^[\w-]+\.ts$/.test(file));
   const found = await Promise.all(
@@ -102,16 +103,16 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Null for what answers at once. */
+/** Null for synchronous functions. */
 async function requestsOf(send: Send): Promise<string | null> {
   sent = [];
   const answer = send();
   if (!(answer instanceof Promise)) return null;
-  await answer.catch(() => {}); // the server's answers hold nothing
+  await answer.catch(() => {}); // the stubbed responses are empty
   return sent.join(', ');
 }
 
-test('behind the decoy PIN nothing leaves the device but what is on the list', async () => {
+test('only the listed requests leave the device behind the decoy PIN', async () => {
   const leaving: Record<string, string> = {};
   const silent: string[] = [];
   for (const [name, send] of await everyFunction()) {
@@ -125,7 +126,7 @@ test('behind the decoy PIN nothing leaves the device but what is on the list', a
   expect(silent, 'give it arguments with which it asks the server').toEqual(ASKING_NOBODY);
 });
 
-test('no other request is marked to pass there', () => {
+test('no other request is marked to pass in decoy mode', () => {
   const source = path.resolve(import.meta.dirname, '..');
   const marks = readdirSync(source, { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.') && file !== 'session/api-client.ts')

@@ -5,13 +5,13 @@ import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { queryText } from './query-text';
 
-/** Some of it may depend on the chat. */
+/** Some fields may depend on the chat. */
 export async function getBotInfo(botUserId: string, chatId?: string): Promise<BotInfo> {
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}` + queryText({ chatId });
   return readOne((await apiClient.get<{ bot: unknown }>(path, AUTH)).bot, readBotInfo);
 }
 
-/** A blocked bot gets nothing from its platform either. */
+/** A blocked bot receives nothing through the bot platform either. */
 export async function setBotBlocked(botUserId: string, blocked: boolean): Promise<void> {
   await apiClient.post(apiPath`/bot-platform/bots/by-user/${botUserId}/block`, { blocked }, REPEATABLE);
 }
@@ -33,7 +33,7 @@ export async function queryInlineBot(question: {
   return readOne(await apiClient.post('/bot-platform/inline/query', question, REPEATABLE), readInlineAnswer);
 }
 
-/** Never fails: the bot only likes to know. */
+/** Never rejects: the report is optional for the bot. */
 export async function reportInlineChosen(report: {
   botUserId: string;
   queryId: string;
@@ -43,7 +43,7 @@ export async function reportInlineChosen(report: {
   await apiClient.post('/bot-platform/inline/chosen', report, AUTH).catch(() => {});
 }
 
-/** Lets a bot answer a message that names it. */
+/** Lets a bot reply to a message that mentions it. */
 export async function invokeBot(
   conversationId: string,
   call: { botUserId: string; messageId: string },
@@ -72,7 +72,7 @@ export async function renameBotThread(
   return readThread(await apiClient.post(path, { chatId, title }, REPEATABLE));
 }
 
-/** Its messages go with it. */
+/** Deletes the thread with its messages. */
 export async function deleteBotThread(botUserId: string, chatId: string, threadId: string): Promise<void> {
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads/${threadId}/delete`;
   await apiClient.post(path, { chatId }, AUTH);

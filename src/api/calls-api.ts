@@ -6,7 +6,7 @@ import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 import { queryText } from './query-text';
 
-/** Newest first. `before` is the `nextCursor` of the page before, or the `createdAt` of a call. */
+/** Newest first. `before` is the `nextCursor` of the previous page, or the `createdAt` of a call. */
 export async function getCallHistory({
   before,
   limit,
@@ -30,7 +30,7 @@ export async function clearCallHistory(): Promise<void> {
   await ensureDeleted('/calls', AUTH);
 }
 
-/** Finds who has the number, and the chat to call him in. */
+/** Finds the user with this number, and the chat to call them in. */
 export async function dialByPhone(phone: string): Promise<DialByPhoneResult> {
   return readDialAnswer(await apiClient.post('/calls/dial-by-phone', { phone }, REPEATABLE));
 }

@@ -11,7 +11,7 @@ test.each([
   ['a contact', () => removeContact('anna')],
   ['imported contacts', removeImportedContacts],
   ['the phone book', clearPhoneBook],
-])('whoever opens the made-up chats cannot delete %s', async (_what, remove) => {
+])('%s cannot be deleted behind the decoy PIN', async (_what, remove) => {
   const send = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('{}'));
   setDecoyMode(true);
   await expect(remove()).rejects.toThrow('Network request failed');

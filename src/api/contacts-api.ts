@@ -5,7 +5,7 @@ import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 
-/** A whole phone book travels in one request. */
+/** The whole phone book is sent in one request. */
 const PHONE_BOOK = { ...AUTH, timeoutMs: 60_000 };
 
 export async function getContacts(): Promise<Contact[]> {
@@ -27,7 +27,7 @@ export async function removeContact(userId: string): Promise<void> {
   await ensureDeleted(apiPath`/contacts/${userId}`, AUTH);
 }
 
-/** Removes those the phone-book import added; returns their number. */
+/** Removes contacts added by the phone book import; returns their number. */
 export async function removeImportedContacts(): Promise<number> {
   return (await apiClient.delete<{ removed: number }>('/contacts/imported', AUTH)).removed;
 }
@@ -57,7 +57,7 @@ export async function putPhoneBook(entries: PhoneBookEntry[]): Promise<void> {
   await apiClient.put('/contacts/phonebook', { entries }, PHONE_BOOK);
 }
 
-/** An empty list alone changes nothing on the server. */
+/** The server ignores an empty list unless `allowEmpty` is set. */
 export async function clearPhoneBook(): Promise<void> {
   await apiClient.put('/contacts/phonebook', { entries: [], allowEmpty: true }, PHONE_BOOK);
 }

@@ -10,6 +10,6 @@ test.each([
   [new ApiError(403, { message: 'toString' }), 'addMember', /^Добавлять участников/],
   [new ApiError(409), 'addMember', /^Пользователь уже в группе/],
   [new ApiError(400, { message: ['title'] }), 'createGroup', /^Что-то пошло не так/],
-] as const)('%s of %s reads %s', (error, operation, text) => {
+] as const)('%s during %s shows %s', (error, operation, text) => {
   expect(getConversationErrorMessage(error, operation)).toMatch(text);
 });

@@ -3,7 +3,7 @@ import { ApiError, NO_CONNECTION } from '@/session/request-errors';
 type Operation =
   'createDirect' | 'createGroup' | 'addMember' | 'removeMember' | 'changeRole' | 'setTag' | 'channelUsername';
 
-/** By the code in the answer, or by its status. Codes are looked up first. */
+/** By error code or HTTP status. Codes take precedence. */
 const TEXTS: Record<Operation, Record<string | number, string>> = {
   createDirect: { 400: 'Нельзя создать чат с самим собой', 404: 'Пользователь не найден' },
   createGroup: {
@@ -39,7 +39,7 @@ const TEXTS: Record<Operation, Record<string | number, string>> = {
   },
 };
 
-/** What a screen says when a change of a chat has failed. */
+/** Returns the message to show after a chat operation failed. */
 export function getConversationErrorMessage(error: unknown, operation: Operation): string {
   if (!(error instanceof ApiError)) return NO_CONNECTION;
   const texts = TEXTS[operation];

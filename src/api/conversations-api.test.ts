@@ -27,7 +27,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('a new group has its title, and every change raises the version the title is sealed for', async () => {
+test('a new group has a title, and every change increments the version the title is encrypted for', async () => {
   const group = await api.createGroupConversation({ title: 'Поход', description: ' ', memberIds: [] });
   expect(group).toMatchObject({ type: 'group', metadataVersion: 1 });
   expect(group.descriptionCiphertext || null).toBeNull();
@@ -38,7 +38,7 @@ test('a new group has its title, and every change raises the version the title i
   expect(await metadata.decryptGroupTitle(group.id, renamed.titleCiphertext!)).toBe('Поход 2');
   expect(await metadata.decryptGroupDescription(group.id, renamed.descriptionCiphertext!)).toBe('В субботу');
 
-  // Two at once, on a page that knows the old title.
+  // Two concurrent changes: the title survives both.
   const [, last] = await Promise.all([
     api.changeGroup(group.id, { topicsEnabled: true }),
     api.changeGroup(group.id, { historyVisibleToNewMembers: true }),
@@ -60,7 +60,7 @@ test('a new group has its title, and every change raises the version the title i
   }
 });
 
-/** An answer is lost for good when the second one is as well. */
+/** A dropped response only counts as lost if the retry is dropped, too. */
 const failNext = (status: number | 'drop', method: string) => {
   const count = status === 'drop' ? 2 : 1;
   return server.control('PATCH', '/switches', {
@@ -73,7 +73,7 @@ test.each([
   ['the request with its title', 500, 'PATCH'],
   ['the answer to its title', 'drop', 'PATCH'],
 ] as const)(
-  'a channel that lost %s does not stay, and its name is free for the next try',
+  'a channel that lost %s is removed, and its username is free for the next attempt',
   async (_, status, method) => {
     const before = await api.getConversations();
     const channel = { title: 'Новости', memberIds: [], isChannel: true, channelUsername: 'novosti' };
@@ -86,7 +86,7 @@ test.each([
   },
 );
 
-test('a group whose answer the broken line has kept goes when the line is back', async () => {
+test('a group whose creation response was lost is removed after reconnecting', async () => {
   const before = (await api.getConversations()).length;
   const send = fetch;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
@@ -102,12 +102,12 @@ test('a group whose answer the broken line has kept goes when the line is back',
   await vi.waitFor(async () => expect(await api.getConversations()).toHaveLength(before));
 });
 
-test('a group whose name has arrived stays, also when that answer was lost', async () => {
+test('a group whose title was saved is kept, even if that response was lost', async () => {
   const before = await api.getConversations();
   await failNext('drop', 'PATCH');
   await expect(api.createGroupConversation({ title: 'Субботник', memberIds: [] })).rejects.toThrow();
   events.tellChannelEvent('connected', undefined);
-  // This waits for what is done about the first one.
+  // Waits for the cleanup of the first attempt.
   const again = await api.createGroupConversation({ title: 'Субботник', memberIds: [] });
   const made = (await api.getConversations()).filter(({ id }) => !before.some((chat) => chat.id === id));
   expect(made.map(({ id }) => id)).toEqual([again.id]);

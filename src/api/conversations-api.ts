@@ -32,11 +32,11 @@ import { createNamelessGroups } from './nameless-groups';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 import { queryText } from './query-text';
 
-/** The server's conversation endpoints. Failures reach the caller as the API client throws them. */
+/** Conversation endpoints of the server. Errors from the API client are passed on unchanged. */
 
 const log = createDevLogger('conversations-api');
 
-/** Answers as they come, to be read. */
+/** Raw responses, not yet validated. */
 interface ConversationAnswer {
   conversation: unknown;
 }
@@ -45,7 +45,7 @@ interface ListAnswer {
   systemStreams?: unknown;
 }
 
-/** Each such change makes a version of its own, or a notice in the chat. */
+/** Not repeatable: each of these changes creates a new version, or a notice in the chat. */
 const COUNTED = { ...AUTH, isRepeatable: false };
 
 const readChatIn = ({ conversation }: ConversationAnswer) => readOne(conversation, readChat);
@@ -57,7 +57,7 @@ export async function getConversations(archived = false): Promise<ConversationDe
   return readAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, readChat);
 }
 
-/** The hidden folder; null from a server that does not know it and answers the open list. */
+/** Lists the hidden folder. Null if the server does not support it and returns the regular list. */
 export async function getSecretConversations(): Promise<ConversationDetail[] | null> {
   const answer = await apiClient.get<ListAnswer>('/conversations?secret=true', AUTH);
   const conversations = readAll(answer.conversations, readChat);
@@ -85,7 +85,7 @@ export async function getConversation(id: string): Promise<ConversationDetail> {
   return fetchConversation(apiPath`/conversations/${id}`);
 }
 
-/** The notices chat of a space. */
+/** Returns the chat with the system notices of a space. */
 export function getSystemStream(spaceId?: string): Promise<ConversationDetail> {
   return fetchConversation(`/conversations/system${queryText({ spaceId })}`);
 }
@@ -94,7 +94,7 @@ export function getSavedConversation(spaceId?: string): Promise<ConversationDeta
   return fetchConversation(`/conversations/saved${queryText({ spaceId })}`);
 }
 
-/** Groups and channels of a space that the caller may join. */
+/** Lists the groups and channels of a space that the caller may join. */
 export async function listOpenGroups(spaceId: string): Promise<ConversationCard[]> {
   const path = `/conversations/open-groups${queryText({ spaceId })}`;
   return readAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, readChatCard);
@@ -105,7 +105,7 @@ export async function resolveChannelByUsername(username: string): Promise<Conver
   return readOne(await apiClient.get(path, AUTH), readChatCard);
 }
 
-/** Returns the chat that exists already, if there is one. */
+/** Returns the existing chat if there is one. */
 export async function createDirectConversation(
   userId: string,
   spaceId?: string,
@@ -120,7 +120,7 @@ export async function updateConversationPrefs(id: string, prefs: ConversationPre
   await apiClient.patch(apiPath`/conversations/${id}/prefs`, prefs, ALWAYS);
 }
 
-/** Null switches the timer off. With `applyToHistory` it also counts for what was written before. */
+/** Null switches the timer off. With `applyToHistory` it also applies to existing messages. */
 export async function setConversationAutoDelete(
   id: string,
   seconds: number | null,
@@ -135,7 +135,7 @@ export async function getUnseenReactionMessageIds(id: string): Promise<string[]>
   return (await apiClient.get<{ messageIds?: string[] }>(path, AUTH)).messageIds ?? [];
 }
 
-/** All of them without a list. */
+/** Marks all reactions as seen if `messageIds` is omitted. */
 export async function markConversationReactionsSeen(id: string, messageIds?: string[]): Promise<void> {
   await apiClient.post(
     apiPath`/conversations/${id}/reactions/seen`,
@@ -144,12 +144,12 @@ export async function markConversationReactionsSeen(id: string, messageIds?: str
   );
 }
 
-/** For the caller only. */
+/** Clears the history for the caller only. */
 export async function clearConversationHistory(id: string): Promise<void> {
   await apiClient.post(apiPath`/conversations/${id}/clear-history`, undefined, REPEATABLE);
 }
 
-/** The direct chat goes for both people. */
+/** Deletes the direct chat for both users. */
 export async function deleteConversationForAll(id: string): Promise<void> {
   await apiClient.post(apiPath`/conversations/${id}/delete-for-all`, undefined, REPEATABLE);
 }
@@ -173,7 +173,7 @@ const namelessGroups = createNamelessGroups({
   remove: (id) => deleteGroupConversation(id),
 });
 
-/** One that fails leaves nothing behind, also when only the answer was lost. */
+/** Creates a group or channel. A failed attempt leaves nothing behind, even if only the response is lost. */
 export const createGroupConversation = (input: NewGroup): Promise<ConversationDetail> =>
   namelessGroups.afterRemoval(JSON.stringify(input), () => makeGroup(input));
 
@@ -190,7 +190,7 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
   refuseDecoy();
   const knownIds = await listLocalConversationIds();
   const sentAt = Date.now();
-  // Of a former try nothing is left: this is a wish of its own.
+  // Earlier attempts have been removed, so this is a separate request, not a retry.
   const answer = await apiClient
     .post<ConversationAnswer>('/conversations/group', body, { ...AUTH, wish: randomUuid() })
     .catch((error) => {
@@ -200,7 +200,7 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
     });
   const { id } = readChatIn(answer);
   try {
-    // Title and description are encrypted for the id that the group has only now.
+    // The title and description are encrypted for the group id, which is only known now.
     const sealedTitle = await encryptGroupTitle(id, 1, title, isOpen);
     const description = input.description?.trim();
     const sealedDescription = description ? await encryptGroupDescription(id, 1, description, isOpen) : null;
@@ -235,9 +235,10 @@ export interface GroupChange {
 const groupChanges = createKeyedQueue();
 
 /**
- * Every change of a group's settings. It raises the version that the title is sealed for, so a title always goes along:
- * the new one, or the one that the server has by now, since an older one would undo what another admin has typed.
- * `ownTitle` counts only where the server's cannot be read.
+ * Changes the settings of a group. Every change increments the version that the title is encrypted for, so
+ * the title is always sent along: the new one, or else the server's current one, because an older one would
+ * undo another admin's edit.
+ * `ownTitle` is used only if the server's title cannot be decrypted.
  */
 export function changeGroup(id: string, change: GroupChange, ownTitle?: string): Promise<ConversationDetail> {
   return groupChanges(id, async () => {
@@ -248,7 +249,7 @@ export function changeGroup(id: string, change: GroupChange, ownTitle?: string):
     const version = nextVersion(group);
     const isOpen = settings.isOpen ?? group.isOpen ?? false;
     const sealedTitle = await encryptGroupTitle(id, version, currentTitle, isOpen);
-    // A group that is opened or closed says all of it in the other form.
+    // Opening or closing a group changes the metadata format, so the description has to be converted, too.
     const isOtherForm = sealedTitle.metadataCryptoFormat !== group.metadataCryptoFormat;
     const currentDescription = description ?? (isOtherForm ? await groupDescriptionOf(group) : null);
     const sealedDescription =
@@ -274,7 +275,7 @@ const groupDescriptionOf = async ({ id, descriptionCiphertext }: ConversationDet
 
 const nextVersion = ({ metadataVersion }: ConversationDetail) => (metadataVersion ?? 0) + 1;
 
-/** The server has the change; the next list brings it to the device if a write fails. */
+/** The server already has the change. If a local write fails, the next chat list brings it. */
 function keepLocally(id: string, change: GroupChange, { topicsEnabled, topicsLayout }: ConversationDetail) {
   const failed = (error: unknown) => log('group setting not stored locally', { error });
   if (change.discussionsEnabled !== undefined) {
@@ -285,7 +286,10 @@ function keepLocally(id: string, change: GroupChange, { topicsEnabled, topicsLay
   }
 }
 
-/** Brings title and description of an old group under its chat key, and those of an open one out of it. Never fails. */
+/**
+ * Encrypts an old group's title and description with its chat key, or decrypts those of an open group. Never
+ * rejects.
+ */
 export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): Promise<void> {
   const { id, type, e2eKeyVersion, metadataCryptoFormat, titleCiphertext, myRole } = detail;
   const isOpen = detail.isOpen ?? false;
@@ -311,12 +315,12 @@ export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): 
   }
 }
 
-/** The group and its history go for every member. */
+/** Deletes the group and its history for every member. */
 export async function deleteGroupConversation(id: string): Promise<void> {
   await ensureDeleted(apiPath`/conversations/${id}`, AUTH);
 }
 
-/** "pending": the administrators decide. */
+/** "pending" means that the administrators have to approve the request. */
 export async function joinOpenGroup(id: string): Promise<'joined' | 'pending'> {
   const path = apiPath`/conversations/${id}/join`;
   const answer = await apiClient.post<{ status?: 'joined' | 'pending' } | undefined>(
@@ -327,7 +331,7 @@ export async function joinOpenGroup(id: string): Promise<'joined' | 'pending'> {
   return answer?.status ?? 'joined';
 }
 
-/** The reason "invalid" means a malformed name, any other one a name in use. */
+/** The reason "invalid" means a malformed name; any other reason means that the name is taken. */
 export async function checkChannelUsername(
   username: string,
   conversationId?: string,
@@ -367,7 +371,7 @@ export async function addConversationMember(id: string, userId: string): Promise
   return readMemberIn(await apiClient.post(path, { userId }, AUTH));
 }
 
-/** With the caller's own id it leaves the group or channel. */
+/** With the caller's own id, leaves the group or channel. */
 export async function removeConversationMember(id: string, userId: string): Promise<void> {
   await ensureDeleted(apiPath`/conversations/${id}/members/${userId}`, AUTH);
 }

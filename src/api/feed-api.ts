@@ -9,7 +9,7 @@ import { queryText } from './query-text';
 const PAGE_TIMEOUT_MS = 15_000;
 
 export interface FeedQuery {
-  /** Without it the entries of all spaces come. */
+  /** Omit it for entries of all spaces. */
   spaceId?: string | null;
   beforeSequence?: string | null;
   limit?: number;
@@ -21,13 +21,13 @@ export async function getFeed({ spaceId, beforeSequence, limit }: FeedQuery = {}
   return readOne(answer, readFeedPage);
 }
 
-/** The chat in which the user's own posts lie; made when he has none yet. */
+/** Returns the id of the chat with the user's own posts, creating the chat if necessary. */
 export async function ensureMyFeedConversation(): Promise<string> {
   const { conversationId } = await apiClient.post<{ conversationId: string }>('/feed/my', {}, REPEATABLE);
   return conversationId;
 }
 
-/** Puts a group's message into the feed, or takes it out. */
+/** Adds a group message to the feed or removes it. */
 export async function setMessageInFeed(
   conversationId: string,
   messageId: string,
@@ -42,7 +42,7 @@ export async function getFeedPreferences(): Promise<FeedPreferences> {
   return readOne(await apiClient.get('/feed/preferences', AUTH), readFeedPreferences);
 }
 
-/** A field that is left out stays as it is. */
+/** Omitted fields stay unchanged. */
 export async function updateFeedPreferences(changes: Partial<FeedPreferences>): Promise<void> {
   await apiClient.put('/feed/preferences', changes, AUTH);
 }

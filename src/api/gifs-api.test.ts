@@ -24,11 +24,11 @@ test.each([
     'https://elsewhere.example/\uD83D.gif',
     proxied('https://elsewhere.example/\uFFFD.gif'),
   ],
-])('the address of %s', (_, url, wanted) => {
+])('the media URL of %s', (_, url, wanted) => {
   expect(gifMediaUrl(url)).toBe(wanted ?? url);
 });
 
-test('each page is asked for once, and again only after a failure', async () => {
+test('each page is requested once, and again only after a failure', async () => {
   const get = vi.spyOn(apiClient, 'get').mockRejectedValueOnce(new Error('offline'));
   get.mockResolvedValue({ results: [], next: 'p2' });
   await expect(fetchGifs('  ', null)).rejects.toThrow('offline');

@@ -6,11 +6,11 @@ import { AUTH, apiClient } from '@/session/api-client';
 import { settings } from '@/settings';
 import { parseUrl } from '@/tools/parse-url';
 
-/** GIFs come from an outside service, which only our server talks to. */
+/** GIFs come from an external service that only our server talks to. */
 
 type AskForGifs = (query: string, pos?: string | null) => Promise<GifPage>;
 
-/** A page that has come once is not asked for again. `pos` is the `next` of the page before. */
+/** Creates a GIF search that keeps every page it has loaded. `pos` is the `next` of the previous page. */
 export function gifSearch(pathFor: (query: string) => string): AskForGifs {
   const answers = perAccount(() => new Map<string, GifPage>());
   return async (query, pos) => {
@@ -26,14 +26,16 @@ export function gifSearch(pathFor: (query: string) => string): AskForGifs {
   };
 }
 
-/** Without a query those that the service recommends. */
+/** Returns the featured GIFs if the query is empty. */
 export const fetchGifs = gifSearch((query) => (query ? '/gifs/search' : '/gifs/featured'));
 
-/** Pictures of other sites come through our server, so that nobody outside learns who looks at them, and when. */
+/**
+ * Loads images from other sites through our server, so that no third party learns who views them, and when.
+ */
 export function gifMediaUrl(url: string): string {
   const parsed = parseUrl(url);
   if (parsed?.protocol !== 'https:' || parsed.host === parseUrl(settings.apiBaseUrl)?.host) return url;
-  // Half a character, which a message may hold, has no encoded form.
+  // A message may contain a lone surrogate, which cannot be URL-encoded.
   const whole = url.replace(/\p{Surrogate}/gu, '\uFFFD');
   return `${settings.apiBaseUrl}/gifs/media?u=${encodeURIComponent(whole)}`;
 }

@@ -5,7 +5,7 @@ import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 
-/** Every group and channel has one link that lets people in. Failures reach the caller as the API client throws them. */
+/** Every group and channel has one invite link. Errors from the API client are passed on unchanged. */
 
 export interface InviteLink {
   token: string;
@@ -18,7 +18,7 @@ export async function getGroupInviteLink(conversationId: string): Promise<Invite
   );
 }
 
-/** The link before this one lets nobody in any more. */
+/** Creates a new link and invalidates the previous one. */
 export async function resetGroupInviteLink(conversationId: string): Promise<InviteLink> {
   const path = apiPath`/conversations/${conversationId}/invite-link/reset`;
   return readOne(await apiClient.post(path, undefined, AUTH), readInviteToken);

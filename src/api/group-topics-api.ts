@@ -7,7 +7,7 @@ import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 import { createDevLogger } from '@/tools/dev-logger';
 
-/** The themes of a group's talk. Their titles are sealed like the group's own. */
+/** Topics of a group. Their titles are encrypted like the group's own title. */
 
 const log = createDevLogger('topics');
 
@@ -17,7 +17,7 @@ async function opened(conversationId: string, topic: WireTopic): Promise<GroupTo
   return { id, title: title ?? 'Тема', iconEmoji, createdBy, closed: closedAt !== null, createdAt };
 }
 
-/** None where the server knows no topics. */
+/** Returns an empty list if the server does not support topics. */
 export async function listGroupTopics(conversationId: string): Promise<GroupTopic[]> {
   try {
     const path = apiPath`/conversations/${conversationId}/topics`;
@@ -43,7 +43,7 @@ export async function createGroupTopic(
   return opened(conversationId, topic);
 }
 
-/** What is not given stays; null takes the emoji away. */
+/** Omitted fields stay unchanged; null removes the emoji. */
 export async function updateGroupTopic(
   conversationId: string,
   topicId: string,
@@ -56,7 +56,7 @@ export async function updateGroupTopic(
   return opened(conversationId, readOne(answer.topic, readTopic));
 }
 
-/** Its messages stay in the group. */
+/** The topic's messages stay in the group. */
 export async function deleteGroupTopic(conversationId: string, topicId: string): Promise<void> {
   await ensureDeleted(apiPath`/conversations/${conversationId}/topics/${topicId}`, AUTH);
 }

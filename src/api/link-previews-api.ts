@@ -8,7 +8,7 @@ export interface LinkPreview {
   description?: string | null;
   imageUrl?: string | null;
   siteName?: string | null;
-  /** Told for videos only. */
+  /** Set for videos only. */
   videoProvider?: string | null;
 }
 

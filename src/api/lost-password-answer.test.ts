@@ -3,7 +3,7 @@ import type { PasswordKdf } from '@/crypto/password-keys';
 import { getAuthErrorMessage } from '@/features/auth/account-errors';
 import { authService } from './auth-service';
 
-test('a changed password whose answer was lost is not called wrong', async () => {
+test('retrying a password change after a lost response still accepts the old password', async () => {
   let account: { kdf: PasswordKdf; loginKey: string } | null = null;
   let isLost = true;
   vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {

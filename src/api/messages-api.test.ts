@@ -24,18 +24,18 @@ test.each<[MessagesQuery, string]>([
   [{ beforeSequence: '7', limit: 40 }, '?beforeSequence=7&limit=40'],
   [{ aroundMessageId: 'm', beforeSequence: '7', screenSized: true }, '?aroundMessageId=m'],
   [{ limit: 40, screenSized: true }, '?limit=40&budgetLines=127&lineChars=39'],
-])('a page of %o', async (query, text) => {
+])('getMessages turns %o into query parameters', async (query, text) => {
   await getMessages('c', query);
   expect(requests).toEqual([`GET /conversations/c/messages${text}`]);
 });
 
-test('an id from outside stays one segment of the path', async () => {
+test('an untrusted id stays a single path segment', async () => {
   await removeMessageReaction('../users', 'm?x#y');
   expect(requests).toEqual(['DELETE /conversations/..%2Fusers/messages/m%3Fx%23y/reactions']);
   await expect(removeMessageReaction('..', 'm')).rejects.toThrow();
 });
 
-test('wide windows ask for no longer lines than they show', () => {
+test('wide windows do not request longer lines than they display', () => {
   expect(screenBudget({ width: 1920, height: 1080 }).lineChars).toBe(70);
 });
 
@@ -61,6 +61,6 @@ test.each([
   ['send', new ApiError(409), 'Что-то пошло не так, попробуйте ещё раз'],
   ['edit', new ApiError(403), 'Редактировать можно только свои сообщения'],
   ['delete', new ApiError(404), 'Сообщение не найдено или уже удалено'],
-] as const)('%s refused with %s', (action, error, text) => {
+] as const)('%s rejected with %s', (action, error, text) => {
   expect(getMessageErrorMessage(error, action)).toBe(text);
 });

@@ -22,16 +22,16 @@ import { NO_CONNECTION } from '@/session/request-errors';
 import { queryText } from './query-text';
 import { getWindowSize } from './window-size';
 
-/** The server's message endpoints. Failures reach the caller as the API client throws them. */
+/** Message endpoints of the server. Errors from the API client are passed on unchanged. */
 
 const readMessage = (answer: unknown) => readOne((answer as { message: unknown }).message, readEnvelope);
 
 export interface MessagesQuery {
-  /** A page with this message in the middle; wins over `beforeSequence`. */
+  /** Requests a page with this message in the middle; takes precedence over `beforeSequence`. */
   aroundMessageId?: string;
   beforeSequence?: string;
   limit?: number;
-  /** Lets the server send no more than about three screens of text. */
+  /** Lets the server limit the page to about three screens of text. */
   screenSized?: boolean;
 }
 
@@ -53,7 +53,7 @@ export async function getMessages(conversationId: string, query: MessagesQuery =
   return readOne(await apiClient.get(path, AUTH), readMessagePage);
 }
 
-/** Three screens of text at 20 layout units a line and 8 a character. */
+/** Estimates three screens of text, at 20 layout units per line and 8 per character. */
 export function screenBudget({ width, height }: { width: number; height: number }) {
   const textWidth = Math.min(560, width * 0.8);
   return {
@@ -62,7 +62,10 @@ export function screenBudget({ width, height }: { width: number; height: number 
   };
 }
 
-/** Messages edited, deleted or reacted to since a revision; without one only the present revision counts. */
+/**
+ * Returns messages edited, deleted or reacted to since a revision. Without `since`, returns only the current
+ * revision and no messages.
+ */
 export async function getMessageChanges(
   conversationId: string,
   query: { since?: string; upToSequence?: string; limit?: number } = {},
@@ -78,7 +81,7 @@ export async function getMessage(conversationId: string, messageId: string): Pro
   return readMessage(await apiClient.get(path, AUTH));
 }
 
-/** Null when the server has taken the edit and tells nothing of it that can be read. */
+/** Returns null if the server accepted the edit but its response contains no readable message. */
 export async function editMessage(
   conversationId: string,
   messageId: string,
@@ -92,7 +95,7 @@ export async function deleteMessage(conversationId: string, messageId: string): 
   await apiClient.delete(apiPath`/conversations/${conversationId}/messages/${messageId}`, ALWAYS);
 }
 
-/** The message's whole list of reactions afterwards, if the server tells it. */
+/** Returns all reactions of the message after the change, if the server reports them. */
 export async function setMessageReaction(
   conversationId: string,
   messageId: string,
@@ -130,7 +133,7 @@ export async function getReadCursors(conversationId: string): Promise<MemberRead
   return readAll(cursors, readMemberCursor);
 }
 
-/** Returns the comments chat of a message, which is made on first use. */
+/** Returns the comments chat of a message, creating it on first use. */
 export async function createMessageDiscussion(
   conversationId: string,
   messageId: string,
@@ -143,7 +146,7 @@ export async function disableMessageDiscussion(conversationId: string, messageId
   await ensureDeleted(apiPath`/conversations/${conversationId}/messages/${messageId}/discussion`, AUTH);
 }
 
-/** Read up to and including the message. */
+/** Marks messages as read up to and including this one. */
 export async function markConversationRead(
   conversationId: string,
   upTo: { sequence: string } | { messageId: string },
@@ -165,12 +168,12 @@ const SEND_REFUSALS = new Map([
   ['PARENTAL_SPACE_RESTRICTED', 'Ограничение родительского контроля'],
 ]);
 
-/** Why somebody may not write there, by the server's word for it. */
+/** Returns why the user may not write in a chat, by the server's error code. */
 export const getRefusalText = (code: string | null | undefined) => SEND_REFUSALS.get(code ?? '');
 
 const UNKNOWN_FAILURE = 'Что-то пошло не так, попробуйте ещё раз';
 
-/** What to tell the user when his message was not sent, changed or deleted. */
+/** Returns the text to show when a message could not be sent, edited or deleted. */
 export function getMessageErrorMessage(error: unknown, action: 'send' | 'edit' | 'delete'): string {
   if (error instanceof Error && error.name === 'E2eKeyUnavailableError') return error.message;
   if (!(error instanceof ApiError)) return NO_CONNECTION;

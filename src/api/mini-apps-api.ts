@@ -6,9 +6,9 @@ import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 import { parseUrl } from '@/tools/parse-url';
 
-/** Then a copy on the device serves. */
+/** After this time, the copy on the device is used. */
 const OPEN_TIMEOUT_MS = 12_000;
-/** The server holds the question for up to 30 s. */
+/** The server holds the request open for up to 30 s. */
 const ANSWERED_TIMEOUT_MS = 35_000;
 
 export async function requestMiniApp(request: MiniAppLaunchRequest): Promise<OpenedMiniApp> {
@@ -29,7 +29,7 @@ export async function sendMiniAppData(sessionId: string, data: string): Promise<
   await apiClient.post('/bot-platform/web-app/data', { sessionId, data }, AUTH);
 }
 
-/** Whether the bot has answered the session, which ends it. Asked again after each no. */
+/** Returns whether the bot has answered the session, which ends it. Call again after each `false`. */
 export async function waitMiniAppAnswered(sessionId: string, signal?: AbortSignal): Promise<boolean> {
   const path = apiPath`/bot-platform/web-app/${sessionId}/status`;
   const { answered } = await apiClient.get<{ answered?: unknown }>(path, {
@@ -40,7 +40,7 @@ export async function waitMiniAppAnswered(sessionId: string, signal?: AbortSigna
   return answered === true;
 }
 
-/** Methods and parameters come from the page as they are. */
+/** Methods and parameters are passed on from the page unchanged. */
 export async function miniAppStorage(botUserId: string, method: string, params: unknown): Promise<unknown> {
   const body = { botUserId, method, params };
   return (await apiClient.post<{ result?: unknown }>('/bot-platform/web-app/storage', body, REPEATABLE))
@@ -57,7 +57,7 @@ export function isOwnApiUrl(url: string): boolean {
   return own !== null && parseUrl(url)?.origin === own.origin;
 }
 
-/** Whether the user has accepted the terms of use of all mini apps, on whatever device. */
+/** Returns whether the user has accepted the terms of use for all mini apps, on any device. */
 export async function hasAcceptedMiniAppTerms(): Promise<boolean> {
   const { accepted } = await apiClient.get<{ accepted?: unknown }>('/users/me/mini-app-consent', AUTH);
   return accepted === true;

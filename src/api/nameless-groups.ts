@@ -8,16 +8,17 @@ import { isOver } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
 /**
- * Groups that the server has made and that never got their name, because an answer or the line was lost. They go: who
- * was invited is not left with them, and the name of a channel is free for the next try.
+ * Groups that the server has created but that never got a title, because a response or the connection was
+ * lost. They are removed, so that invited users are not left with them and a channel's username is free for
+ * the next attempt.
  */
 
 const log = createDevLogger('nameless-groups');
 
-/** A request whose answer was lost. */
+/** A request whose response was lost. */
 export interface UnansweredGroup {
   isChannel: boolean;
-  /** The chats that were there before it. */
+  /** The chats that existed before the request. */
   knownIds: ReadonlySet<string>;
   sentAt: number;
 }
@@ -28,14 +29,14 @@ interface Requests {
   remove(id: string): Promise<void>;
 }
 
-/** The server may still be at work on a request that has long failed here. */
+/** The server may still be processing a request that failed here long ago. */
 const STILL_POSSIBLE_MS = 60_000;
 
 const accountGroups = perAccount(() => ({
-  /** With what was asked for, where that is known. */
+  /** Group ids, with the original request if known. */
   ids: new Map<string, string | null>(),
   unanswered: [] as UnansweredGroup[],
-  /** By what was asked for, those that have got their name after all. */
+  /** Groups that did get their title after all, by the original request. */
   arrived: new Map<string, ConversationDetail>(),
 }));
 
@@ -60,7 +61,8 @@ export function createNamelessGroups({ list, get, remove }: Requests) {
       });
     }
     for (const [id, wanted] of left.ids) {
-      // The name may have arrived, and only that answer was lost: by now others may have written there.
+      // The title may have been saved and only that response lost. Others may have written in the group by
+      // now.
       const removeNameless = async () => {
         const group = await get(id);
         if (isNameless(group)) await remove(id);
@@ -80,8 +82,8 @@ export function createNamelessGroups({ list, get, remove }: Requests) {
 
   return {
     /**
-     * Makes a group when those before it are gone, and never while others are looked for. Who asks once more for one that
-     * is there by now gets that one.
+     * Creates a group after earlier failed ones have been removed, and never while they are being searched
+     * for. Returns the existing group if the same request succeeded after all.
      */
     afterRemoval: (wanted: string, make: () => Promise<ConversationDetail>): Promise<ConversationDetail> =>
       inTurn('groups', async () => {

@@ -16,6 +16,6 @@ test.each([
   [new ApiError(500, null), 'Не удалось'],
   [new ApiError(403, { errorCode: 'FORBIDDEN' }), 'Не удалось'],
   [new TypeError('expired'), 'Не удалось'],
-])('%o reads %s', (error, text) => {
+])('%o shows %s', (error, text) => {
   expect(getParentalErrorMessage(error, 'Не удалось')).toBe(text);
 });

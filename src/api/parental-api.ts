@@ -11,9 +11,9 @@ import { ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/lost-answers';
 
-/** The server enforces every rule of parental control; this only reads and changes them. */
+/** The server enforces all parental control rules; this module only reads and changes them. */
 
-/** Null for an account that parental control does not know. */
+/** Returns null for an account without parental control. */
 export async function getParentalMe(): Promise<ParentalStatus | null> {
   try {
     return readOne(await apiClient.get('/parental/me', AUTH), readParentalStatus);
@@ -39,7 +39,7 @@ export async function getChild(childId: string): Promise<ParentalChild> {
   return readOne(child, readChild);
 }
 
-/** Address and phone number have been confirmed before. A second request is refused, and the child is there. */
+/** Requires a confirmed email and phone number. A repeated request is rejected because the child exists. */
 export async function registerChild(registration: ChildRegistration): Promise<ParentalChild> {
   const { child } = await apiClient.post<{ child: unknown }>(
     '/parental/children/register',
@@ -71,7 +71,7 @@ export async function updateChildSettings(
   return readOne(settings, readChildSettings);
 }
 
-/** Decided ones, too. */
+/** Includes approvals that have already been decided. */
 export async function listApprovals(childId: string): Promise<ParentalApproval[]> {
   const path = apiPath`/parental/children/${childId}/approvals`;
   const { approvals } = await apiClient.get<{ approvals: unknown }>(path, AUTH);
@@ -85,7 +85,7 @@ export async function decideApproval(requestId: string, approve: boolean): Promi
   await apiClient.post(path, {}, REPEATABLE);
 }
 
-/** `userId` is the person who was approved. */
+/** `userId` is the approved person. */
 export async function revokeApproval(childId: string, userId: string): Promise<void> {
   await ensureDeleted(apiPath`/parental/children/${childId}/approvals/${userId}`, AUTH);
 }
@@ -98,12 +98,12 @@ export async function removeGuardian(childId: string, userId: string): Promise<v
   await ensureDeleted(apiPath`/parental/children/${childId}/guardians/${userId}`, AUTH);
 }
 
-/** Ends parental control, for all parents of the child. */
+/** Ends parental control for all parents of the child. */
 export async function unlinkChild(childId: string): Promise<void> {
   await ensureDeleted(apiPath`/parental/children/${childId}`, AUTH);
 }
 
-/** Fragments of the server's answer, in lower case. The first that occurs counts. */
+/** Lower-case fragments of the server's response. The first match wins. */
 const ERROR_TEXTS = [
   ['email_taken', 'Этот email уже зарегистрирован'],
   ['nickname_taken', 'Этот никнейм уже занят — выберите другой'],

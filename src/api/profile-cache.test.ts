@@ -34,7 +34,7 @@ afterEach(async () => {
   vi.useRealTimers();
 });
 
-test('profiles are there again after a restart, the newest answer first of all', async () => {
+test('profiles are restored after a restart, and newer responses take precedence', async () => {
   await writeText(FILE, JSON.stringify([profile('old'), profile('a', { displayName: 'stored' }), null, 'x']));
   rememberProfile(profile('a', { avatar: 'x'.repeat(90_000) }));
   await hydrateProfileCache();
@@ -44,13 +44,13 @@ test('profiles are there again after a restart, the newest answer first of all',
   expect(JSON.parse((await readText(FILE))!).map(({ id }: PublicProfile) => id)).toEqual(['a', 'old']);
 });
 
-test('400 profiles are kept', () => {
+test('the cache keeps 400 profiles', () => {
   for (let index = 0; index <= 400; index += 1) rememberProfile(profile(`p${index}`));
   expect(peekCachedProfile('p0')).toBeNull();
   expect(peekCachedProfile('p1')).not.toBeNull();
 });
 
-test('nobody real shows among the decoy people', () => {
+test('no real profile is visible behind the decoy PIN', () => {
   rememberProfile(profile('a'));
   setDecoyMode(true);
   expect(peekCachedProfile('a')).toBeNull();
@@ -58,7 +58,7 @@ test('nobody real shows among the decoy people', () => {
   expect(peekCachedProfile('a')).not.toBeNull();
 });
 
-test('the profiles one account has seen go with it', async () => {
+test('cached profiles are deleted together with the account', async () => {
   rememberProfile(profile('a'));
   await vi.advanceTimersByTimeAsync(2000);
   rememberProfile(profile('b'));
@@ -69,7 +69,7 @@ test('the profiles one account has seen go with it', async () => {
   expect(await readText(FILE)).toBeNull();
 });
 
-test('full pictures are loaded once, until a new avatar is picked', async () => {
+test('full-size avatars are loaded once, until a new avatar is picked', async () => {
   const load = vi.fn(async () => 'full');
   expect([
     await loadAvatarFullCached('user:1', 'small', load),

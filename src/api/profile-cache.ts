@@ -7,8 +7,8 @@ import type { PublicProfile } from '@/model/types/people';
 import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
 
 /*
- * Profiles seen before, so that a profile screen shows a person at once, and the full-size
- * pictures of avatars. Both belong to the signed-in person and go with him.
+ * Caches profiles, so that a profile screen appears immediately, and full-size avatars. Both belong to the
+ * signed-in user and are removed at sign-out.
  */
 
 const FILE_NAME = 'public-profiles.json';
@@ -23,23 +23,23 @@ const accountMemory = perAccount(
     profiles: new Map<string, PublicProfile>(),
     hydration: null as Promise<void> | null,
     writeTimer: undefined as ReturnType<typeof setTimeout> | undefined,
-    /** Small avatar to its full-size picture, from the picker to the request that sends both. */
+    /** Small avatar to its full-size image, from the picker to the request that sends both. */
     rememberedPictures: new Map<string, string>(),
-    /** Each with the small one that it belongs to. */
+    /** Each full-size image with the small avatar it belongs to. */
     loadedPictures: new Map<string, { avatar: string; picture: string | null }>(),
   }),
   ({ writeTimer }) => clearTimeout(writeTimer),
 );
-/** Reads, writes and the deletion of the file, one after another. */
+/** Runs reads, writes and the deletion of the file one after another. */
 let fileWork: Promise<void> = Promise.resolve();
 
 function queueFileWork(work: () => Promise<void>): Promise<void> {
-  // A lost cache only means that the next profile is fetched before it shows.
+  // Losing the cache only means that the next profile is fetched before it is displayed.
   fileWork = fileWork.then(work).catch(() => {});
   return fileWork;
 }
 
-/** Reads the stored profiles, once. */
+/** Loads the stored profiles once. */
 export function hydrateProfileCache(): Promise<void> {
   const memory = accountMemory();
   memory.hydration ??= queueFileWork(async () => {
@@ -65,7 +65,7 @@ export function rememberProfile(profile: PublicProfile) {
   memory.writeTimer ??= setTimeout(() => {
     memory.writeTimer = undefined;
     void queueFileWork(async () => {
-      // Signed out meanwhile: the file is gone for good.
+      // After a sign-out the file must stay deleted.
       if (memory === accountMemory())
         await writeText(documentPath(FILE_NAME), JSON.stringify([...profiles.values()]));
     });
@@ -92,13 +92,13 @@ export function takeAvatarFull(avatar: string | null | undefined): string | unde
   return avatar ? accountMemory().rememberedPictures.get(avatar) : undefined;
 }
 
-/** Keys are "user:", "conversation:" or "space:" and the id. */
+/** Keys are "user:", "conversation:" or "space:" followed by the id. */
 export async function loadAvatarFullCached(
   key: string,
   avatar: string,
   load: () => Promise<string | null | undefined>,
 ): Promise<string | null> {
-  // A picture that arrives after the cache was emptied must not enter the new one.
+  // An image that arrives after the cache was cleared must not enter the new one.
   const target = accountMemory().loadedPictures;
   const known = target.get(key);
   if (known?.avatar === avatar) return known.picture;
@@ -109,7 +109,7 @@ export async function loadAvatarFullCached(
 
 let owner = getActiveAccountScope();
 onAccountScopeChange((scope) => {
-  // At a start the file is that of whoever is still signed in.
+  // At startup the file belongs to the user who is still signed in.
   if (owner) void queueFileWork(() => deleteFile(documentPath(FILE_NAME)));
   owner = scope;
 });

@@ -8,7 +8,7 @@ import { ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { getRefusalText } from './messages-api';
 
-/** The server's endpoints for scheduled messages. Failures reach the caller as the API client throws them. */
+/** Endpoints for scheduled messages. Errors from the API client are passed on unchanged. */
 
 export interface SealedText {
   ciphertext: string;
@@ -31,7 +31,7 @@ export interface ScheduledMessageCreateBody extends SealedText {
   threadId?: string;
 }
 
-/** A new time says null where the new rule has nothing: that clears the old one. */
+/** A new time sends null for every field that its repeat rule does not use, which clears the old value. */
 export interface ScheduledTimeBody {
   trigger: 'AT_TIME';
   scheduledAt: string;
@@ -46,7 +46,7 @@ export type ScheduledMessageUpdateBody = ScheduledTimeBody | SealedText | { enab
 const readScheduled = (answer: unknown) =>
   readOne((answer as { scheduled: unknown }).scheduled, readScheduledMessage);
 
-/** The time goes with the writer's clock: "each month" means the same day where he is. */
+/** Sends the time with the user's UTC offset: "each month" means the same day in their time zone. */
 function byOwnClock<Body extends object>(body: Body): Body {
   const { scheduledAt } = body as { scheduledAt?: string };
   if (!scheduledAt) return body;
@@ -96,14 +96,14 @@ export async function sendScheduledMessageNow(
   return readOne(answer.message, readEnvelope);
 }
 
-/** How many there are in each chat that has some. */
+/** Returns the number of scheduled messages per chat, for chats that have any. */
 export async function getScheduledSummary(): Promise<Record<string, number>> {
   const answer = await apiClient.get<{ countsByConversation: unknown }>('/scheduled-messages/summary', AUTH);
   const counts = Object.entries(readOne(answer.countsByConversation, asObject));
   return Object.fromEntries(counts.filter((entry): entry is [string, number] => isInteger(entry[1])));
 }
 
-/** By the code that the server gives as the message of its refusal. */
+/** By error code, which the server sends as the error message. */
 export const SCHEDULE_ERROR_TEXT: Readonly<Record<string, string>> = {
   schedule_too_soon: 'Выберите время хотя бы на минуту вперёд',
   schedule_too_far: 'Слишком далёкая дата',

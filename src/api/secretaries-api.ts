@@ -7,7 +7,7 @@ export async function getSecretaries(): Promise<SecretariesSettings> {
   return readOne(await apiClient.get('/secretaries', AUTH), readSecretaries);
 }
 
-/** Takes the place of all rules. */
+/** Replaces all rules. */
 export async function saveSecretaries({
   paused,
   rules,

@@ -6,7 +6,7 @@ import { generateFileKeyB64 } from '@/crypto/attachment-records';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
-/** The requests that no screen or store test makes, against the real server. */
+/** Requests that no screen or store test makes, sent to the real server. */
 
 let server: TestServer;
 let folder: string;
@@ -39,7 +39,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('people are found, shown and reported', async () => {
+test('users can be found, viewed and reported', async () => {
   const found = { id: boris.id, username: 'boris_k' };
   expect(await people.searchUsers(' boris ')).toMatchObject([found]);
   expect(await people.searchUsers('+7 (912) 000-00-01')).toMatchObject([found]);
@@ -55,7 +55,7 @@ test('people are found, shown and reported', async () => {
   await blocks.sendReport({ targetUserId: boris.id }, 'SPAM', ' ');
 });
 
-test('a dialled number leads to the chat with its owner, and to nobody else', async () => {
+test('dialling a number finds the chat with its owner and with no one else', async () => {
   const calls = await import('./calls-api');
   const found = await calls.dialByPhone('+7 (912) 000-00-01');
   expect(found).toMatchObject({ ok: true, peer: { id: boris.id } });
@@ -69,7 +69,7 @@ test('a dialled number leads to the chat with its owner, and to nobody else', as
   });
 });
 
-test('a group takes people in, gives them roles and lets them go', async () => {
+test('group members can be added, given roles and removed', async () => {
   const { id } = await chats.createGroupConversation({ title: 'Поход', memberIds: [boris.id], isOpen: true });
   expect((await chats.getConversationMembers(id)).map(({ userId }) => userId).sort()).toEqual(
     [ownId, boris.id].sort(),
@@ -91,7 +91,7 @@ test('a group takes people in, gives them roles and lets them go', async () => {
   await expect(chats.getConversation(id)).rejects.toMatchObject({ status: 404 });
 });
 
-test('a channel is found by its name', async () => {
+test('a channel is found by its username', async () => {
   const channel = await chats.createGroupConversation({
     title: 'Новости',
     memberIds: [],
@@ -107,7 +107,7 @@ test('a channel is found by its name', async () => {
   });
 });
 
-test('a space has members, groups and settings of its own', async () => {
+test('a space has its own members, groups and settings', async () => {
   const { id } = await spaces.createSpace('Работа');
   await spaces.updateSpace(id, { description: 'Проекты' });
   expect((await spaces.getSpace(id)).descriptionCiphertext).toBeTruthy();
@@ -139,7 +139,7 @@ test('a space has members, groups and settings of its own', async () => {
   expect(await spaces.getSpaces()).toHaveLength(2);
 });
 
-test('a voice message becomes text', async () => {
+test('a voice message is transcribed', async () => {
   const files = await import('./attachments-api');
   const { useTranscriptionStore } = await import('@/store/transcription-store');
   const { id } = await chats.createGroupConversation({ title: 'Голоса', memberIds: [] });

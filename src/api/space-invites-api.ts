@@ -7,9 +7,9 @@ import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 import type { InviteLink } from './group-invites-api';
 
-/** People come into a space by an invitation in their name, or by its link. */
+/** Users join a space through a personal invitation or through its invite link. */
 
-/** Those that the user has sent. */
+/** Lists the join requests sent by the user. */
 export async function listMySpaceJoinRequests(): Promise<SpaceJoinRequest[]> {
   return readAll(await apiClient.get('/space-join-requests/mine', AUTH), readSpaceJoinRequest);
 }
@@ -34,7 +34,7 @@ export async function getSpaceInviteLink(spaceId: string): Promise<InviteLink> {
   return readOne(await apiClient.get(apiPath`/spaces/${spaceId}/invite-link`, AUTH), readInviteToken);
 }
 
-/** The link before this one lets nobody in any more. */
+/** Creates a new link and invalidates the previous one. */
 export async function resetSpaceInviteLink(spaceId: string): Promise<InviteLink> {
   const path = apiPath`/spaces/${spaceId}/invite-link/reset`;
   return readOne(await apiClient.post(path, undefined, AUTH), readInviteToken);

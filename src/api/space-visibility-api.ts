@@ -4,19 +4,19 @@ import type { EmailCodeRequest, SpaceVisibilityChange, SpaceVisibilityEntry } fr
 import { AUTH, apiClient } from '@/session/api-client';
 import { type DeviceSession, getThisDeviceId, listDeviceSessions } from './auth-service';
 
-/** Which of the user's devices shows which space. Codes that confirm a change come by mail. */
+/** Controls which of the user's devices show which spaces. Changes are confirmed with an emailed code. */
 
 export interface SpaceVisibilityDevice extends DeviceSession, Omit<SpaceVisibilityEntry, 'deviceId'> {
   isCurrent: boolean;
 }
 
 export interface SpaceVisibilityOverview {
-  /** Where codes are sent to, as the server writes it. */
+  /** The address that receives the codes, as formatted by the server. */
   email?: string;
   hasCodeWord: boolean;
-  /** This device sees the spaces that are hidden on it. */
+  /** This device currently shows the spaces that are hidden on it. */
   revealed: boolean;
-  /** In the order of the sessions. */
+  /** In the order of the device sessions. */
   devices: SpaceVisibilityDevice[];
 }
 
@@ -52,7 +52,7 @@ export const requestSpaceCodeWordCode = () => requestCode('/spaces/visibility/co
 
 export const requestHiddenChatsPhraseCode = () => requestCode('/spaces/visibility/hidden-chats/request-code');
 
-/** What was asked for is in force: the new visibility, or the new code word. */
+/** Applies the requested change: the new visibility or the new code word. */
 export async function confirmSpaceVisibility(
   requestId: string,
   code: string,

@@ -9,7 +9,7 @@ import { ensureDeleted } from '@/session/lost-answers';
 import { createDevLogger } from '@/tools/dev-logger';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 
-/** The server's space endpoints; they answer the records themselves, not wrapped. */
+/** Space endpoints of the server. They return the records themselves, without a wrapper object. */
 
 const log = createDevLogger('spaces-api');
 
@@ -24,7 +24,7 @@ export async function getSpace(spaceId: string): Promise<Space> {
 export async function createSpace(name: string, avatarRef?: string | null): Promise<Space> {
   const { id } = readOne(await apiClient.post('/spaces', {}, AUTH), readSpace);
   try {
-    // The name is encrypted for the id that the space has only now.
+    // The name is encrypted for the space id, which is only known now.
     return await updateSpace(id, { name, avatarUri: avatarRef ?? undefined });
   } catch (error) {
     deleteSpace(id).catch((reason) => log('space without a name left behind', { id, reason }));
@@ -32,7 +32,7 @@ export async function createSpace(name: string, avatarRef?: string | null): Prom
   }
 }
 
-/** What is not given stays as it is; an empty description removes it. */
+/** Omitted fields stay unchanged; an empty description removes it. */
 export async function updateSpace(
   spaceId: string,
   changes: { name?: string; description?: string; avatarUri?: string | null },
@@ -67,7 +67,7 @@ export async function getSpaceMembers(spaceId: string): Promise<SpaceMember[]> {
   return readAll(await apiClient.get(apiPath`/spaces/${spaceId}/members`, AUTH), readSpaceMember);
 }
 
-/** Invites a person; a bot is a member at once, and already one for who asks again after a lost answer. */
+/** Invites a person. A bot joins immediately, so a retry after a lost response finds it there already. */
 export async function inviteSpaceMember(spaceId: string, userId: string): Promise<void> {
   try {
     await apiClient.post(apiPath`/spaces/${spaceId}/members`, { userId }, REPEATABLE);
@@ -76,7 +76,7 @@ export async function inviteSpaceMember(spaceId: string, userId: string): Promis
   }
 }
 
-/** With the caller's own id it leaves the space. */
+/** With the caller's own id, leaves the space. */
 export async function removeSpaceMember(spaceId: string, userId: string): Promise<void> {
   await ensureDeleted(apiPath`/spaces/${spaceId}/members/${userId}`, AUTH);
 }
@@ -101,13 +101,12 @@ export async function setSpaceMemberTag(
   return readOne(await apiClient.patch(path, { tag }, AUTH), readSpaceMember);
 }
 
-/** The caller's own name in one space. */
 export async function updateMySpaceDisplayName(spaceId: string, displayName: string): Promise<SpaceMember> {
   const path = apiPath`/spaces/${spaceId}/members/me/display-name`;
   return readOne(await apiClient.patch(path, { displayName }, AUTH), readSpaceMember);
 }
 
-/** Which of the caller's spaces a bot is in; `global`: it can be found from everywhere. */
+/** Returns which of the caller's spaces a bot is in. `global` means that it can be found from anywhere. */
 export async function getBotSpaceIds(botUserId: string): Promise<{ spaceIds: string[]; global: boolean }> {
   const { spaceIds, global = true } = await apiClient.get<{ spaceIds: string[]; global?: boolean }>(
     apiPath`/spaces/bots/${botUserId}/spaces`,
@@ -116,7 +115,7 @@ export async function getBotSpaceIds(botUserId: string): Promise<{ spaceIds: str
   return { spaceIds, global };
 }
 
-/** Its chats and groups go for every member. */
+/** Deletes the space with its chats and groups for every member. */
 export async function deleteSpace(spaceId: string): Promise<void> {
   await ensureDeleted(apiPath`/spaces/${spaceId}`, AUTH);
 }
@@ -129,7 +128,7 @@ export async function listGroupsForAutoJoinPicker(spaceId: string): Promise<Auto
   return readAll(await apiClient.get(apiPath`/spaces/${spaceId}/groups`, AUTH), readAutoJoinGroup);
 }
 
-/** The whole selection. */
+/** Replaces the whole selection. */
 export async function setAutoJoinGroups(spaceId: string, groupIds: string[]): Promise<void> {
   await apiClient.patch(apiPath`/spaces/${spaceId}/auto-join-groups`, { groupIds }, AUTH);
 }

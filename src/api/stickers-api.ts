@@ -11,12 +11,12 @@ import { queryText } from './query-text';
 
 const UPLOAD = { ...AUTH, timeoutMs: 60_000 };
 
-/** Installed and own packs, in the person's order. */
+/** Returns installed and own packs in the user's order. */
 export async function fetchMyPacks(): Promise<StickerPack[]> {
   return readAll(await apiClient.get('/stickers/packs/mine', AUTH), readStickerPack);
 }
 
-/** Public packs, perhaps with their first stickers only. */
+/** Returns public packs, possibly with only their first stickers. */
 export async function fetchCatalog(query = ''): Promise<StickerPack[]> {
   const path = `/stickers/packs/catalog${queryText({ q: query.trim() })}`;
   return readAll(await apiClient.get(path, AUTH), readStickerPack);
@@ -26,7 +26,7 @@ export async function fetchPack(packId: string): Promise<StickerPack> {
   return readOne(await apiClient.get(apiPath`/stickers/packs/${packId}`, AUTH), readStickerPack);
 }
 
-/** Stickers for an emoji. */
+/** Finds stickers for an emoji. */
 export async function searchStickers(query: string): Promise<Sticker[]> {
   return readAll(await apiClient.get(`/stickers/search${queryText({ q: query })}`, AUTH), readSticker);
 }
@@ -49,7 +49,7 @@ export async function createPack(title: string): Promise<StickerPack> {
   return readOne(await apiClient.post('/stickers/packs', { title }, AUTH), readStickerPack);
 }
 
-/** `image` is a picture in base64, `emojis` what it stands for. */
+/** `image` is an image in base64, `emojis` the emoji it stands for. */
 export async function addSticker(packId: string, image: string, emojis: string): Promise<Sticker> {
   const path = apiPath`/stickers/packs/${packId}/stickers`;
   return readOne(await apiClient.post(path, { image, emojis }, UPLOAD), readSticker);
@@ -59,7 +59,7 @@ export async function deleteSticker(stickerId: string): Promise<void> {
   await ensureDeleted(apiPath`/stickers/${stickerId}`, AUTH);
 }
 
-/** Also for everybody who has installed it. */
+/** Deletes the pack for everyone who has installed it, too. */
 export async function deletePack(packId: string): Promise<void> {
   await ensureDeleted(apiPath`/stickers/packs/${packId}`, AUTH);
 }

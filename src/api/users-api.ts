@@ -23,7 +23,7 @@ export interface ProfilePatch {
   discoverEnabled?: boolean;
 }
 
-/** Finds people and bots by the beginning of a name, and by a whole e-mail address or phone number. */
+/** Finds people and bots by the start of a name, or by a complete email address or phone number. */
 export async function searchUsers(
   query: string,
   options: { spaceId?: string; forInvite?: boolean } = {},
@@ -63,7 +63,7 @@ export async function getSuggestedBots(limit = 2): Promise<UserSummary[]> {
 export interface SimilarBots {
   users: UserSummary[];
   total: number;
-  /** Bot id to the number of its users. */
+  /** Bot id to number of users. */
   userCounts: Record<string, number>;
 }
 
@@ -100,7 +100,7 @@ async function fetchProfile(path: string): Promise<PublicProfile> {
   const isSameSignIn = signInWatch();
   const answer = await apiClient.get<{ user: unknown }>(path, AUTH);
   const user = readOne(answer.user, readProfile);
-  // What one account may see is not for the next one.
+  // What one account may see must not be cached for the next.
   if (isSameSignIn()) rememberProfile(user);
   return user;
 }
@@ -113,7 +113,7 @@ export async function getPublicProfileByUsername(username: string): Promise<Publ
   return fetchProfile(apiPath`/users/by-username/${username}/public-profile`);
 }
 
-/** The server mails a code that confirms the deletion. */
+/** The server emails a code that confirms the deletion. */
 export async function requestAccountDeletion(): Promise<void> {
   await apiClient.post('/users/me/delete/request', undefined, AUTH);
 }
@@ -122,7 +122,7 @@ export async function confirmAccountDeletion(code: string): Promise<void> {
   await apiClient.post('/users/me/delete/confirm', { code }, AUTH);
 }
 
-/** Which of these numbers (digits only) belong to people of this service. */
+/** Returns which of these numbers (digits only) belong to users of this service. */
 export async function matchPhones(phones: string[]): Promise<PhoneMatch[]> {
   const { matches } = await apiClient.post<{ matches: unknown }>(
     '/users/match-phones',

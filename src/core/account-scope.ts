@@ -1,8 +1,8 @@
 import { createListeners } from '../tools/listeners';
 
-/** The id of the signed-in person. Names the local database and the key store's entries. */
+/** The id of the signed-in user. Names the local database and the key store's entries. */
 let activeScope: string | null = null;
-/** Replaced whenever somebody signs in or out. */
+/** Replaced on every sign-in and sign-out. */
 let signIn = {};
 const changes = createListeners<[scope: string | null]>();
 
@@ -18,7 +18,7 @@ export function getActiveAccountScope(): string | null {
   return activeScope;
 }
 
-/** The answer tells later whether nobody has signed in or out meanwhile. */
+/** Returns a function that reports whether the sign-in has stayed the same since this call. */
 export function signInWatch(): () => boolean {
   const begunUnder = signIn;
   return () => signIn === begunUnder;
@@ -36,10 +36,10 @@ export function waitForAccountScope(): Promise<string> {
   });
 }
 
-/** Listeners run before the change returns, so nobody acts under a scope they have not seen. */
+/** Listeners run before the change returns, so no code runs under a scope it has not been notified of. */
 export const onAccountScopeChange = changes.on;
 
-/** For names of files and entries. */
+/** Makes a scope safe for names of files and entries. */
 export function sanitizeAccountScope(scope: string): string {
   return scope.replace(/[^A-Za-z0-9_-]/g, '_');
 }

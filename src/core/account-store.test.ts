@@ -21,7 +21,7 @@ beforeEach(() => {
   setActiveAccountScope('anna');
 });
 
-test('with the other PIN a store shows the other world, and what was being written waits for the first one', () => {
+test('the decoy PIN switches a store to the decoy world, and drafts come back with the real one', () => {
   const close = openAccountStores();
   useNotes.setState({ drafts: { chat: 'Привет' } });
   memory().requests = 1;
@@ -36,7 +36,7 @@ test('with the other PIN a store shows the other world, and what was being writt
   close();
 });
 
-test('a store whose script comes with a later screen fills itself, too', async () => {
+test('a store that is created later loads its data, too', async () => {
   const close = openAccountStores();
   const useLate = createAccountStore<Notes>(() => ({ shown: [], drafts: {} }), {
     load: () => void useLate.setState({ shown: ['real'] }),
@@ -46,7 +46,7 @@ test('a store whose script comes with a later screen fills itself, too', async (
   close();
 });
 
-test('the next person finds nothing, also when the last one left behind the made-up chats', () => {
+test('the next user finds empty stores, even if the last one signed out in the decoy world', () => {
   useNotes.setState({ shown: ['real'], drafts: { chat: 'Привет' } });
   setDecoyMode(true);
   setActiveAccountScope('boris');
@@ -54,7 +54,7 @@ test('the next person finds nothing, also when the last one left behind the made
   expect(useNotes.getState()).toEqual({ shown: [], drafts: {} });
 });
 
-test('what the last person asked for changes nothing for the next, who waits for none of it', async () => {
+test('a late response for the last account does not reach the next one, whose requests do not wait for it', async () => {
   const answers: ((text: string) => void)[] = [];
   const useNews = createAccountStore<{ text: string; refresh(): Promise<void> }>((set) => {
     let running: Promise<void> | null = null;
@@ -86,7 +86,7 @@ test('what the last person asked for changes nothing for the next, who waits for
   expect(useNews.getState().text).toBe('Борису');
 });
 
-test('what fails to end keeps no store full', () => {
+test('an error in one cleanup does not keep other stores from being emptied', () => {
   const broken = perAccount(
     () => ({}),
     () => {
@@ -100,7 +100,7 @@ test('what fails to end keeps no store full', () => {
   expect(useLast.getState().text).toBe('');
 });
 
-test('an answer is late once the account or the world has changed, even if it has changed back', () => {
+test('a result is late once the account or world has changed, even if it has changed back', () => {
   const changes = [
     () => [setDecoyMode(true), setDecoyMode(false)],
     () => [setActiveAccountScope('boris'), setActiveAccountScope('anna')],
@@ -113,7 +113,7 @@ test('an answer is late once the account or the world has changed, even if it ha
   }
 });
 
-test('a reloaded page goes on with the real drafts, for the same person only', () => {
+test('a reloaded page restores the real drafts, for the same account only', () => {
   const notes = new Map<string, string>();
   vi.stubGlobal('sessionStorage', {
     getItem: (key: string) => notes.get(key) ?? null,

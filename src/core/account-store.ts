@@ -7,11 +7,14 @@ import { isDecoyMode, onDecoyModeChange } from './this-account';
 const log = createDevLogger('account-store');
 
 interface AccountStoreOptions<State> {
-  /** Fills the empty store with what belongs to the account and the world that are open now. */
+  /** Fills the empty store with the data of the current account and world. */
   load?(store: StoreApi<State>): unknown;
-  /** Fields that exist nowhere else: set aside while the made-up chats are shown, and back with the real ones. */
+  /**
+   * Fields that exist nowhere else: set aside while the decoy chats are shown, and restored with the real
+   * ones.
+   */
   keep?: readonly (keyof State)[];
-  /** Those of them that a reloaded page goes on with. Plain values only; the name is for the device. */
+  /** Fields that also survive a page reload. Plain values only; `name` is their key on the device. */
   reload?: { name: string; fields: readonly (keyof State)[] };
 }
 
@@ -22,16 +25,16 @@ interface Belonging {
 }
 
 const belongings = new Set<Belonging>();
-/** Screens show an account: whatever is emptied is filled again. */
+/** True while screens show an account: emptied stores are then loaded again. */
 let isOpen = false;
 
 function add(belonging: Belonging) {
   belongings.add(belonging);
-  // A store of a screen that comes later is filled now, but not before the constant exists that `load` may use.
+  // A store created later is loaded now, but only after the constant exists that its `load` may use.
   if (isOpen) queueMicrotask(() => take(belonging, 'load'));
 }
 
-/** Whatever fails keeps none of the others from its turn. */
+/** Runs a step and logs its error, so that one failure does not stop the others. */
 function take(belonging: Belonging, step: keyof Belonging) {
   const failed = (error: unknown) => log(`${step} failed`, { error: String(error) });
   try {
@@ -46,18 +49,19 @@ const takeAll = (step: keyof Belonging) => {
 };
 
 /**
- * A store of what one person sees. It begins anew as soon as the account ends or the PIN opens the other world (the
- * real chats, or the made-up ones), and no caller has to think of it.
+ * Creates a store for the data of one user. It resets automatically when the account changes or the PIN opens
+ * the other world (the real chats or the decoy ones).
  *
- * `initialize` runs again each time: its own variables, like a running request, go with the person, too, and what still
- * waits there for an answer can change nothing any more. So subscriptions stand beside the store, and its verbs are
- * taken from `getState()` when they are needed, not once for all. Writes to the device need a guard of their own.
+ * `initialize` runs again on each reset: its local variables, such as a running request, are dropped as well,
+ * and late responses can no longer change the store. So keep subscriptions outside the store, and read its
+ * actions from `getState()` on each use instead of holding on to them. Writes to the device need their own
+ * guard.
  */
 export function createAccountStore<State extends object>(
   initialize: StateCreator<State>,
   { load, keep = [], reload }: AccountStoreOptions<State> = {},
 ): UseBoundStore<StoreApi<State>> {
-  /** The store as the present account and world may change it. */
+  /** The store API of the current account and world. Changes through earlier ones are ignored. */
   let open: StoreApi<State>;
   let setAside: Partial<State> = {};
 
@@ -79,7 +83,7 @@ export function createAccountStore<State extends object>(
   const readLeft =
     reload &&
     noteForReload(reload.name, () => pick(isDecoyMode() ? setAside : store.getState(), reload.fields));
-  /** The made-up chats never see it. */
+  /** Restores what the last page left, but never into the decoy chats. */
   const takeOver = () => {
     const left = readLeft?.();
     if (!left) return;
@@ -109,8 +113,9 @@ const pick = <State extends object>(state: Partial<State>, fields: readonly (key
   Object.fromEntries(fields.map((field) => [field, state[field]])) as Partial<State>;
 
 /**
- * Memory beside the stores that belongs to one account and world, like a cache or a running request. Ask for it once
- * at the start of a piece of work: late answers then land where nobody reads them any more. `end` stops timers.
+ * Creates memory outside the stores that belongs to one account and world, such as a cache or a running
+ * request. Get it once at the start of an operation: late results then end up where nothing reads them. `end`
+ * stops timers.
  */
 export function perWorld<Memory extends object>(
   createMemory: () => Memory,
@@ -119,7 +124,7 @@ export function perWorld<Memory extends object>(
   return remember(createMemory, end, true);
 }
 
-/** The same for what both worlds of an account share, like keys. */
+/** Like `perWorld`, but for what both worlds of an account share, such as keys. */
 export function perAccount<Memory extends object>(
   createMemory: () => Memory,
   end?: (memory: Memory) => void,
@@ -145,10 +150,10 @@ function remember<Memory extends object>(
   };
 }
 
-/** Fills all stores, now and after each change of the world, until the answer is called. */
+/** Loads all stores, now and after each change of world, until the returned function is called. */
 export function openAccountStores(): () => void {
   isOpen = true;
-  takeAll('load'); // whatever could not be loaded stays empty; the screens that need it ask again
+  takeAll('load'); // a store that fails to load stays empty; the screens that need it try again
   return () => {
     isOpen = false;
   };

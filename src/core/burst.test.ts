@@ -5,7 +5,7 @@ import { oncePerBurst } from './burst';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** When the request leaves, in ms from the first of the events. */
+/** Returns when requests are sent, in ms after the first event. */
 function requestsFor(events: number[], firstAfterMs?: number): number[] {
   const start = Date.now();
   const requests: number[] = [];
@@ -27,7 +27,7 @@ test.each([
   expect(requestsFor(events, firstAfterMs)).toEqual(requests);
 });
 
-test('what one person waits for is not asked for the next', () => {
+test('a pending request is dropped when another user signs in', () => {
   setActiveAccountScope('anna');
   const request = vi.fn();
   const ask = oncePerBurst(request);

@@ -1,20 +1,21 @@
 import { perAccount } from './account-store';
 
-/** A burst is over when nothing has come for so long. */
+/** A burst is over after this long without an event. */
 const QUIET_MS = 1000;
-/** So long at most does anybody wait for its end. */
+/** The longest wait for the end of a burst. */
 const LONGEST_MS = 5000;
 
 /**
- * For a request that many events ask for, each of which makes the one before it needless. The first event of a burst is
- * followed at once, or after `firstAfterMs`, and all others together when it is over.
+ * Debounces a request that many events trigger, each of which makes the previous request obsolete. The first
+ * event of a burst sends it immediately, or after `firstAfterMs`; all others together send it once, when the
+ * burst is over.
  */
 export function oncePerBurst(request: () => unknown, firstAfterMs = 0): () => void {
   const accountBurst = perAccount(
     () => ({
-      /** Runs while the burst does. */
+      /** Set while a burst is running. */
       timer: undefined as ReturnType<typeof setTimeout> | undefined,
-      /** When the next request leaves at the latest; null while nobody has asked for one. */
+      /** The latest time for the next request; null while none is pending. */
       dueAt: null as number | null,
     }),
     ({ timer }) => clearTimeout(timer),

@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { onAppStateChange } from '@/platform/app-state';
 import { deviceTimezone } from '@/platform/device-info';
 
-/** Server time minus local time, as the last answer told it; null before the first one. */
+/** Server time minus local time, from the last response; null before the first one. */
 let serverClockOffsetMs: number | null = null;
 
 export const learnServerTime = (time: number) => {
@@ -10,17 +10,18 @@ export const learnServerTime = (time: number) => {
 };
 
 /**
- * For every moment that comes from the server or goes there, like the end of a mute: devices may be hours off. To the
- * second.
+ * Returns the server's time, to the second. Use it for every time that is received from the server or sent to
+ * it, such as the end of a mute: device clocks may be hours off.
  */
 export const serverNow = () => Date.now() + (serverClockOffsetMs ?? 0);
 
-/** Until then `serverNow` is the device's own time. */
+/** Returns false before the first response; until then `serverNow` returns the device's own time. */
 export const isServerTimeKnown = () => serverClockOffsetMs !== null;
 
 /*
- * Hooks for what shows how long ago something was: they draw it again when the time has come. Hand their value on to what
- * makes the text: React's compiler keeps a text as long as all that goes into it is the same.
+ * Hooks for texts that depend on the current time: they re-render when the minute, the day or the time zone
+ * changes. Pass their value to whatever formats the text: the React compiler reuses a text as long as its
+ * inputs are the same.
  */
 
 const STEP_MS = 60_000;
@@ -28,14 +29,14 @@ const STEP_MS = 60_000;
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setInterval> | undefined;
 
-let timezone = deviceTimezone(); // slow to ask for
+let timezone = deviceTimezone(); // slow to read
 
 const tellAll = () => {
   timezone = deviceTimezone();
   for (const tell of [...listeners]) tell();
 };
 
-onAppStateChange(tellAll); // a laptop may wake in another place
+onAppStateChange(tellAll); // a laptop may wake up in another time zone
 
 function subscribe(listener: () => void): () => void {
   listeners.add(listener);
@@ -48,13 +49,16 @@ function subscribe(listener: () => void): () => void {
   };
 }
 
-/** When the present minute began. */
+/** Returns the start of the current minute. */
 export const useMinute = (): number =>
   useSyncExternalStore(subscribe, () => Math.floor(serverNow() / STEP_MS) * STEP_MS);
 
-/** When the present day began where the device is: at another moment in each time zone. */
+/** Returns the start of the current day in the device's time zone. */
 export const useToday = (): number =>
   useSyncExternalStore(subscribe, () => new Date(serverNow()).setHours(0, 0, 0, 0));
 
-/** As the `key` of parts that are full of times, it has them drawn anew in another time zone. */
+/**
+ * Returns the time zone. Used as the `key` of components that are full of times, it remounts them when it
+ * changes.
+ */
 export const useTimezone = (): string => useSyncExternalStore(subscribe, () => timezone);

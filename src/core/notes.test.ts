@@ -9,7 +9,7 @@ vi.stubGlobal('sessionStorage', {
 });
 afterEach(() => notes.clear());
 
-/** Whatever ran before has ended without a word. */
+/** Starts the app after the previous process was killed without notice. */
 async function start(state: AppState) {
   vi.resetModules();
   const { setAppStateForTest, leavePageForTest } = await import('@/platform/app-state.node');
@@ -21,7 +21,7 @@ async function start(state: AppState) {
   return { tell: setAppStateForTest, leave: leavePageForTest, useDraft };
 }
 
-test('half a text outlives the end of an app in the background, and a start for a notification', async () => {
+test('a draft survives when the app is killed in the background and then started for a notification', async () => {
   const first = await start('active');
   first.useDraft.setState({ text: 'Недописанное' });
   first.tell('background');
@@ -29,14 +29,14 @@ test('half a text outlives the end of an app in the background, and a start for 
   expect((await start('active')).useDraft.getState().text).toBe('Недописанное');
 });
 
-test('half a text is kept before another site follows: some browsers forget what is written later', async () => {
+test('a draft is saved before the tab leaves for another site: some browsers drop later writes', async () => {
   const first = await start('active');
   first.useDraft.setState({ text: 'Недописанное' });
   first.leave();
   expect((await start('active')).useDraft.getState().text).toBe('Недописанное');
 });
 
-test('what was sent after a look at another app does not come back', async () => {
+test('a message sent after switching to another app and back does not return as a draft', async () => {
   const first = await start('active');
   first.useDraft.setState({ text: 'Отправленное' });
   first.tell('background');

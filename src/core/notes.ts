@@ -4,23 +4,23 @@ import { isOver } from '@/tools/is-over';
 import { parseJson } from '../tools/parse-json';
 import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
 
-/** What the next page of a browser tab, or the next start of a phone's app, is to know of this one. */
+/** What the next page of a browser tab, or the next start of the phone app, needs to know about this one. */
 
 interface Note<Value> {
   at: number;
   value: Value;
 }
 
-/** A phone keeps its notes until the app is opened again, which may be weeks later. */
+/** Notes expire: a phone keeps them until the app is opened again, which may be weeks later. */
 const LASTS_MS = 3_600_000;
 
-/** Null without one, or when it was written too long ago. */
+/** Returns null if there is no note or it has expired. */
 export function readNote<Value>(name: string, lastsMs = LASTS_MS): Value | null {
   const note = parseJson(readPageNote(name)) as Note<Value> | null;
   return note && !isOver(note.at, lastsMs) ? note.value : null;
 }
 
-/** Null forgets it. False when it could not be written. */
+/** Writes a note; null deletes it. Returns false if it could not be written. */
 export const writeNote = (name: string, value: unknown): boolean =>
   writePageNote(name, value === null ? null : JSON.stringify({ at: Date.now(), value }));
 
@@ -31,30 +31,30 @@ interface LeftValues {
   values: Record<string, unknown>;
 }
 
-/** By name, what answers the value as it is now. */
+/** By name, a function that returns the current value. */
 const noted = new Map<string, () => unknown>();
 
-/** The values that the last page has left. Some screens ask for theirs only when they are opened. */
+/** The values that the last page left. Some screens read theirs only when they open. */
 let left = readNote<LeftValues>(LEFT_VALUES, Number.POSITIVE_INFINITY);
 
-/** Once somebody uses the app, the notes are out of date: what he sends now must not come again as a draft. */
+/** Deletes the notes once the app is in use: a message sent now must not return as a draft. */
 const forget = () => void writeNote(LEFT_VALUES, null);
-// A phone also starts the app with nobody there, to show a notification, and may end it again.
+// A phone also starts the app in the background to show a notification, and may kill it again.
 if (getAppState() === 'active') forget();
 
 const leftValues = (): LeftValues['values'] =>
   left && left.scope === getActiveAccountScope() ? left.values : {};
 
 /**
- * A reloaded page goes on with the value, for the same person and in the same browser tab only, and so does an app that
- * the phone has ended. The answer reads what was left; null without.
+ * Keeps a value across a page reload, for the same account and browser tab only, or across a restart after
+ * the phone killed the app. The returned function reads what was left, or null.
  */
 export function noteForReload<Value>(name: string, current: () => Value): () => Value | null {
   noted.set(name, current);
   return () => (leftValues()[name] as Value | undefined) ?? null;
 }
 
-/** Its owner has signed out, here or in another tab. */
+/** Drops the values when their owner has signed out, here or in another tab. */
 export function dropLeftValues() {
   left = null;
   forget();
@@ -66,7 +66,8 @@ onAccountScopeChange((scope) => {
 
 function keep() {
   const scope = getActiveAccountScope();
-  // What this page has not used is left to the next one: it may end before anybody is signed in, or a screen is opened.
+  // Values that this page has not used are passed on to the next: it may close before anyone signs in or a
+  // screen opens.
   const values = { ...leftValues(), ...Object.fromEntries([...noted].map(([name, now]) => [name, now()])) };
   if (scope) left = { scope, values };
   if (left) writeNote(LEFT_VALUES, left);
@@ -74,5 +75,5 @@ function keep() {
 
 onPageLeaving(keep);
 onPageHide(keep);
-// Phones end apps and pages out of sight, without another word.
+// Phones kill hidden apps and pages without further notice.
 onAppStateChange((state) => (state === 'active' ? forget() : keep()));

@@ -3,17 +3,20 @@ import { signInWatch } from './account-scope';
 
 let userId: string | null = null;
 let decoyMode = false;
-/** Raised with every change between the real chats and the made-up ones. */
+/** Incremented on every switch between the real and the decoy chats. */
 let worldNumber = 0;
 const worldChanges = createListeners();
 
 /** Null without a session. */
 export const ownUserId = (): string | null => userId;
 
-/** The app was opened with the decoy PIN and shows made-up chats. */
+/** Returns true when the app was opened with the decoy PIN and shows the decoy chats. */
 export const isDecoyMode = (): boolean => decoyMode;
 
-/** Behind the decoy PIN nothing may come from the real account: fails there like a request without a network. */
+/**
+ * Throws like a request without a network while the decoy chats are shown: nothing from the real account may
+ * appear there.
+ */
 export function refuseDecoy() {
   if (decoyMode) throw new TypeError('Network request failed');
 }
@@ -23,7 +26,7 @@ export function setOwnUserId(id: string | null) {
   userId = id;
 }
 
-/** Only the store of the app lock calls this. */
+/** Only the app lock store calls this. */
 export function setDecoyMode(isOn: boolean) {
   if (isOn === decoyMode) return;
   decoyMode = isOn;
@@ -31,17 +34,17 @@ export function setDecoyMode(isOn: boolean) {
   worldChanges.tell();
 }
 
-/** The PIN has opened the other world: the real chats, or the made-up ones. */
+/** Fires when the PIN opens the other world: the real chats or the decoy ones. */
 export const onDecoyModeChange = worldChanges.on;
 
-/** The answer tells later whether the same chats of the same person have been on show all the time. */
+/** Returns a function that reports whether the account and world have stayed the same since this call. */
 export function accountWatch(): () => boolean {
   const isSameSignIn = signInWatch();
   const begunIn = worldNumber;
   return () => isSameSignIn() && worldNumber === begunIn;
 }
 
-/** An answer that was asked for by somebody who has signed out since. */
+/** A response that arrived after the account or world had changed. */
 export class LateAnswerError extends Error {
   constructor() {
     super('The account has changed since the request');
@@ -53,13 +56,16 @@ const guardOf = (isInTime: () => boolean) => () => {
   if (!isInTime()) throw new LateAnswerError();
 };
 
-/** The answer throws as soon as somebody else is signed in: their database may hold the same chats. */
+/**
+ * Returns a function that throws once the sign-in has changed: the next user's database may contain the same
+ * chats.
+ */
 export const signInGuard = (): (() => void) => guardOf(signInWatch());
 
-/** Throws also when the PIN has opened the other chats: nothing of the ones may appear among the others. */
+/** Like `signInGuard`, but also throws when the world has changed: real and decoy chats must not mix. */
 export const accountGuard = (): (() => void) => guardOf(accountWatch());
 
-/** Waits for an answer and refuses it when another account, or the other chats, have taken the stage meanwhile. */
+/** Waits for a response and rejects if the account or world has changed in the meantime. */
 export async function forThisAccount<T>(answer: Promise<T>): Promise<T> {
   const guard = accountGuard();
   const result = await answer;

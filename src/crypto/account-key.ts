@@ -21,34 +21,34 @@ import {
 import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
 
 /**
- * One key that all devices of a person share. It seals what the person notes about others and the backup of
- * the chat keys. The server passes it on from device to device and keeps a copy sealed under the password.
+ * The key shared by all devices of a user. It encrypts the user's notes about others and the backup of the
+ * chat keys. The server passes it on from device to device and keeps a copy encrypted with the password.
  */
 export type AccountKey = VersionedKey;
 
 export interface PasswordBackupStatus {
-  /** The server keeps such backups. */
+  /** The server supports password backups. */
   supported: boolean;
-  /** There is one. */
+  /** A backup exists. */
   enabled: boolean;
 }
 
 interface AccountDevice extends PublicDevice {
-  /** Has the current version. */
+  /** The device has the current version. */
   holds: boolean;
 }
 
 interface AccountKeyState {
   enabled: boolean;
-  /** Null until some device has made the first. */
+  /** Null until a device has created the first version. */
   keyVersion: number | null;
   keyId: string | null;
-  /** The current version, sealed to this device. */
+  /** The current version, encrypted for this device. */
   envelope: string | null;
   devices: AccountDevice[];
 }
 
-/** What the server keeps; the archive is absent until a device has stored one. */
+/** The server's record; `archive` is null until a device has stored one. */
 interface PasswordArchive {
   kdf: PasswordKdf;
   archive: AccountKeyArchive | null;
@@ -57,7 +57,7 @@ interface PasswordArchive {
 const log = createDevLogger('account-key');
 
 const STATE_LIFETIME_MS = 600_000;
-/** While other devices are asked: nothing tells when one has answered. */
+/** Used after other devices were asked for the key: no event reports their response. */
 const WAITING_STATE_LIFETIME_MS = 5000;
 const REQUEST_INTERVAL_MS = 60_000;
 const STORE_ID = 'account';
@@ -66,7 +66,9 @@ let serverKeepsNoArchives = false;
 
 let renewBackups: (key: AccountKey) => Promise<void> = async () => {};
 
-/** Seals the copies of the chat keys under a new account key: whoever made the older one may be gone with it. */
+/**
+ * Sets the function that re-encrypts the chat key backups with a new account key: the old key may be lost.
+ */
 export function setBackupRenewal(renew: typeof renewBackups) {
   renewBackups = renew;
 }
@@ -74,7 +76,7 @@ export function setBackupRenewal(renew: typeof renewBackups) {
 interface Memory {
   state: { value: AccountKeyState | null; at: number } | null;
   lastRequestAt: number;
-  /** The key that the archive holds, and under which password. */
+  /** The archived key, and the salt of the password it is encrypted with. */
   archived: { kid: string; salt: string } | null;
   archiving: Promise<void> | null;
 }
@@ -86,7 +88,7 @@ const accountMemory = perAccount<Memory>(() => ({
   archiving: null,
 }));
 
-/** One piece of work and the memory of the account it was begun for. */
+/** An operation with the memory of the account it was started for. */
 interface Work {
   account: AccountWork;
   memory: Memory;
@@ -107,7 +109,7 @@ async function lookUpState({ account, memory }: Work, force = false): Promise<Ac
   try {
     value = await account.get<AccountKeyState>(apiPath`/devices/account-key?deviceId=${deviceId}`);
   } catch (error) {
-    if (!isStatus(error, 404)) throw error; // 404: a server without account keys
+    if (!isStatus(error, 404)) throw error; // 404: the server does not support account keys
   }
   memory.state = { value, at: Date.now() };
   return value;
@@ -115,7 +117,7 @@ async function lookUpState({ account, memory }: Work, force = false): Promise<Ac
 
 const isStatus = (error: unknown, status: number) => error instanceof ApiError && error.status === status;
 
-/** Null when no key can be had for now. */
+/** Returns null while no key is available. */
 export async function getAccountKey(): Promise<AccountKey | null> {
   const work = beginWork();
   return work && withKeyLock('e2e_account', () => findAccountKey(work));
@@ -148,7 +150,7 @@ async function findAccountKey(work: Work): Promise<AccountKey | null> {
       handOut(work, archive.key, state);
       return archive.key;
     }
-    // An archive that could not be read may hold the only copy: nothing is put in its place.
+    // An archive that could not be read may hold the only copy, so no new key replaces it.
     const lost = archive.status === 'unknown' ? null : await confirmLoss(work, state);
     if (lost) return makeVersion(work, state.keyVersion + 1, lost, archive.key);
   }
@@ -170,8 +172,8 @@ async function openOwnEnvelope({ userId }: Work, state: AccountKeyState): Promis
 }
 
 /**
- * The state when no other device holds the key; null when one does. Asked of the server afresh, because a
- * device may have got the key since the last answer.
+ * Returns the state if no other device holds the key, otherwise null. Queries the server again, because a
+ * device may have received the key since the last response.
  */
 async function confirmLoss(work: Work, { keyId }: AccountKeyState): Promise<AccountKeyState | null> {
   const { deviceId } = await ensureDeviceRegistered();
@@ -193,7 +195,7 @@ async function askOtherDevices({ account, memory }: Work): Promise<void> {
     .catch((error) => log('other devices were not asked', { error: String(error) }));
 }
 
-/** `archived`: a key found in the archive; it stays the key when it has the version that is due. */
+/** `archived` is a key found in the archive. It is reused if it has the required version. */
 async function makeVersion(
   work: Work,
   keyVersion: number,
@@ -205,7 +207,7 @@ async function makeVersion(
     await postEnvelopes(work, key, state.devices);
   } catch (error) {
     if (!isStatus(error, 409)) throw error;
-    work.memory.state = null; // another device was faster: its key is the one to use
+    work.memory.state = null; // another device was faster: use its key
     return null;
   }
   await writeStoredKey(work.account, STORE_ID, key);
@@ -220,11 +222,11 @@ async function postEnvelopes({ account, userId }: Work, key: AccountKey, devices
   await account.post('/devices/account-key/envelopes', { keyVersion, keyId: kid, envelopes });
 }
 
-/** Runs beside the caller. */
+/** Runs in the background. */
 function handOut(work: Work, key: AccountKey, state: AccountKeyState) {
   const lacking = state.devices.filter((device) => !device.holds);
   if (lacking.length === 0) return;
-  for (const device of lacking) device.holds = true; // the next caller need not do it again
+  for (const device of lacking) device.holds = true; // keeps the next caller from doing it again
   postEnvelopes(work, key, lacking)
     .catch((error) => log('the key was not handed out', { error: String(error) }))
     .finally(() => {
@@ -232,7 +234,7 @@ function handOut(work: Work, key: AccountKey, state: AccountKeyState) {
     });
 }
 
-/** Null when the server keeps none; rejects when it could not be asked. */
+/** Returns null if the server keeps no archives; rejects if the request fails. */
 async function readArchive({ account }: Work): Promise<PasswordArchive | null> {
   if (serverKeepsNoArchives) return null;
   try {
@@ -245,8 +247,8 @@ async function readArchive({ account }: Work): Promise<PasswordArchive | null> {
 }
 
 /**
- * "absent": there is none. "unreadable": the right password does not open it. "unknown": it could not be read,
- * or only another password would tell.
+ * "absent": there is no archive. "unreadable": the right password does not decrypt it. "unknown": it could
+ * not be fetched, or its password is not known on this device.
  */
 type OpenedArchive =
   { status: 'opened'; key: AccountKey } | { status: 'absent' | 'unreadable' | 'unknown'; key?: undefined };
@@ -272,11 +274,11 @@ async function openArchive(work: Work): Promise<OpenedArchive> {
   return { status: 'opened', key };
 }
 
-/** Under the present password: after it was changed the server may be without an archive. */
+/** Whether the key is archived under the current password: a password change may have left no archive. */
 const isArchived = ({ archived }: Memory, { kid }: AccountKey) =>
   archived?.kid === kid && sessionPasswordKey(archived.salt) !== null;
 
-/** Puts the key into the archive unless it is there; never rejects. */
+/** Archives the key unless that is already done. Never rejects. */
 function syncArchive(work: Work, key: AccountKey): Promise<void> {
   const { memory } = work;
   if (!hasSessionPasswordKey() || isArchived(memory, key)) return Promise.resolve();
@@ -291,14 +293,14 @@ function syncArchive(work: Work, key: AccountKey): Promise<void> {
 async function archive(work: Work, key: AccountKey): Promise<void> {
   const { account, memory, userId } = work;
   const current = await readArchive(work);
-  if (!current) return finishSignIn(); // no archive will ever want the password's key
+  if (!current) return finishSignIn(); // without archives, the password key is not needed
   const passwordKey = sessionPasswordKey(current.kdf.salt);
   if (!passwordKey) return;
   const { archive: stored } = current;
   if (stored?.keyId !== key.kid) {
-    if (stored && stored.keyVersion > key.keyVersion) return; // a newer one is never replaced
+    if (stored && stored.keyVersion > key.keyVersion) return; // never replace a newer key
     const sealed = sealAccountKey(passwordKey, userId, key);
-    // The older key may be nowhere else, and notes and backups under it are still to be read.
+    // This may be the only copy of the older key, which existing notes and backups still need.
     if (stored && stored.keyVersion < key.keyVersion) {
       const { keyVersion, keyId: kid } = stored;
       const older = openAccountKey(passwordKey, userId, stored);
@@ -307,11 +309,14 @@ async function archive(work: Work, key: AccountKey): Promise<void> {
     await account.put('/account-keys/archive', sealed);
   }
   if (key.keyVersion > 1) await renewBackups(key);
-  memory.archived = { kid: key.kid, salt: current.kdf.salt }; // until then the next caller does all this again
-  await finishSignIn(); // so does an app that was closed before
+  memory.archived = { kid: key.kid, salt: current.kdf.salt }; // until this point, the next caller starts over
+  await finishSignIn(); // until this point, the next app start does, too
 }
 
-/** The current key or an older one that this device has kept. Rejects while the current one cannot be had. */
+/**
+ * Returns the key with this id: the current one, or one kept on this device. Rejects if none matches and the
+ * current key is unavailable.
+ */
 export async function getAccountKeyById(kid: string): Promise<AccountKey | null> {
   const current = await getAccountKey().catch(() => null);
   if (current?.kid === kid) return current;
@@ -330,33 +335,33 @@ export async function getAccountKeyVersion(keyVersion: number): Promise<AccountK
   return current?.keyVersion === keyVersion ? current : null;
 }
 
-/** Rejects when the server could not be asked. */
+/** Rejects if the request fails. */
 export async function getPasswordBackupStatus(): Promise<PasswordBackupStatus> {
   const work = beginWork();
   const current = work && (await readArchive(work));
   return { supported: current ? true : !serverKeepsNoArchives, enabled: Boolean(current?.archive) };
 }
 
-/** Resolves when no copy is due or being made any more. Never rejects. */
+/** Waits until no backup is due or in progress. Never rejects. */
 export async function settlePasswordBackup(): Promise<void> {
   await getAccountKey().catch((error) => log('no key to back up', { error: String(error) }));
   await accountMemory().archiving;
 }
 
-/** True when the archive holds the current key afterwards. */
+/** Returns true if the archive holds the current key afterwards. */
 export async function backUpAccountKeyNow(): Promise<boolean> {
   const work = beginWork();
   const key = work && (await getAccountKey().catch(() => null));
   if (!key) return false;
-  await work.memory.archiving; // what runs already may have started before the password was known
+  await work.memory.archiving; // a running upload may have started before the password was known
   work.memory.archived = null;
   await syncArchive(work, key);
   return isArchived(work.memory, key);
 }
 
 /**
- * True when only another device can give the key to this one: after a lost password there is no archive. Rejects when
- * the server could not be asked.
+ * Returns true if only another device can provide the key: after a password reset there is no archive.
+ * Rejects if a request fails.
  */
 export async function isAccountKeyElsewhere(): Promise<boolean> {
   const work = beginWork();
@@ -366,7 +371,7 @@ export async function isAccountKeyElsewhere(): Promise<boolean> {
   return state !== null && isHeldByOthers(state, deviceId) && archive !== null && !archive.archive;
 }
 
-/** Another device of this person lacks the key, or one that held it has gone. Never rejects. */
+/** Another device of this user lacks the key, or a device that held it was removed. Never rejects. */
 export async function serviceAccountKeyRequest(): Promise<void> {
   accountMemory().state = null;
   await getAccountKey().catch((error) => log('no key to hand out', { error: String(error) }));

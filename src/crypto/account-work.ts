@@ -3,12 +3,12 @@ import { signInGuard } from '@/core/this-account';
 import { ALWAYS, apiClient } from '@/session/api-client';
 
 /**
- * What was begun for one person must not end in the database, the key store or the backup of the next.
- * Requests fail when the account changes before they are sent or answered; `check` does the same before a
- * write that follows other waiting.
+ * Work started for one user must not end up in the database, the key store or the backup of the next.
+ * Requests reject if the account changes before they are sent or answered. Call `check` before a write that
+ * follows any other wait.
  */
 export interface AccountWork {
-  /** The signed-in person's id. */
+  /** The id of the signed-in user. */
   userId: string | null;
   check(): void;
   get<T>(path: string): Promise<T>;

@@ -10,10 +10,10 @@ const portable: NativeSodium = {
   aeadDecrypt: (key, nonce, sealed, associated) => xchacha20poly1305(key, nonce, associated).decrypt(sealed),
 };
 
-/** Undefined until the first use has decided. */
+/** Undefined until first use. */
 let admitted: NativeSodium | null | undefined;
 
-/** The device's own library, once it has proved that it does exactly what the portable cipher does. */
+/** Returns the native library if it behaves exactly like the portable cipher, otherwise null. */
 export function getNativeSodium(): NativeSodium | null {
   if (admitted === undefined) admitted = nativeSodium && matchesPortable(nativeSodium) ? nativeSodium : null;
   return admitted;
@@ -32,7 +32,7 @@ export function matchesPortable(native: NativeSodium): boolean {
     altered[0]! ^= 1;
     return !opens(native, key, nonce, altered, associated);
   } catch {
-    return false; // a library that fails here serves nobody
+    return false; // a library that fails here is not used at all
   }
 }
 
@@ -49,14 +49,14 @@ export function areEqual(one: Uint8Array, other: Uint8Array): boolean {
   return one.length === other.length && one.every((byte, index) => byte === other[index]);
 }
 
-/** The ciphertext followed by its 16-byte tag. The label is authenticated, not contained. */
+/** Returns the ciphertext followed by its 16-byte tag. The label is authenticated but not included. */
 export function aeadSeal(key: Uint8Array, nonce: Uint8Array, plaintext: Uint8Array, label = ''): Uint8Array {
   return (getNativeSodium() ?? portable).aeadEncrypt(key, nonce, plaintext, textToBytes(label));
 }
 
-/** Throws when anything was altered, or when key, nonce or label are others. */
+/** Throws if anything was altered, or if the key, nonce or label differs. */
 export function aeadOpen(key: Uint8Array, nonce: Uint8Array, sealed: Uint8Array, label = ''): Uint8Array {
-  // The phone's library reserves memory for a negative length otherwise.
+  // Otherwise the native library would allocate a buffer of negative length.
   if (sealed.length < TAG_BYTES) throw new Error('the text is shorter than its tag');
   return (getNativeSodium() ?? portable).aeadDecrypt(key, nonce, sealed, textToBytes(label));
 }

@@ -16,11 +16,11 @@ test.each([
   [1, 45],
   [1_048_576, 1_048_620],
   [1_048_577, 1_048_665],
-])('%d bytes are %d when sealed', (plain, sealed) => {
+])('%d bytes become %d when encrypted', (plain, sealed) => {
   expect(ciphertextSize(plain)).toBe(sealed);
 });
 
-test('a file opens record by record, and not when records were altered or changed places', async () => {
+test('a file is decrypted record by record, and altered or reordered records are rejected', async () => {
   const keyB64 = await generateFileKeyB64();
   const key = base64ToBytes(keyB64);
   const plain = Uint8Array.from({ length: 2 * MEDIA_RECORD_PLAIN_BYTES + 5 }, (_, index) => index % 251);

@@ -3,10 +3,10 @@ import { aeadOpen, aeadSeal } from './aead';
 import { base64ToBytes, bytesToBase64, joinBytes } from './encoding';
 
 /*
- * A file travels and lies on the server as records, each sealed by itself: any of them can be fetched and opened
- * alone. Every device reads this form.
+ * A file is transferred and stored as records. Each one is encrypted on its own, so it can be fetched and
+ * decrypted on its own. All devices read this format.
  *
- *   length of the sealed part (4 bytes, big-endian) | nonce (24 bytes) | ciphertext and tag
+ *   length of the encrypted part (4 bytes, big-endian) | nonce (24 bytes) | ciphertext and tag
  */
 export const MEDIA_RECORD_PLAIN_BYTES = 1_048_576;
 export const MEDIA_RECORD_OVERHEAD_BYTES = 44;
@@ -20,7 +20,7 @@ export function ciphertextSize(plainSize: number): number {
   return plainSize + Math.ceil(plainSize / MEDIA_RECORD_PLAIN_BYTES) * MEDIA_RECORD_OVERHEAD_BYTES;
 }
 
-/** The bytes that record `index` of a file takes among its sealed ones. */
+/** Returns the byte range of record `index` in the encrypted file. */
 export function recordPlace(index: number, plainSize: number): { offset: number; length: number } {
   const plain = Math.min(MEDIA_RECORD_PLAIN_BYTES, plainSize - index * MEDIA_RECORD_PLAIN_BYTES);
   return { offset: index * FULL_RECORD_BYTES, length: plain + MEDIA_RECORD_OVERHEAD_BYTES };
@@ -30,7 +30,7 @@ export async function generateFileKeyB64(): Promise<string> {
   return bytesToBase64(randomBytes(32));
 }
 
-/** No nonce comes twice, because each key seals one file only; and the same file gives the same bytes again. */
+/** Nonces never repeat, because each key encrypts only one file. The same file gives the same bytes again. */
 export function counterNonce(index: number): Uint8Array {
   const nonce = new Uint8Array(NONCE_BYTES);
   new DataView(nonce.buffer).setBigUint64(16, BigInt(index));
@@ -45,7 +45,7 @@ export function encryptCipherRecord(plain: Uint8Array, index: number, key: Uint8
   return joinBytes(length, nonce, sealed);
 }
 
-/** Records of earlier versions have random nonces; one that counts must count right, or records changed places. */
+/** Earlier versions wrote random nonces. A counter that does not match means that records were reordered. */
 function checkNonce(nonce: Uint8Array, index: number) {
   if (nonce.subarray(0, 16).some((byte) => byte !== 0)) return;
   if (new DataView(nonce.buffer, nonce.byteOffset).getBigUint64(16) !== BigInt(index)) {
@@ -53,7 +53,7 @@ function checkNonce(nonce: Uint8Array, index: number) {
   }
 }
 
-/** Opens one whole record. Throws when anything in it was altered. `index` tells its place where that is known. */
+/** Decrypts one whole record. Throws if it was altered. Pass `index` if the position is known. */
 export function decryptCipherRecord(
   record: Uint8Array,
   key: string | Uint8Array,

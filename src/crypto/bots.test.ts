@@ -36,7 +36,7 @@ const all = makeBot('all', { readsAll: true });
 const guest = makeBot('guest');
 
 let asked: string[];
-/** By path: what the server answers. */
+/** The server's responses by path. */
 let answers: Record<string, (path: string) => unknown>;
 let posted: { path: string; body: { wraps?: { messageId: string }[] } }[];
 let answerPost: (path: string) => unknown;
@@ -80,7 +80,7 @@ test.each([
   ['@ab', null, ['all'], null],
   ['@Some_One и @news_bot', null, ['news', 'all', 'guest'], 'some_one'],
   ['спроси @Some-One.', null, ['all', 'guest'], 'some-one'],
-])('%j in answer to %s is for %j', async (text, replyTo, names, lookedUp) => {
+])('%j in reply to %s is encrypted for %j', async (text, replyTo, names, lookedUp) => {
   const chosen = await botsToSealTo('c1', text, replyTo);
   expect(chosen.map(({ botUserId }) => botUserId)).toEqual(names);
   const lookups = asked.filter((path) => path.includes('guest-bots'));
@@ -96,7 +96,7 @@ const write = (plaintext: string) =>
     senderId: 'anna',
   });
 
-test('a bot reads the message that was meant for it, and one with a broken key keeps nobody from writing', async () => {
+test('a bot can read a message addressed to it, and a bot with a broken key does not block sending', async () => {
   const { ciphertext, messageHeader } = await write('/start');
   expect(messageHeader?.w?.map(({ to }) => to)).toEqual(['news', 'all']);
   const ctx = { conversationId: 'c1', senderId: 'anna', keyVersion: 1 };
@@ -106,7 +106,7 @@ test('a bot reads the message that was meant for it, and one with a broken key k
   }
 });
 
-test('what a bot writes opens with the bot’s own key line, whoever is named as sender', async () => {
+test('a bot’s message is decrypted with the key of its own slot, whatever sender is named', async () => {
   await setE2eChatKey('c1_b_42', 2, storedKey);
   const { ciphertext, header } = encryptMessage({
     chatKey,
@@ -129,7 +129,7 @@ test('what a bot writes opens with the bot’s own key line, whoever is named as
   });
 });
 
-/** Pages of one message repeated under new ids; the last page ends with an old one. */
+/** Serves pages of one message repeated under new ids. The last page ends with old ones. */
 function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pages: number) {
   answers['/conversations/c1/messages'] = (path) => {
     const page = Number(new URLSearchParams(path.split('?')[1]).get('beforeSequence') ?? 0);
@@ -151,7 +151,7 @@ function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pag
 test.each([
   ['all of the last week', 0, 450],
   ['what the server took before it refused', 2, 200],
-])('a new assistant gets %s', async (_, refusedPost, updated) => {
+])('a new assistant can read %s', async (_, refusedPost, updated) => {
   const { ciphertext, messageHeader } = await write('Привет');
   serveHistory(ciphertext, messageHeader, 5);
   const wrapPosts = () => posted.filter(({ path }) => path === '/conversations/c1/e2e/bot-wraps');
@@ -163,7 +163,7 @@ test.each([
   expect(wrapPosts().map(({ body }) => body.wraps?.length)).toEqual(
     [200, 200, 50].slice(0, refusedPost || 3),
   );
-  // It could read this one from the start, and this bot is not in the chat.
+  // One bot could read this message from the start, the other is not in the chat.
   expect(await sealRecentHistoryToBot('c1', 'all')).toBe(0);
   expect(await sealRecentHistoryToBot('c1', 'guest')).toBe(0);
 });

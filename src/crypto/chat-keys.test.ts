@@ -11,7 +11,7 @@ import type { OutgoingEnvelope } from './message-envelopes';
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
 type Device = Awaited<ReturnType<typeof signIn>>;
-/** As the server hands it to the chat's members. */
+/** A message as the server delivers it to the members of the chat. */
 type Message = OutgoingEnvelope & { conversationId: string; senderId: string; senderDeviceId: string };
 
 let server: TestServer;
@@ -26,7 +26,7 @@ afterEach(async () => {
   for (const folder of folders) rmSync(folder, { recursive: true, force: true });
 });
 
-/** A device of its own: the modules are loaded anew, with their own key store and database. */
+/** Signs in on a separate device: reloads the modules with their own key store and database. */
 async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-device-'));
   folders.push(folder);
@@ -110,7 +110,7 @@ async function createPeople() {
   return { people, chat: body.conversation.id as string };
 }
 
-test('two people with two devices each read all messages of their chat', async () => {
+test('two users with two devices each can read all messages of their chat', async () => {
   const { people, chat } = await createPeople();
   const devices: Device[] = [];
   for (const person of [...people, ...people]) devices.push(await signIn(person));
@@ -126,7 +126,7 @@ test('two people with two devices each read all messages of their chat', async (
   }
 });
 
-test('the first text gives others its key, and asks for nothing that was asked while it was written', async () => {
+test('the first message shares its key without repeating requests made while it was being written', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   await anna.lookUpSendKey(chat, 10_000);
@@ -139,7 +139,7 @@ test('the first text gives others its key, and asks for nothing that was asked w
 });
 
 test.each(['stays as it is', 'gets another member'])(
-  'after a lost answer everybody reads the first message, whose key was sealed before the group %s',
+  'after a lost response everyone can read a first message whose key was created in advance, if the group %s',
   async (change) => {
     const { people } = await createPeople();
     const boris = await signIn(people[1]);
@@ -148,7 +148,7 @@ test.each(['stays as it is', 'gets another member'])(
     const creator = await signInDirectly(server, people[0], { device: false });
     const group = { memberIds: [boris.userId] };
     const chat = (await ask(creator, 'POST /conversations/group', group)).conversation.id;
-    await server.control('POST', '/clock', { advanceMs: 61_000 }); // the server lets no key leave older devices out
+    await server.control('POST', '/clock', { advanceMs: 61_000 }); // the server rejects keys that leave out older devices
     await anna.lookUpSendKey(chat, 10_000);
     const readers = [boris];
     if (change === 'gets another member') {
@@ -169,7 +169,7 @@ test.each(['stays as it is', 'gets another member'])(
   },
 );
 
-test('devices that make the first key at the same moment end with one', async () => {
+test('devices that create the first key at the same time end up with one key', async () => {
   const { people, chat } = await createPeople();
   const devices = [await signIn(people[0]), await signIn(people[1]), await signIn(people[1])];
   for (const device of devices) await device.lookUpSendKey(chat, 10_000);
@@ -179,7 +179,7 @@ test('devices that make the first key at the same moment end with one', async ()
   }
 });
 
-test('a new device that signs in with the password reads old messages while nobody is online', async () => {
+test('a new device that signs in with the password can read old messages while no other device is online', async () => {
   const { people, chat } = await createPeople();
   const old = await signIn(people[0]);
   await signIn(people[1]);
@@ -207,7 +207,7 @@ test.each([
   '/conversations/{chat}/key-envelopes',
   '/devices/account-key',
   '/account-keys/archive',
-])('a chat that was opened while the server did not answer %s opens when it does', async (path) => {
+])('a chat opened while %s fails is decrypted once the server responds', async (path) => {
   const { people, chat } = await createPeople();
   const [old] = [await signIn(people[0]), await signIn(people[1])];
   const message = await old.seal(chat, 'Старое');
@@ -227,7 +227,7 @@ test.each([
   expect(await fresh.open(message)).toEqual({ status: 'decoded', text: 'Старое' });
 });
 
-test('a server that does not answer for long is asked for a key less and less often', async () => {
+test('key requests to an unresponsive server back off', async () => {
   const { people, chat } = await createPeople();
   const [old] = [await signIn(people[0]), await signIn(people[1])];
   const message = await old.seal(chat, 'Старое');
@@ -245,7 +245,7 @@ test('a server that does not answer for long is asked for a key less and less of
   expect(1000 - (server.core.switches.failNext?.count ?? 0)).toBeLessThan(12);
 });
 
-test('a device that lacks a key gets it from one that is asked', async () => {
+test('a device that lacks a key receives it from another one', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const message = await anna.seal(chat, 'Привет');
@@ -263,7 +263,7 @@ test('a device that lacks a key gets it from one that is asked', async () => {
   expect(await late.open(message)).toMatchObject({ text: 'Привет' });
 });
 
-test('a device that was asked too early gives the key with its next message', async () => {
+test('a device that was asked too early shares the key with its next message', async () => {
   const { people, chat } = await createPeople();
   const old = [await signIn(people[0]), await signIn(people[1])] as const;
   await old[0].seal(chat, 'Привет');
@@ -277,7 +277,7 @@ test('a device that was asked too early gives the key with its next message', as
   });
 });
 
-test('a device without the password has the account key soon after another one has handed it over', async () => {
+test('a device without the password receives the account key soon after another device shares it', async () => {
   const person = await server.createAccount();
   const old = await signIn(person);
   const key = await old.getAccountKey();
@@ -294,7 +294,7 @@ test('a device without the password has the account key soon after another one h
   vi.useRealTimers();
 });
 
-test('an account key whose sender was signed out before it was read is handed over again', async () => {
+test('the account key is shared again if its sender was signed out before it was read', async () => {
   const person = await server.createAccount();
   const [old, other, away] = [await signIn(person), await signIn(person), await signIn(person)];
   const key = await old.getAccountKey();
@@ -312,7 +312,7 @@ test('an account key whose sender was signed out before it was read is handed ov
   vi.useRealTimers();
 });
 
-test('a password archive that could not be read is never replaced by a new account key', async () => {
+test('a password archive that could not be fetched is never replaced with a new account key', async () => {
   const person = await server.createAccount();
   const old = await signIn(person);
   const key = await old.getAccountKey();
@@ -326,17 +326,17 @@ test('a password archive that could not be read is never replaced by a new accou
   expect(await fresh.getAccountKey()).toEqual(key);
 });
 
-test('where the server keeps no archives, no key made from the password stays on the device', async () => {
+test('no password-derived key stays on the device if the server keeps no archives', async () => {
   const person = await server.createAccount();
   const device = await signIn(person);
   const { unfinished } = device;
-  await vi.waitFor(async () => expect(await unfinished()).toBeTruthy()); // until the account key is safe
+  await vi.waitFor(async () => expect(await unfinished()).toBeTruthy()); // kept until the account key is archived
   server.core.switches.failNext = { count: 9, status: 404, method: 'GET', path: '/account-keys/archive' };
   expect(await device.getAccountKey()).toBeTruthy();
   await vi.waitFor(async () => expect(await unfinished()).toBeNull());
 });
 
-test('with the archive gone and no device left that holds it, the account gets a new key', async () => {
+test('the account gets a new key if neither the archive nor any device has the old one', async () => {
   const person = await server.createAccount();
   const old = await signIn(person);
   expect(await old.getAccountKey()).toMatchObject({ keyVersion: 1 });
@@ -347,7 +347,7 @@ test('with the archive gone and no device left that holds it, the account gets a
   expect(await fresh.getAccountKey()).toMatchObject({ keyVersion: 2 });
 });
 
-test('after a lost phone and a forgotten password the keys are backed up again as soon as the phone is signed out', async () => {
+test('after a lost phone and a forgotten password, keys are backed up again as soon as the phone is signed out', async () => {
   const { people, chat } = await createPeople();
   const [lost, friend] = [await signIn(people[0]), await signIn(people[1])];
   const message = await lost.seal(chat, 'Старое');
@@ -365,7 +365,7 @@ test('after a lost phone and a forgotten password the keys are backed up again a
     expect(await present.open(message)).toMatchObject({ text: 'Старое' });
   });
 
-  present.setActiveAccountScope(null); // the app was closed since: only the key store knows these keys
+  present.setActiveAccountScope(null); // the app was restarted: only the key store has these keys
   present.setActiveAccountScope(present.userId);
   await present.revokeDeviceSession(lost.deviceId);
   server.core.switches.failNext = { count: 2, status: 503, method: 'GET', path: '/account-keys/chat-keys' };
@@ -388,7 +388,7 @@ test('an archived key that is replaced by a newer one stays on the device', asyn
   const alias = await old.encryptContactAlias('u9', 1, 'Сосед');
   await vi.waitFor(async () => expect((await old.getPasswordBackupStatus()).enabled).toBe(true));
   const fresh = await signIn(person);
-  // Another program has made a second key without looking for the first.
+  // Another client created a second key without looking for the first.
   const path = `/devices/account-key?deviceId=${old.deviceId}`;
   const { devices } = await old.request.get<{ devices: PublicDevice[] }>(path);
   const key = old.newVersionedKey(2);
@@ -399,7 +399,7 @@ test('an archived key that is replaced by a newer one stays on the device', asyn
   expect(await fresh.decryptContactAlias('u9', alias)).toBe('Сосед');
 });
 
-test('the archive is written anew when the password was changed without it', async () => {
+test('the archive is written again after a password change that did not include it', async () => {
   const person = await server.createAccount();
   const app = await signIn(person);
   await app.getAccountKey();
@@ -416,7 +416,7 @@ test('the archive is written anew when the password was changed without it', asy
   expect(await app.backUpAccountKeyNow()).toBe(false);
 });
 
-test('a chat that had a key never goes back to the legacy form', async () => {
+test('a chat that had a key never falls back to the legacy format', async () => {
   const { people, chat } = await createPeople();
   const anna = await signIn(people[0]);
   expect(await anna.seal(chat, 'Привет')).toMatchObject({ cryptoFormat: 'STUB_V1', messageHeader: null });
@@ -430,7 +430,7 @@ test('a chat that had a key never goes back to the legacy form', async () => {
   expect(await anna.seal('chat-2', 'Привет')).toMatchObject({ cryptoFormat: 'STUB_V1' });
 });
 
-test('a device that only heard of a chat’s key sends nothing unsealed when it cannot get the key', async () => {
+test('a device that knows of a chat’s key sends nothing unencrypted if it cannot get that key', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   await anna.seal(chat, 'Привет');
@@ -444,7 +444,7 @@ test('a device that only heard of a chat’s key sends nothing unsealed when it 
   await expect(boris.seal(chat, 'Ответ')).rejects.toMatchObject({ status: 403 });
 });
 
-test('an edit opens under the old header, and a photo brings a line for the notification', async () => {
+test('an edit is decrypted with the original header, and a photo includes a preview text for the notification', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const photo = { attachmentId: 'a1', keyB64: 'k', mime: 'image/jpeg' };
@@ -458,7 +458,7 @@ test('an edit opens under the old header, and a photo brings a line for the noti
   expect(await boris.open({ ...message, senderId: boris.userId })).toMatchObject({ status: 'failed' });
 });
 
-test('titles are read by all members and bound to their field', async () => {
+test('all members can read titles, and a title cannot be used as a description', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const legacy = await anna.encryptGroupTitle(chat, 2, 'Дача');
@@ -474,7 +474,7 @@ test('titles are read by all members and bound to their field', async () => {
   expect(await boris.decryptGroupTitle(chat, 'Дача')).toBeNull();
 });
 
-test('what was begun for one person is not kept for the next', async () => {
+test('keys created for one account are not stored for the next', async () => {
   const { people, chat } = await createPeople();
   const anna = await signIn(people[0]);
   await signIn(people[1]);
@@ -491,7 +491,7 @@ test('what was begun for one person is not kept for the next', async () => {
   expect(await anna.hasDeviceKeys()).toBe(false);
 });
 
-test('a message whose writer has changed his phone since reaches who was away', async () => {
+test('a user who was offline can read a message whose sender has switched phones since', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const message = await anna.seal(chat, 'Старое');
@@ -504,7 +504,8 @@ test('a message whose writer has changed his phone since reaches who was away', 
   await boris.onE2eUpdated(chat);
   expect(await boris.open(message)).toMatchObject({ text: 'Старое' });
 
-  // The old phone must not read on: the next message has a new key, one also for two people at once.
+  // The old phone must not read new messages: the next message gets a new key, the same for two concurrent
+  // senders.
   const answers = await Promise.all([fresh.seal(chat, 'Новое'), boris.seal(chat, 'Новое')]);
   expect(answers.map(({ keyVersion }) => keyVersion)).toEqual([2, 2]);
   for (const answer of answers) {
@@ -514,7 +515,7 @@ test('a message whose writer has changed his phone since reaches who was away', 
   }
 });
 
-test('the first message from a new phone opens for who has not heard of that phone', async () => {
+test('the first message from a new phone can be read by users who did not know of that phone', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   expect(await boris.open(await anna.seal(chat, 'Меняю телефон'))).toMatchObject({ text: 'Меняю телефон' });
@@ -523,7 +524,7 @@ test('the first message from a new phone opens for who has not heard of that pho
   expect(await boris.open(await fresh.seal(chat, 'Готово'))).toMatchObject({ text: 'Готово' });
 });
 
-test('a line that breaks while an old phone is looked for keeps no key of the new one away', async () => {
+test('losing the connection while looking up a removed phone does not block the key from the new one', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   await anna.seal(chat, 'Меняю телефон');
@@ -543,7 +544,9 @@ test('a line that breaks while an old phone is looked for keeps no key of the ne
 const MESSAGE_LINE = ['key-envelopes', 'e2e/activate'];
 const TITLE_LINE = ['e2e/slot/meta/envelopes', 'e2e/slot/meta/activate'];
 
-/** A member's own program activates a key that nobody can open; `receivers` are sent something in its place. */
+/**
+ * Acts as a modified client: activates a key that no one can decrypt. `receivers` get an invalid envelope.
+ */
 async function spoilKey(
   member: ApiUser,
   chat: string,
@@ -558,7 +561,7 @@ async function spoilKey(
   await ask(member, `POST /conversations/${chat}/${activatePath}`, { keyVersion, keyId });
 }
 
-test('nobody silences a chat with a key that does not open', async () => {
+test('a key that cannot be decrypted does not block a chat', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const hostile = await signInDirectly(server, people[1]);
@@ -575,7 +578,7 @@ test('nobody silences a chat with a key that does not open', async () => {
   expect(await boris.decryptGroupTitle(chat, titleCiphertext)).toBe('Дача');
 });
 
-test('who is given no key writes under a new one after a while', async () => {
+test('a sender who does not receive the active key switches to a new one after 30 seconds', async () => {
   const { people, chat } = await createPeople();
   const anna = await signIn(people[0]);
   const hostile = await signInDirectly(server, people[1]);
@@ -586,7 +589,7 @@ test('who is given no key writes under a new one after a while', async () => {
   vi.useRealTimers();
 });
 
-test('who was sent a bad envelope gets the key from somebody else', async () => {
+test('a user who received an invalid envelope gets the key from another member', async () => {
   const { people } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const hostile = await signInDirectly(server);
@@ -606,7 +609,7 @@ test('who was sent a bad envelope gets the key from somebody else', async () => 
   });
 });
 
-test('a key that could not be fetched is fetched once the connection is back', async () => {
+test('a key that could not be fetched is fetched again after reconnecting', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const message = await anna.seal(chat, 'Привет');
@@ -621,7 +624,7 @@ test('a key that could not be fetched is fetched once the connection is back', a
   expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
 });
 
-test('a key that finds no room on the device serves until the app ends, and is fetched again then', async () => {
+test('a key that cannot be stored on the device works until the app closes, and is fetched again afterwards', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const message = await anna.seal(chat, 'Привет');

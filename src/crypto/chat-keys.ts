@@ -25,34 +25,34 @@ import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
 import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
 
 /**
- * The keys of a chat, in numbered versions. The server says which version is active, which device lacks which,
- * and passes sealed envelopes on. A chat has several independent lines of keys ("slots"): the empty one for
- * messages, "meta" for titles and descriptions, "bot:" and a bot's id for what that bot writes.
+ * Versioned keys of a chat. The server reports which version is active and which device lacks which, and
+ * relays the encrypted envelopes. A chat has several independent sequences of keys ("slots"): the empty one
+ * for messages, "meta" for titles and descriptions, "bot:" and a bot's id for what that bot writes.
  */
 export type ChatKey = VersionedKey;
 
 const log = createDevLogger('chat-keys');
 
 const KEY_REQUEST_INTERVAL_MS = 60_000;
-/** A long history under a missing key asks for it once, not once for each message. */
+/** A long history with a missing key requests it once, not once per message. */
 const MISS_LIFETIME_MS = 10_000;
-/** Nothing tells when a server that did not answer does so again. Each pause is twice as long as the last. */
+/** No event reports that an unresponsive server is back. Each delay is twice as long as the last. */
 const FIRST_RETRY_DELAY_MS = 15_000;
-/** Somebody who writes waits so long for a key that nobody gives him. */
+/** How long a sender waits for the active key before switching to a new one. */
 const PATIENCE_MS = 30_000;
 const UNOPENED_PER_REQUEST = 50;
 
-/** What this device knows of a key that it lacks. */
+/** What this device knows about a key that it lacks. */
 interface MissingKey {
   conversationId: string;
-  /** When it was last looked for. */
+  /** When the last attempt to get it failed. */
   missedAt?: number;
-  /** It will be looked for again by itself. */
+  /** Runs the next automatic attempt. */
   retryTimer?: ReturnType<typeof setTimeout>;
   retryDelayMs?: number;
-  /** The id of one that came and did not open, and whether the server knows. */
+  /** The id of a received key that could not be decrypted, and whether the server was informed. */
   unopened?: { keyId: string; isTold: boolean };
-  /** Since when it is lacking to write with, and when it was last given up. */
+  /** Since when it has been missing for sending, and when it was last given up. */
   lackedSince?: number;
   givenUpAt?: number;
 }
@@ -64,10 +64,10 @@ const chatMemory = perAccount(() => ({
   missing: new Map<string, MissingKey>(),
 }));
 
-/** Messages that could not be opened before may open now. */
+/** Fires when messages that could not be decrypted before may be readable now. */
 export const { on: onChatKeysChanged, tell: announceKeys } = createListeners<[conversationId: string]>();
 
-/** Opens something of a chat now, and again whenever its keys come, until the answer is called. */
+/** Calls `open` now and whenever keys of the chat arrive, until the returned function is called. */
 export function openWithChatKeys(conversationId: string, open: () => unknown): () => void {
   open();
   return onChatKeysChanged((changedId) => {
@@ -75,10 +75,7 @@ export function openWithChatKeys(conversationId: string, open: () => unknown): (
   });
 }
 
-/**
- * What was looked for in vain is looked and asked for again: after a time without connection, or when the chat is
- * opened.
- */
+/** Allows missing keys to be requested again immediately: after reconnecting, or when the chat is opened. */
 export function forgetMissedKeys(conversationId?: string) {
   const { requestedAt, missing } = chatMemory();
   for (const key of missing.values()) {
@@ -91,7 +88,7 @@ export function forgetMissedKeys(conversationId?: string) {
 
 let localOnlyDepth = 0;
 
-/** Meanwhile nobody fetches a key for reading, other work neither: a push has only moments. */
+/** While the task runs, nothing in the app fetches keys for reading: a push handler has little time. */
 export async function withLocalKeysOnly<T>(task: () => Promise<T>): Promise<T> {
   localOnlyDepth++;
   try {
@@ -101,7 +98,7 @@ export async function withLocalKeysOnly<T>(task: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Keys are stored under these names on every device; "meta" has nothing after the mark. */
+/** Returns the name under which every device stores the key. For "meta", nothing follows "_b_". */
 export const storeIdOf = (conversationId: string, slot: string) =>
   slot ? `${conversationId}_b_${slot.slice(4)}` : conversationId;
 
@@ -156,7 +153,7 @@ export async function storeKey(account: AccountWork, conversationId: string, slo
   queueChatKeyBackup({ conversationId, slot, ...key }, { atOnce: true });
 }
 
-/** The key for reading, from wherever it can be had. Its id is the caller's to compare. */
+/** Returns the key for reading from any available source. The caller has to compare its id. */
 export async function getChatKey(
   conversationId: string,
   keyVersion: number,
@@ -174,7 +171,7 @@ export function getMetaKey(conversationId: string, keyVersion: number): Promise<
   return getChatKey(conversationId, keyVersion, 'meta');
 }
 
-/** The key for writing, however lately it was missed. */
+/** Returns the key for writing, even if an attempt to get it has only just failed. */
 export async function findKey(
   account: AccountWork,
   conversationId: string,
@@ -185,7 +182,7 @@ export async function findKey(
   return stored ?? fetchKey(account, conversationId, keyVersion, slot);
 }
 
-/** Looks into this device's envelopes, then into the backup, and at last asks the other members. */
+/** Checks this device's envelopes, then the backup, and finally asks the other members. */
 function fetchKey(
   account: AccountWork,
   conversationId: string,
@@ -202,7 +199,7 @@ function fetchKey(
       clearTimeout(key.retryTimer);
       key.retryTimer = setTimeout(() => {
         key.retryDelayMs = 2 * delayMs;
-        fetchKey(account, conversationId, keyVersion, slot).catch(() => {}); // somebody else has signed in
+        fetchKey(account, conversationId, keyVersion, slot).catch(() => {}); // another user has signed in
       }, delayMs);
       return null;
     };
@@ -230,7 +227,10 @@ function fetchKey(
   });
 }
 
-/** A server that knows `unopened` counts these keys as lacking, and takes them only from others than before. */
+/**
+ * A server that supports `unopened` treats these keys as missing and does not accept them from the same
+ * senders again.
+ */
 async function askMembers(account: AccountWork, conversationId: string): Promise<void> {
   const { requestedAt } = chatMemory();
   const bad = missingKeysOf(conversationId).flatMap(({ unopened }) => unopened ?? []);
@@ -249,7 +249,7 @@ async function askMembers(account: AccountWork, conversationId: string): Promise
   }
 }
 
-/** Whoever comes online may have a key that nobody could give before. */
+/** A user who comes online may have a key that no one else could provide. */
 async function askNewcomer(userId: string): Promise<void> {
   const account = beginAccountWork();
   const { requestedAt, missing } = chatMemory();
@@ -258,7 +258,8 @@ async function askNewcomer(userId: string): Promise<void> {
   for (const { conversationId, type } of await listChatsWith(userId)) {
     if (!isLacking(conversationId)) continue;
     if (type === 'direct') requestedAt.delete(conversationId);
-    // In a large group somebody comes all the time: its members are still asked at most once a minute.
+    // In a large group someone comes online all the time, so its members are still asked at most once a
+    // minute.
     setTimeout(
       () => {
         if (isLacking(conversationId)) void askMembers(account, conversationId);
@@ -276,11 +277,11 @@ interface ReceivedEnvelope {
 }
 
 /**
- * Keeps every key that was sealed to this device by a device the chat's state names. What such a device has sealed badly
- * is asked for again if it was looked for.
+ * Stores every key that a device listed in the chat's state has encrypted for this device. If such an
+ * envelope cannot be decrypted and its key was missed before, requests the key again.
  */
 export async function pullEnvelopes(account: AccountWork, conversationId: string): Promise<void> {
-  // The answer comes with that about the envelopes, or before.
+  // Runs in parallel with the request for the envelopes.
   const known = findSenders(account, conversationId).catch(() => []);
   const { deviceId } = await ensureDeviceRegistered();
   const { envelopes } = await account.get<{ envelopes: ReceivedEnvelope[] }>(
@@ -297,7 +298,7 @@ export async function pullEnvelopes(account: AccountWork, conversationId: string
     const held = await readStoredKey(storeIdOf(conversationId, slot ?? ''), keyVersion);
     if (held?.kid === keyId) continue;
     if (!areNewest && !isFromAny(senders, encryptedKey)) {
-      // Somebody may have signed in a moment ago.
+      // The sender may have signed in only a moment ago.
       senders = await findSenders(account, conversationId, { force: true }).catch(() => senders);
       areNewest = true;
     }
@@ -331,15 +332,16 @@ async function findSenders(
   return [...(state?.devices ?? []), ...(state?.bots ?? [])];
 }
 
-/** The envelope of a device that has gone cannot be checked, and is nobody's fault. */
+/** An envelope from a removed device cannot be verified, which does not make it invalid. */
 function isFromAny(senders: PublicDevice[], encryptedKey: string) {
   const envelope = parseJson(encryptedKey) as { sd?: unknown } | null;
   return senders.some(({ deviceId }) => deviceId === envelope?.sd);
 }
 
 /**
- * Whether to write under a next version because the active key cannot be had: what came of it does not open, or nobody
- * has given it for a while. A server that does not take the next version is asked again after a minute.
+ * Returns whether to switch to the next key version because the active key is unavailable: its envelope
+ * cannot be decrypted, or no one has provided it for a while. If the server rejects the next version, the
+ * switch is tried again after a minute.
  */
 export function giveUpKey(conversationId: string, keyVersion: number, slot: string): boolean {
   const key = missingKey(conversationId, keyVersion, slot);

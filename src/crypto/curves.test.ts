@@ -8,7 +8,7 @@ test.each([
   ['a browser that knows the curves', globalThis.crypto.subtle],
   ['one that does not', { generateKey: () => Promise.reject(), importKey: () => Promise.reject() }],
   ['a page without a certificate', undefined],
-])('%s makes the same keys and signatures', async (_, subtle) => {
+])('%s creates the same keys and signatures', async (_, subtle) => {
   const getRandomValues = globalThis.crypto.getRandomValues.bind(globalThis.crypto);
   vi.stubGlobal('crypto', { subtle, getRandomValues });
   vi.resetModules();

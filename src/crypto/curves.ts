@@ -3,9 +3,9 @@ import { randomBytes } from '@/platform/random';
 import { joinBytes } from './encoding';
 
 /**
- * Browsers make keys and signatures, and check these, beside the page. The portable implementation first computes a table,
- * for which the page would stand still: it serves phones, pages without a certificate and browsers that do not know the
- * curve.
+ * Browsers generate keys, sign and verify off the main thread. The portable implementation first computes a
+ * table, which would block the page. It is used on phones, on pages without HTTPS and in browsers that do not
+ * support the curve.
  */
 const native = globalThis.crypto?.subtle as SubtleCrypto | undefined;
 
@@ -17,14 +17,14 @@ export interface KeyPair {
   privateKey: Uint8Array;
 }
 
-/** X25519 for keys that are agreed upon, Ed25519 for signatures. */
+/** X25519 for key agreement, Ed25519 for signatures. */
 export type Curve = 'X25519' | 'Ed25519';
 
 export async function newKeyPair(curve: Curve): Promise<KeyPair> {
   try {
     if (native) return await newNativePair(native, curve);
   } catch {
-    // An unknown curve.
+    // The browser does not support this curve.
   }
   const privateKey = randomBytes(KEY_BYTES);
   return { publicKey: (curve === 'X25519' ? x25519 : ed25519).getPublicKey(privateKey), privateKey };
@@ -40,25 +40,25 @@ async function newNativePair(subtle: SubtleCrypto, curve: Curve): Promise<KeyPai
   return { publicKey: new Uint8Array(publicKey), privateKey: new Uint8Array(wrapped).slice(-KEY_BYTES) };
 }
 
-/** What stands before an Ed25519 key in the form that browsers take (PKCS #8). */
+/** The PKCS #8 prefix that browsers expect before an Ed25519 key. */
 const WRAPPING = Uint8Array.of(48, 46, 2, 1, 0, 48, 5, 6, 3, 43, 101, 112, 4, 34, 4, 32);
 
-/** With Ed25519. */
+/** Signs with Ed25519. */
 export async function sign(message: Uint8Array, privateKey: Uint8Array): Promise<Uint8Array> {
   try {
     if (native) return await signNatively(native, message, privateKey);
   } catch {
-    // An unknown curve.
+    // The browser does not support this curve.
   }
   return ed25519.sign(message, privateKey);
 }
 
-/** Whether `sign` has made the signature. */
+/** Verifies an Ed25519 signature. */
 export async function verify(signature: Uint8Array, message: Uint8Array, publicKey: Uint8Array) {
   try {
     if (native) return await verifyNatively(native, signature, message, publicKey);
   } catch {
-    // An unknown curve.
+    // The browser does not support this curve.
   }
   return ed25519.verify(signature, message, publicKey);
 }

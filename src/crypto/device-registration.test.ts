@@ -39,7 +39,7 @@ async function startApp(host: object = {}) {
 
 const requests = () => posted.map(({ path }) => path);
 
-test('a device registers once, and with the same keys again after its session has ended', async () => {
+test('a device registers once, and again with the same keys after its session has ended', async () => {
   const app = await startApp();
   const both = await Promise.all([app.ensureDeviceRegistered(), app.ensureDeviceRegistered()]);
   expect(both).toEqual(Array(2).fill({ deviceId: 'd1', isNewRegistration: true }));
@@ -72,7 +72,7 @@ test('calls wait for a token that names a new device, messages do not', async ()
   await vi.waitFor(() => expect(named).toHaveBeenCalled());
 });
 
-test('a device whose stored keys cannot be read becomes a new one', async () => {
+test('a device whose stored keys cannot be read registers as a new one', async () => {
   const app = await startApp();
   await app.ensureDeviceRegistered();
   app.setActiveAccountScope(null);
@@ -124,14 +124,14 @@ test.each([
 test.each([
   [5, 0],
   [4, 1],
-])('with %i prekeys left on the server %i uploads follow', async (available, uploads) => {
+])('with %i prekeys left on the server, %i uploads follow', async (available, uploads) => {
   availableCount = available;
   const app = await startApp();
   await app.ensurePrekeyPoolTopUp('d1');
   expect(requests()).toEqual(Array(uploads).fill('/devices/prekeys'));
 });
 
-test('a device id that comes after the account has changed is not the next person’s', async () => {
+test('a device id that arrives after an account switch is not stored for the next user', async () => {
   const app = await startApp();
   whileRegistering = () => app.setActiveAccountScope('somebody else');
   await expect(app.ensureDeviceRegistered()).rejects.toThrow('account has changed');

@@ -20,12 +20,12 @@ const PREKEYS_LOW = 5;
 const CAPABILITIES = ['e2e_v2'];
 
 export interface DeviceRegistration {
-  /** How this device names itself to the server. */
+  /** Identifies this device to the server. */
   deviceId: string;
   isNewRegistration: boolean;
 }
 
-/** What a person's device publishes. */
+/** The public data of a user's device. */
 export interface PublishedDevice {
   deviceId: string;
   identityPublicKey: string;
@@ -33,13 +33,13 @@ export interface PublishedDevice {
 
 const flights = perAccount(() => ({
   registration: null as Promise<DeviceRegistration> | null,
-  /** The keys were seen in the key store since the sign-in. */
+  /** Whether the keys have been found in the key store since sign-in. */
   keysAreThere: false,
-  /** Asked for as soon as a device is registered. */
+  /** The token refresh that is requested as soon as a device is registered. */
   newToken: null as Promise<boolean> | null,
 }));
 
-/** Everybody who needs the device's id asks here; the first one makes the server know the device. */
+/** Returns this device's id. The first caller registers the device, and concurrent callers wait for it. */
 export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
   await waitForAccountScope();
   const flight = flights();
@@ -49,7 +49,10 @@ export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
   return flight.registration;
 }
 
-/** For calls and pushes: the token names the device as well if it can be renewed, and the channel in any case. */
+/**
+ * For calls and pushes, which need the server to know this device: waits for an access token that names it,
+ * if the token can be refreshed, and names it on the realtime channel in any case.
+ */
 export async function ensureDeviceNamed(): Promise<DeviceRegistration> {
   const device = await ensureDeviceRegistered();
   await flights().newToken;
@@ -65,7 +68,7 @@ async function registerIfNeeded(flight: ReturnType<typeof flights>): Promise<Dev
     flight.keysAreThere = true;
     return { deviceId: known.deviceId, isNewRegistration: false };
   };
-  // Tabs are one device, also those that start together.
+  // Tabs share one device, even if they start at the same time.
   const registerOnce = async () => (await find()) ?? register(account, flight);
   return (await find()) ?? withCrossTabLock('device_registration', registerOnce);
 }
@@ -91,17 +94,17 @@ async function register(
     lastPrekeyUploadAt: null,
     lastPrekeyCount: null,
   });
-  flight.newToken = refreshAccessTokenNow(); // whatever becomes of the prekeys, which are topped up later
+  flight.newToken = refreshAccessTokenNow(); // even if the prekey upload fails: prekeys are topped up later
   await uploadPrekeys(account, device.id);
   return { deviceId: device.id, isNewRegistration: true };
 }
 
-/** As the person's list of devices shows it. */
+/** The description shown in the user's device list. */
 function describeDevice() {
   const shell = getDesktopShell();
   const appVersion = shell?.appVersion || host.appVersion || undefined;
   const common = { appVersion, capabilities: CAPABILITIES };
-  // The shell's page runs in a browser, whose name says nothing to the person.
+  // The desktop shell's page runs in a browser whose name means nothing to the user.
   if (shell) return { ...common, name: `Kestrup Desktop ${host.systemName}`, platform: 'web' };
   const isBrowser = host.hostKind === 'web';
   return {
@@ -116,7 +119,7 @@ export function deviceModelLabel(): string | undefined {
   return joinModelLabel(host.deviceManufacturer, host.deviceModel);
 }
 
-/** Many makers begin the model's name with their own. */
+/** Many model names already start with the manufacturer's name. */
 export function joinModelLabel(
   manufacturer: string | null | undefined,
   model: string | null | undefined,
@@ -136,7 +139,7 @@ async function uploadPrekeys(account: AccountWork, deviceId: string): Promise<vo
   await updatePrekeyUploadState(new Date().toISOString(), addedCount);
 }
 
-/** People start sessions with a device while it is away, each with a prekey of its own. */
+/** Other devices use one prekey for each session they start while this device is offline. */
 export async function ensurePrekeyPoolTopUp(deviceId: string): Promise<void> {
   const account = beginAccountWork();
   const { availableCount } = await account.get<{ availableCount: number }>(

@@ -28,7 +28,7 @@ beforeEach(() => {
 });
 afterEach(() => setActiveAccountScope(null));
 
-/** The side that starts a session and writes; this app only reads. */
+/** Acts as the side that starts a session and sends; the app itself only receives. */
 async function startSession({ withPrekey = false } = {}) {
   const [prekey] = withPrekey ? await getOrCreateOneTimePrekeys(1) : [];
   const ephemeral = randomBytes(32);
@@ -71,7 +71,7 @@ const read = async (message: { ciphertext: string; messageHeader: unknown }) => 
   return result.text ?? result.reason;
 };
 
-test('messages open in order, gaps are skipped, a repeat does no harm', async () => {
+test('messages are decrypted in order, gaps are skipped, and a repeat does no harm', async () => {
   const write = await startSession({ withPrekey: true });
   const first = write(0, 'раз', true);
   expect(await read(write(1, 'рано'))).toBe('no local session and message is not a session-init');
@@ -83,7 +83,7 @@ test('messages open in order, gaps are skipped, a repeat does no harm', async ()
 });
 
 test.each([true, false])(
-  'a first message repeated after a newer session has begun changes nothing (one-time prekey: %s)',
+  'a first message repeated after a newer session has started changes nothing (one-time prekey: %s)',
   async (withPrekey) => {
     const first = (await startSession({ withPrekey }))(0, 'раз', true);
     expect(await read(first)).toBe('раз');
@@ -96,7 +96,7 @@ test.each([true, false])(
   },
 );
 
-test('what does not open leaves the session as it was', async () => {
+test('a message that cannot be decrypted leaves the session unchanged', async () => {
   const write = await startSession();
   await read(write(0, 'раз', true));
   const stored = await loadSessionState('c1');
@@ -120,7 +120,7 @@ test('what does not open leaves the session as it was', async () => {
   expect(await read(write(1, 'два'))).toBe('два');
 });
 
-test('a session needs the identity that its sender published, while the server lists that device', async () => {
+test('a new session requires the identity its sender published, as long as the server lists that device', async () => {
   const write = await startSession();
   published = [{ deviceId: 'd1', identityPublicKey: bytesToBase64(ed25519.getPublicKey(ownKey)) }];
   expect(await read(write(0, 'раз', true))).toBe('sender-identity-not-published');
@@ -129,7 +129,7 @@ test('a session needs the identity that its sender published, while the server l
   expect(await read(write(0, 'раз', true))).toBe('раз');
 });
 
-test('a message opens as the local database keeps it, and once it was read its text stays', async () => {
+test('a message can be decrypted from the local database, and its text is kept once it was read', async () => {
   const write = await startSession();
   const { ciphertext, messageHeader } = write(0, 'раз', true);
   const stored = {

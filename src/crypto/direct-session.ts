@@ -20,21 +20,21 @@ import {
 } from './key-store';
 
 /**
- * An older format between two devices: a key agreement with the first message, then a key of its own for each
- * message from a chain of hashes. It is only read here, never written.
+ * An older format between two devices: the first message contains a key agreement, and each message gets its
+ * own key from a hash chain. This app only reads the format and never writes it.
  */
 
 const log = createDevLogger('direct-session');
 
-/** Every step costs two hashes; nobody has this many messages of one chat under way. */
+/** Every step costs two hashes. No chat has this many messages in transit. */
 const MAX_CHAIN_STEPS = 2000;
 
 const REMEMBERED_SESSIONS = 20;
 
 export interface DirectRatchetHeader {
-  /** "session-init" with everything a new session needs. */
+  /** "session-init" if the header contains everything a new session needs. */
   type?: string;
-  /** The message's place in the sender's chain, from 0. */
+  /** The message's position in the sender's chain, from 0. */
   chainIndex: number;
   nonce: string;
   senderIdentityPublicKey?: string;
@@ -61,7 +61,7 @@ export function deriveChains(rootKey: Uint8Array) {
   };
 }
 
-/** The receiving side of a new session. Nothing is stored until its first message has opened. */
+/** Creates the receiving side of a session. Nothing is stored until its first message has been decrypted. */
 export async function establishIncomingSession({
   conversationId,
   peerUserId,
@@ -110,7 +110,10 @@ export async function establishIncomingSession({
   };
 }
 
-/** The server lists what people's devices publish. A device that is gone cannot be checked any more. */
+/**
+ * Compares the identity key with the one that the device published. Passes unchecked if the server does not
+ * list the device, or if the list cannot be fetched.
+ */
 async function isPublishedIdentity(
   senderId: string,
   senderDeviceId: string,
@@ -130,7 +133,7 @@ function sessionsUpTo(last: DirectSessionState | null): DirectSessionState['earl
 
 const failed = (reason: string): EnvelopeDecodeResult => ({ status: 'failed', reason });
 
-/** Runs under the chat's session lock. Only a message that opened changes what is stored. */
+/** Must run under the chat's session lock. Stored state changes only if the message could be decrypted. */
 export async function decodeDirectRatchetEnvelope(message: {
   conversationId: string;
   senderId: string | null;
@@ -198,7 +201,7 @@ async function keepSession(account: AccountWork, session: DirectSessionState, is
   account.check();
   if (isNew) await saveLocalSessionMarker(session);
   account.check();
-  // Last: once the chain has moved on, this message never opens again.
+  // Must come last: once the chain has advanced, this message can never be decrypted again.
   await saveSessionState(session);
 }
 

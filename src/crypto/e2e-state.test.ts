@@ -22,7 +22,7 @@ test.each([
   ['a chat that cannot have keys', chat, 300],
   ['a chat that may get one', { ...chat, eligible: true }, 20],
   ['a chat with a key', { ...chat, keyVersion: 1, keyId: 'k1' }, 20],
-])('the state of %s is asked for again after a while', async (_, state, seconds) => {
+])('the state of %s is requested again after a while', async (_, state, seconds) => {
   const { lookUp, requests } = await startApp(state);
   for (const passed of [0, seconds - 1, 2]) {
     vi.setSystemTime(Date.now() + passed * 1000);
@@ -31,13 +31,13 @@ test.each([
   expect(requests).toHaveLength(2);
 });
 
-test('who writes on never waits for the state: it is renewed before it runs out', async () => {
+test('sending never waits for the state: it is refreshed while the user types', async () => {
   const { lookUp, requests } = await startApp({ ...chat, keyVersion: 1, keyId: 'k1' });
   for (let seconds = 0; seconds < 60; seconds += 10) {
-    await lookUp('c1', 10_000); // while a text is written
+    await lookUp('c1', 10_000); // while typing
     const asked = requests.length;
     vi.setSystemTime(Date.now() + 9900);
-    await lookUp('c1'); // as it leaves
+    await lookUp('c1'); // on sending
     expect(requests).toHaveLength(asked);
     vi.setSystemTime(Date.now() + 100);
   }
@@ -46,13 +46,13 @@ test('who writes on never waits for the state: it is renewed before it runs out'
 test.each([
   ['no such chat', 2],
   ['Cannot GET /conversations/c1/e2e', 1],
-])('after a 404 with "%s" two chats cost %i requests', async (message, count) => {
+])('after a 404 with "%s", two chats take %i requests', async (message, count) => {
   const { lookUp, requests } = await startApp({ status: 404, message });
   expect([await lookUp('c1'), await lookUp('c2')]).toEqual([null, null]);
   expect(requests).toHaveLength(count);
 });
 
-test('that a chat has a key is not forgotten where it finds no room on the device', async () => {
+test('a chat is remembered as having a key even if that cannot be stored on the device', async () => {
   const { lookUp, isKeyedChat } = await startApp({ ...chat, keyVersion: 1, keyId: 'k1' });
   const write = vi
     .spyOn(await import('@/platform/secure-store'), 'setItem')

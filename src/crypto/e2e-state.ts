@@ -7,7 +7,7 @@ import type { AccountWork } from './account-work';
 import type { PublicDevice } from './key-handover';
 import { hasHadChatKey, noteChatKey } from './key-store';
 
-/** A device of a member and the key versions that it lacks. */
+/** A member's device and the key versions it lacks. */
 export interface MemberDevice extends PublicDevice {
   missingVersions: number[];
 }
@@ -15,18 +15,18 @@ export interface MemberDevice extends PublicDevice {
 export interface E2eBot extends PublicDevice {
   botUserId: string;
   username: string;
-  /** Reads every message, not only those meant for it. */
+  /** Reads every message, not only those addressed to it. */
   readsAll: boolean;
 }
 
-/** What the server tells about a chat's keys. The client only follows it. */
+/** What the server reports about a chat's keys. The client only follows it. */
 export interface E2eState {
-  /** The active version and its key's id; null while there is none. */
+  /** The active version and its key id; null if there is none. */
   keyVersion: number | null;
   keyId: string | null;
-  /** The chat may have keys. */
+  /** The chat can have keys. */
   eligible: boolean;
-  /** The next message needs a new version. */
+  /** The next message needs a new key version. */
   rotationNeeded: boolean;
   devices: MemberDevice[];
   bots?: E2eBot[];
@@ -35,18 +35,18 @@ export interface E2eState {
 const log = createDevLogger('e2e-state');
 
 const LIFETIME_MS = 20_000;
-/** Of a chat that cannot have keys. */
+/** For a chat that cannot have keys. */
 const INELIGIBLE_LIFETIME_MS = 300_000;
 
 let serverHasNoKeys = false;
 
 const cachedStates = perAccount(() => new Map<string, { state: E2eState; at: number }>());
-/** Chats that were seen to have a key since the sign-in, and whether the device has noted it. */
+/** Chats known to have a key since sign-in, and whether that was stored on the device. */
 const keyedChats = perAccount(() => new Map<string, boolean>());
 
 /**
- * Null for a chat without such a state. Rejects when the server could not be asked. `forMs`: for so long the answer is to
- * serve, so what runs out before is asked for anew.
+ * Returns null for a chat without such a state. Rejects if the request fails. `forMs` is how long the result
+ * has to stay valid: a cached state that expires sooner is requested again.
  */
 export async function lookUpE2eState(
   account: AccountWork,
@@ -68,31 +68,33 @@ export async function lookUpE2eState(
     return state;
   } catch (error) {
     if (!(error instanceof ApiError) || error.status !== 404) throw error;
-    // The answer of a server that does not know the path at all.
+    // The response of a server that does not know the path at all.
     if (String(error.body?.message).startsWith('Cannot GET')) serverHasNoKeys = true;
     return null;
   }
 }
 
-/** This device has made the chat's next key, which changes nothing else. */
+/** Updates the cached state after this device has created the chat's next key. Nothing else changes. */
 export function noteNewKey(conversationId: string, keyVersion: number, keyId: string) {
   const cached = cachedStates().get(conversationId);
-  if (!cached || (cached.state.keyVersion ?? 0) >= keyVersion) return; // somebody has made another one since
+  if (!cached || (cached.state.keyVersion ?? 0) >= keyVersion) return; // another device has created a newer one
   cached.state = { ...cached.state, keyVersion, keyId, rotationNeeded: false };
 }
 
-/** The next look-up asks the server. */
+/** Makes the next lookup query the server. */
 export function invalidateE2eState(conversationId: string) {
   cachedStates().delete(conversationId);
 }
 
-/** The chat got another key, or its first one, after the text had been sealed. */
+/** Returns whether the chat got another key, or its first one, after the text was encrypted. */
 export const isKeyOutOfDate = (error: unknown) =>
   error instanceof ApiError &&
   error.status === 409 &&
   ['E2E_REQUIRED', 'E2E_NOT_ACTIVE'].includes(error.body?.message as string);
 
-/** `post` seals a text and sends it: once more when another device has switched the chat's encryption. */
+/**
+ * Calls `post`, which encrypts and sends a text, and repeats it once if the chat's encryption has changed.
+ */
 export async function sealAndPost<Answer>(
   conversationId: string,
   post: () => Promise<Answer>,
@@ -106,13 +108,13 @@ export async function sealAndPost<Answer>(
   }
 }
 
-/** From now on nothing goes into this chat unsealed, whatever a server says. */
+/** From now on, nothing is sent to this chat unencrypted, whatever the server says. */
 export function rememberKeyedChat(conversationId: string) {
   const keyed = keyedChats();
   if (keyed.get(conversationId)) return;
   keyed.set(conversationId, true);
   noteChatKey(conversationId).catch((error) => {
-    keyed.set(conversationId, false); // it is tried again with the next answer
+    keyed.set(conversationId, false); // tried again with the next response
     log('a keyed chat was not noted', { conversationId, error: String(error) });
   });
 }

@@ -5,7 +5,7 @@ const sextets = new Uint8Array(256).fill(NOT_BASE64);
 for (let value = 0; value < 64; value++) sextets[ALPHABET.charCodeAt(value)] = value;
 
 const encoder = new TextEncoder();
-// A text may begin with a byte order mark of its own.
+// A text may start with a byte order mark that belongs to it.
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
 export function bytesToBase64(bytes: Uint8Array): string {
@@ -21,7 +21,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
   return text;
 }
 
-/** Padding is optional. Other characters are skipped: what is damaged fails where it is opened. */
+/** Padding is optional. Other characters are skipped: damaged input fails at decryption. */
 export function base64ToBytes(text: string): Uint8Array {
   const bytes = new Uint8Array(Math.floor((text.length * 6) / 8));
   let length = 0;
@@ -39,7 +39,7 @@ export function base64ToBytes(text: string): Uint8Array {
   return bytes.slice(0, length);
 }
 
-/** Two lower-case digits a byte: the form of key ids. */
+/** Returns two lower-case digits per byte, the format of key ids. */
 export function bytesToHex(bytes: Uint8Array): string {
   let text = '';
   for (const byte of bytes) text += byte.toString(16).padStart(2, '0');

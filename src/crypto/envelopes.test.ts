@@ -28,13 +28,13 @@ test.each([
   [[0], 'AA=='],
   [[0, 0xab], 'AKs='],
   [[255, 254, 253], '//79'],
-])('the bytes %j are %s', (bytes, text) => {
+])('bytes %j are encoded as %s', (bytes, text) => {
   expect(bytesToBase64(Uint8Array.from(bytes))).toBe(text);
   expect([...base64ToBytes(text)]).toEqual(bytes);
   expect([...base64ToBytes(text.replace(/=+$/, ''))]).toEqual(bytes);
 });
 
-test('hex keeps leading zeros and a text its byte order mark', () => {
+test('hex keeps leading zeros, and text keeps its byte order mark', () => {
   expect(bytesToHex(Uint8Array.of(0, 0xab))).toBe('00ab');
   expect(bytesToText(textToBytes('\uFEFFда'))).toBe('\uFEFFда');
 });
@@ -65,7 +65,7 @@ function noLabel([key, nonce, text]: Parameters<NativeSodium['aeadEncrypt']>) {
   return [key, nonce, text, new Uint8Array()] as const;
 }
 
-test('a key envelope opens only for its device, chat, version and key, and unaltered', async () => {
+test('a key envelope opens only for its own device, chat, version and key, and only if unaltered', async () => {
   const device = pairOf(x25519);
   const sender = pairOf(ed25519);
   const chatKey = randomBytes(32);
@@ -107,7 +107,7 @@ function sealMessage(plaintext: string, slot?: string) {
   return { ctx, chatKey, messageKey, ...message };
 }
 
-test('a message opens with its chat key, also after an edit, and not in another chat', () => {
+test('a message is decrypted with its chat key, even after an edit, but not under another sender', () => {
   const { ctx, chatKey, messageKey, ciphertext, header } = sealMessage('Привет 👋');
   expect(decryptMessage(chatKey, header, ctx, ciphertext)).toBe('Привет 👋');
   expect(() => decryptMessage(chatKey, header, { ...ctx, senderId: 'u8' }, ciphertext)).toThrow();
@@ -117,7 +117,7 @@ test('a message opens with its chat key, also after an edit, and not in another 
   expect(decryptPreview(chatKey, { ...header, pv: edited.slice(4) }, ctx)).toBeNull();
 });
 
-test('an empty message has 56 characters, and the slot is bound to the message key', () => {
+test('an empty message takes 56 characters, and the slot is bound to the message key', () => {
   const { ctx, chatKey, ciphertext, header } = sealMessage('', 'bot:b9');
   expect(ciphertext).toHaveLength(56);
   expect(header.k).toHaveLength(96);
@@ -125,7 +125,7 @@ test('an empty message has 56 characters, and the slot is bound to the message k
   expect(() => decryptMessage(chatKey, { ...header, s: undefined }, ctx, ciphertext)).toThrow();
 });
 
-test('a bot opens the key of the one message that was sealed to it', () => {
+test('a bot can decrypt the key of the one message that was encrypted for it', () => {
   const bot = pairOf(x25519);
   const { ctx, messageKey } = sealMessage('/start');
   const wrap = sealMessageKeyToBot({
@@ -150,7 +150,7 @@ test.each([
   ['{"f":"m2","v":"1","kid":"k","n":"n","c":"c"}', null],
   ['{"f":"m2","v":1,"kid":"k","n":"","c":"c"}', null],
   ['{"f":"a2","v":1,"kid":"k","n":"n","c":"c"}', 'a2'],
-])('%s as a sealed text', (text, format) => {
+])('parseSealedText accepts only texts in a known format: %s', (text, format) => {
   expect(parseSealedText(text)?.f ?? null).toBe(format);
 });
 

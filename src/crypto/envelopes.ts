@@ -6,25 +6,25 @@ import { sign, verify } from './curves';
 import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } from './encoding';
 
 /**
- * The forms in which keys and texts travel and are stored. Everything here is pure: callers bring the keys,
- * the randomness and the context to which a text is bound. Labels and the order of members are part of the
- * formats: what is changed here can no longer be read by other devices.
+ * The formats in which keys and texts are sent and stored. All functions are pure: callers provide the keys,
+ * the randomness and the context that a text is bound to. Labels and the order of properties are part of the
+ * formats: other devices cannot read data written after a change here.
  */
 
 const KEY_BYTES = 32;
 const NONCE_BYTES = 24;
 const TAG_BYTES = 16;
 
-/** What a sealed key is bound to. */
+/** The context that an encrypted key is bound to. */
 export interface KeyEnvelopeContext {
-  /** For the account key "account:" and the user's id. */
+  /** "account:" and the user's id for the account key. */
   conversationId: string;
   keyVersion: number;
   keyId: string;
   recipientDeviceId: string;
 }
 
-/** One key, sealed to one device and signed by the device that sends it. Travels as JSON text. */
+/** A key encrypted for one device and signed by the device that sends it. Sent as JSON text. */
 export interface SealedKeyEnvelope {
   f: 'seal1';
   kid: string;
@@ -36,15 +36,15 @@ export interface SealedKeyEnvelope {
   sig: string;
 }
 
-/** What a message is bound to. */
+/** The context that a message is bound to. */
 export interface MessageCryptoContext {
   conversationId: string;
-  /** The author; for a message under a bot's key the bot. */
+  /** The author, or the bot for a message under a bot's key. */
   senderId: string;
   keyVersion: number;
 }
 
-/** A message's own key, sealed to one device of a bot. */
+/** A message key encrypted for one device of a bot. */
 export interface BotKeyWrap {
   to: string;
   d: string;
@@ -58,16 +58,16 @@ export interface KeyV2Header {
   /** Version and id of the chat key. */
   kv: number;
   kid: string;
-  /** The message's own key, sealed under the chat key. */
+  /** The message key, encrypted with the chat key. */
   k: string;
-  /** The line of keys it belongs to, when that is not the chat's main one. */
+  /** The slot of the chat key, if it is not the main one. */
   s?: string;
   w?: BotKeyWrap[];
-  /** The sealed line for lists and notifications. */
+  /** The encrypted preview text for lists and notifications. */
   pv?: string;
 }
 
-/** A short text under a group's metadata key ("m2") or under the account key ("a2"). */
+/** A short text encrypted with a group's metadata key ("m2") or with the account key ("a2"). */
 export interface SealedText {
   f: 'm2' | 'a2';
   v: number;
@@ -125,13 +125,13 @@ function requireLength(bytes: Uint8Array, length: number, name: string) {
   if (bytes.length !== length) throw new Error(`${name} must be ${length} bytes`);
 }
 
-/** The key that both sides of one sealing compute. */
+/** Derives the key that sender and recipient share. */
 function sealingKey(shared: Uint8Array, ephemeralPublic: Uint8Array, recipientPublic: Uint8Array) {
   const salt = joinBytes(ephemeralPublic, recipientPublic);
   return hkdf(sha256, shared, salt, textToBytes('kp-seal-v1'), KEY_BYTES);
 }
 
-/** Seals a key to a public key; what opens it is the private one and the same label. */
+/** Encrypts a key with a public key. Decrypting it requires the private key and the same label. */
 function sealToDevice(
   key: Uint8Array,
   recipientPublicKey: string,
@@ -192,7 +192,7 @@ export async function sealChatKey(input: {
   };
 }
 
-/** `senderSigningPublicKey`: of the device that the envelope names, as the caller knows it. */
+/** `senderSigningPublicKey` is the key that the caller knows for the device named in the envelope. */
 export async function openChatKey(input: {
   sealed: SealedKeyEnvelope;
   ctx: KeyEnvelopeContext;
@@ -216,11 +216,11 @@ async function isSignedBy(signingPublicKey: string, sealed: SealedKeyEnvelope, c
   try {
     return await verify(base64ToBytes(sealed.sig), signed, base64ToBytes(signingPublicKey));
   } catch {
-    return false; // a key or signature of another length
+    return false; // a key or signature of the wrong length
   }
 }
 
-/** Every message has a key of its own, so that one message can be opened to a bot without the chat. */
+/** Every message has its own key, so that a bot can read a single message without access to the chat. */
 export function encryptMessage(input: {
   chatKey: Uint8Array;
   keyId: string;
@@ -246,7 +246,7 @@ export function encryptMessage(input: {
   return { ciphertext: encryptWithMessageKey(messageKey, ctx, input.plaintext, input.nonce), header };
 }
 
-/** The form of a body, of a preview and of an edited body. */
+/** Encrypts a body, a preview or an edited body; all have the same format. */
 export function encryptWithMessageKey(
   messageKey: Uint8Array,
   ctx: MessageCryptoContext,
@@ -258,7 +258,7 @@ export function encryptWithMessageKey(
   return bytesToBase64(joinBytes(nonce, aeadSeal(messageKey, nonce, textToBytes(plaintext), bodyLabel(ctx))));
 }
 
-/** Opens a nonce followed by what was sealed with it. */
+/** Decrypts a nonce followed by its ciphertext. */
 function openJoined(key: Uint8Array, text: string, associated: string, name: string): Uint8Array {
   const bytes = base64ToBytes(text);
   if (bytes.length < NONCE_BYTES + TAG_BYTES) throw new Error(`malformed ${name}`);
@@ -301,7 +301,7 @@ export function decryptPreview(
   try {
     return decryptMessage(chatKey, header, ctx, header.pv);
   } catch {
-    return null; // the message itself may still open
+    return null; // the message itself may still be readable
   }
 }
 
@@ -338,7 +338,7 @@ export function sealMessageKeyToBot(input: {
   return { to: input.botUserId, d: botDeviceId, ...sealed };
 }
 
-/** The bot's side of it. */
+/** Decrypts a message key on the bot's side. */
 export function openMessageKeyAsBot(input: {
   wrap: BotKeyWrap;
   ctx: MessageCryptoContext;
@@ -376,7 +376,7 @@ export function openText(key: Uint8Array, sealed: SealedText, label: string): st
   return bytesToText(aeadOpen(key, base64ToBytes(sealed.n), base64ToBytes(sealed.c), label));
 }
 
-/** Null for every text that is not one of ours, the legacy form included. */
+/** Returns null for any text in another format, including the legacy one. */
 export function parseSealedText(text: string | null | undefined): SealedText | null {
   if (!text?.startsWith('{')) return null;
   try {
@@ -391,7 +391,7 @@ export function parseSealedText(text: string | null | undefined): SealedText | n
 
 const isText = (value: unknown) => typeof value === 'string' && value !== '';
 
-/** "missing_session": the key has not come yet; decode again when `onChatKeysChanged` tells. */
+/** "missing_session": the key has not arrived yet; decode again when `onChatKeysChanged` fires. */
 export type EnvelopeDecodeResult =
   | { status: 'decoded'; text: string; reason?: undefined }
   | { status: 'failed' | 'missing_session'; reason: string; text?: undefined };

@@ -14,7 +14,7 @@ const chatKey = { slot: '', keyVersion: 1, kid: 'k1', key: randomBytes(32) };
 let stored: Item[];
 let uploads: string[][];
 let listings: number;
-/** The statuses of the next answers to uploads; then they are taken. */
+/** Error statuses for the next uploads. Later uploads succeed. */
 let refusals: number[];
 let whileUploading = () => {};
 
@@ -63,7 +63,7 @@ async function startApp() {
 
 const passSeconds = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
-test('a key is uploaded once, and never in the place of another one', async () => {
+test('a key is uploaded once, and never replaces another one', async () => {
   const { queueChatKeyBackup } = await startApp();
   stored = [{ conversationId: 'taken', slot: '', keyVersion: 1, keyId: 'another' }];
   for (const conversationId of ['c1', 'taken', 'c1']) queueChatKeyBackup({ ...chatKey, conversationId });
@@ -73,7 +73,7 @@ test('a key is uploaded once, and never in the place of another one', async () =
   expect(uploads).toEqual([['c1']]);
 });
 
-test('a new key goes up at once, also when others are on their way', async () => {
+test('a new key is uploaded immediately, even while others are being uploaded', async () => {
   const { queueChatKeyBackup } = await startApp();
   const queueNew = (conversationId: string) =>
     queueChatKeyBackup({ ...chatKey, conversationId }, { atOnce: true });
@@ -99,7 +99,7 @@ test.each([
   expect(stored).toHaveLength(1);
 });
 
-test('a copy that another device has made meanwhile is found after a minute', async () => {
+test('a copy that another device has made in the meantime is found after a minute', async () => {
   const laptop = await startApp();
   expect(await laptop.restoreChatKeyFromBackup('c1', 1)).toBeNull();
   const phone = await startApp();
@@ -113,7 +113,7 @@ test('a copy that another device has made meanwhile is found after a minute', as
   expect(await laptop.restoreChatKeyFromBackup('c1', 1, 'meta')).toBeNull();
 });
 
-test('a server without backups is asked once', async () => {
+test('a server without backups is queried only once', async () => {
   const { queueChatKeyBackup, restoreChatKeyFromBackup } = await startApp();
   refusals = [404];
   queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
@@ -124,7 +124,7 @@ test('a server without backups is asked once', async () => {
   expect([uploads.length, listings]).toEqual([1, 1]);
 });
 
-test('what no page could upload is left to the next one, until it is offered again', async () => {
+test('keys that a page could not upload are left to the next one until they are offered again', async () => {
   const left: string[][] = [];
   for (const isKeyUsed of [true, false, true]) {
     const page = await startApp();
@@ -137,7 +137,7 @@ test('what no page could upload is left to the next one, until it is offered aga
   expect(left).toEqual([[], ['c1'], ['c1'], []]);
 });
 
-test('nothing is left for a server without backups', async () => {
+test('no keys are left over for a server without backups', async () => {
   const page = await startApp();
   vi.spyOn(page.apiClient, 'get').mockRejectedValue(new page.ApiError(404));
   page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });

@@ -12,11 +12,11 @@ import { aeadOpen, aeadSeal } from './aead';
 import { base64ToBytes, bytesToBase64 } from './encoding';
 
 /**
- * A copy of every chat key, sealed under the account key, so that a new device opens old chats while nobody
- * else is there to hand their keys over.
+ * Keeps a copy of every chat key on the server, encrypted with the account key, so that a new device can read
+ * old chats while no other device is online to share its keys.
  */
 
-/** Which key of which chat. */
+/** Identifies a key of a chat. */
 export type KeyPlace = Pick<ChatKeyToBackUp, 'conversationId' | 'slot' | 'keyVersion'>;
 
 export interface ChatKeyToBackUp {
@@ -44,16 +44,16 @@ const MAX_QUEUE = 2000;
 const ITEMS_PER_UPLOAD = 200;
 const MAX_INDEX_PAGES = 200;
 const INDEX_LIFETIME_MS = 300_000;
-/** A restore that finds nothing in an older index reads it again. */
+/** A restore that finds nothing in an index older than this loads the index again. */
 const INDEX_FRESH_MS = 60_000;
 
 let serverKeepsNoBackups = false;
 
 interface Backup {
   queue: Map<string, ChatKeyToBackUp>;
-  /** Those of the last page that it had not uploaded: whoever has the keys offers them again. */
+  /** Keys that the previous page did not upload. They have to be offered again. */
   left: Map<string, KeyPlace>;
-  /** What was offered already; a key is offered each time it opens a message. */
+  /** Keys that were already offered: a key is offered every time it decrypts a message. */
   seen: Set<string>;
   index: { entries: Map<string, BackupItem>; at: number } | null;
   indexLoad: Promise<Map<string, BackupItem> | null> | null;
@@ -61,7 +61,7 @@ interface Backup {
   uploading: boolean;
 }
 
-/** What still runs for a former account keeps to its own. */
+/** Work still running for a previous account keeps using that account's state. */
 const accountBackup: () => Backup = perAccount(
   () => ({
     queue: new Map(),
@@ -100,7 +100,7 @@ const sealLabel = ({
 }: Pick<BackupItem, 'conversationId' | 'slot' | 'keyVersion' | 'keyId'>) =>
   `kp-ckb-v1|${conversationId}|${slot}|${keyVersion}|${keyId}`;
 
-/** `atOnce`: this may be the person's only device with the key, and it may be closed for good in a moment. */
+/** `atOnce`: this may be the user's only device with the key, and it may be closed for good at any moment. */
 export function queueChatKeyBackup(entry: ChatKeyToBackUp, { atOnce = false } = {}) {
   const backup = accountBackup();
   const entryId = entryIdOf(entry);
@@ -129,7 +129,7 @@ async function upload(own: Backup): Promise<void> {
   let nextDelay = RETRY_DELAY_MS;
   try {
     await uploadQueue(own, beginAccountWork());
-    nextDelay = 0; // what came meanwhile has waited long enough
+    nextDelay = 0; // keys queued meanwhile have waited long enough
   } catch (error) {
     if (isNotFound(error)) serverKeepsNoBackups = true;
     log('chat keys were not backed up', { error: String(error) });
@@ -151,7 +151,7 @@ async function uploadQueue(own: Backup, account: AccountWork): Promise<void> {
   for (const [entryId, entry] of own.queue) {
     const { conversationId, slot, keyVersion, kid, key } = entry;
     const held = index.get(entryId);
-    // Another key of the same version on the server is the one that counts.
+    // If the server has another key of the same version, that one counts.
     if (held && (held.keyId !== kid || held.accountKeyId === accountKey.kid)) {
       own.queue.delete(entryId);
       continue;
@@ -173,7 +173,7 @@ async function uploadQueue(own: Backup, account: AccountWork): Promise<void> {
       await account.post('/account-keys/chat-keys', { items: batch.map(({ item }) => item) });
     } catch (error) {
       if (isRetriableRequestFailure(error)) throw error;
-      refusal = error; // the same items would be refused again: they come back when they are next used
+      refusal = error; // the same items would be rejected again; they return to the queue when they are next used
     }
     for (const { entry, item } of batch) {
       const entryId = entryIdOf(entry);
@@ -184,7 +184,7 @@ async function uploadQueue(own: Backup, account: AccountWork): Promise<void> {
   }
 }
 
-/** What the server holds, by entry; null when it keeps no backups. Rejects when it could not be read. */
+/** Returns the server's backups by entry, or null if it keeps none. Rejects if the request fails. */
 async function readIndex(
   own: Backup,
   account: AccountWork,
@@ -220,18 +220,18 @@ async function loadIndex(account: AccountWork): Promise<Map<string, BackupItem>>
   return entries;
 }
 
-/** What is sealed under another account key than this. */
+/** Returns the backups that are encrypted with another account key. */
 export async function listOtherBackups(accountKeyId: string) {
   const own = accountBackup();
-  own.seen.clear(); // they were offered under that one
+  own.seen.clear(); // offered under the previous account key
   const index = await readIndex(own, beginAccountWork(), 0);
   return [...(index?.values() ?? [])].filter((item) => item.accountKeyId !== accountKeyId);
 }
 
-/** Without the usual delay. Never rejects. */
+/** Uploads without the usual delay. Never rejects. */
 export const uploadBackups = () => upload(accountBackup());
 
-/** Null when there is no copy that opens. Rejects when the list of copies or their key cannot be had for now. */
+/** Returns null if no copy can be decrypted. Rejects while the backups or their key are unavailable. */
 export async function restoreChatKeyFromBackup(
   conversationId: string,
   keyVersion: number,

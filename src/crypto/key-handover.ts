@@ -25,7 +25,7 @@ export function newVersionedKey(keyVersion: number): VersionedKey {
   return { keyVersion, kid: bytesToHex(randomBytes(16)), key: randomBytes(32) };
 }
 
-/** One envelope for each device. `conversationId` is what the key is for, see `KeyEnvelopeContext`. */
+/** Creates one envelope per device. `conversationId` is what the key is for, see `KeyEnvelopeContext`. */
 export async function sealKeyToDevices(
   conversationId: string,
   { keyVersion, kid, key }: VersionedKey,
@@ -48,7 +48,7 @@ export async function sealKeyToDevices(
       });
       envelopes.push({ deviceId, encryptedKey: JSON.stringify(sealed) });
     } catch (error) {
-      // One member's device with a broken key must not keep all others from writing.
+      // A single device with a broken key must not keep everyone else from writing.
       log('device left out', { deviceId, error: String(error) });
     }
     await pause();
@@ -56,7 +56,7 @@ export async function sealKeyToDevices(
   return envelopes;
 }
 
-/** Throws unless a known device has sealed exactly this key to this device. */
+/** Throws unless a known device has encrypted exactly this key for this device. */
 export async function openKeyEnvelope(
   encryptedKey: string,
   ctx: KeyEnvelopeContext,

@@ -13,7 +13,7 @@ import {
 
 afterEach(() => setActiveAccountScope(null));
 
-test('each account has its own identity, made once', async () => {
+test('each account has its own identity, created once', async () => {
   const [one, same] = await Promise.all([getOrCreateDeviceIdentity(), getOrCreateDeviceIdentity()]);
   expect(same).toEqual(one);
   expect(JSON.parse((await getItem('anonymous__device_identity_v1')) ?? '')).toEqual(one);
@@ -24,7 +24,7 @@ test('each account has its own identity, made once', async () => {
 });
 
 test.each(['{"publicKey":1,"privateKey":"a"}', 'кое-что', 'null'])(
-  'a stored identity that reads %s is replaced',
+  'the invalid stored identity %s is replaced',
   async (text) => {
     await setItem('anonymous__device_identity_v1', text);
     const made = await getOrCreateDeviceIdentity();
@@ -33,7 +33,7 @@ test.each(['{"publicKey":1,"privateKey":"a"}', 'кое-что', 'null'])(
   },
 );
 
-test('with its signing key lost the device becomes a new one', async () => {
+test('a device that has lost its signing key becomes a new one', async () => {
   const before = await getOrCreateDeviceKeys();
   expect(await getOrCreateDeviceKeys()).toEqual(before);
   await setItem('anonymous__signing_identity_v1', '');
@@ -42,7 +42,7 @@ test('with its signing key lost the device becomes a new one', async () => {
   expect(after.signedPrekey).toEqual(before.signedPrekey);
 });
 
-test('a prekey serves until it was used', async () => {
+test('a prekey is available until it is used', async () => {
   const added = await Promise.all([getOrCreateOneTimePrekeys(2), getOrCreateOneTimePrekeys(1)]);
   const [first, second, third] = added.flat().map(({ publicKey }) => publicKey);
   await markOneTimePrekeyConsumedLocally(first!);
@@ -52,7 +52,7 @@ test('a prekey serves until it was used', async () => {
   expect(JSON.parse((await getItem('anonymous__one_time_prekeys_v1')) ?? '')).toHaveLength(3);
 });
 
-test('a task that fails lets the next one run, in order', async () => {
+test('tasks run in order, and a failing one does not block the next', async () => {
   const order: number[] = [];
   const failing = withKeyLock('a', async () => {
     await new Promise((resolve) => setTimeout(resolve, 5));
@@ -71,6 +71,6 @@ test.each([
   ['Samsung', ' samsung SM-G991B', 'samsung SM-G991B'],
   ['Samsung', null, 'Samsung'],
   ['', '', undefined],
-])('%s and %s name the model %s', (manufacturer, model, label) => {
+])('manufacturer %s and model %s are displayed as %s', (manufacturer, model, label) => {
   expect(joinModelLabel(manufacturer, model)).toBe(label);
 });

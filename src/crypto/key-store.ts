@@ -7,11 +7,11 @@ import { type Curve, newKeyPair } from './curves';
 import { bytesToBase64 } from './encoding';
 
 /**
- * Every private key of this device, in the system's secure store. The names carry the account, so that
- * people who sign in one after the other never meet each other's keys; nothing is deleted at sign-out.
+ * Keeps every private key of this device in the system's secure store. Item names contain the account, so
+ * that accounts used one after another never share keys. Nothing is deleted at sign-out.
  */
 
-/** Both halves as base64 of 32 bytes. */
+/** Each half is 32 bytes in base64. */
 export interface DeviceKeyPair {
   publicKey: string;
   privateKey: string;
@@ -26,7 +26,7 @@ const SIGNING_IDENTITY = 'signing_identity_v1';
 const SIGNED_PREKEY = 'signed_prekey_v1';
 const ONE_TIME_PREKEYS = 'one_time_prekeys_v1';
 
-/** Take the name once, before the first wait: it must stay that of the account that asked. */
+/** Call it once, before the first `await`: the name contains the account, which may change. */
 export function itemName(name: string): string {
   return `${accountPart()}__${name.replace(/[^A-Za-z0-9_-]/g, '_')}`;
 }
@@ -39,12 +39,12 @@ function accountPart(): string {
 const inNameOrder = createKeyedQueue();
 
 /**
- * Tasks of one name run one after the other, also after one that failed. A task must not ask for the lock it
- * runs under. Taken inside each other only in the order in which their modules import each other: "e2e_send_" or
+ * Runs tasks with the same name one after another, even after a failure. A task must not request the lock it
+ * runs under. Locks may be nested only in the order in which their modules import each other: "e2e_send_" or
  * "e2e_meta_" (writing-keys), then "e2e_pull_" (chat-keys), then "e2e_account", then those of single items.
  */
 export function withKeyLock<T>(name: string, task: () => Promise<T>): Promise<T> {
-  // Nobody waits for the requests of somebody who has signed out.
+  // One queue per account: nothing waits for the requests of a user who has signed out.
   return inNameOrder(`${accountPart()}__${name}`, task);
 }
 
@@ -68,7 +68,7 @@ function getOrCreatePair(name: string, curve: Curve): Promise<DeviceKeyPair> {
   return withKeyLock(name, async () => {
     const stored = await readPair(item);
     if (stored) return stored;
-    // Two tabs that start together must not make two pairs.
+    // Two tabs that start at the same time must not create two pairs.
     return withCrossTabLock(item, async () => {
       const made = await readPair(item);
       if (made) return made;
@@ -79,21 +79,21 @@ function getOrCreatePair(name: string, curve: Curve): Promise<DeviceKeyPair> {
   });
 }
 
-/** Keys are sealed to it. */
+/** Other devices encrypt keys for this identity. */
 export const getOrCreateDeviceIdentity = () => getOrCreatePair(IDENTITY, 'X25519');
-/** Signs the keys that this device hands out; the private half is the seed. */
+/** Signs the keys that this device shares. The private half is the seed. */
 export const getOrCreateSigningIdentity = () => getOrCreatePair(SIGNING_IDENTITY, 'Ed25519');
 export const getOrCreateSignedPrekey = () => getOrCreatePair(SIGNED_PREKEY, 'X25519');
 
-/** Whether everything is still there that the server knows this device by. */
+/** Returns whether all the keys that the server knows this device by still exist. */
 export async function hasDeviceKeys(): Promise<boolean> {
   const pairs = [IDENTITY, SIGNING_IDENTITY, SIGNED_PREKEY].map(itemName).map(readPair);
   return (await Promise.all(pairs)).every((pair) => pair !== null);
 }
 
 /**
- * The keys for a registration. The server never replaces those of a device it knows, so with one of them lost
- * this becomes a new device.
+ * Returns the keys for a registration. The server never replaces the keys of a known device, so if one is
+ * lost, this becomes a new device.
  */
 export async function getOrCreateDeviceKeys() {
   const identityItem = itemName(IDENTITY);
@@ -122,7 +122,7 @@ function changePrekeys(change: (pool: OneTimePrekey[]) => OneTimePrekey[]): Prom
   );
 }
 
-/** Adds that many to the pool; resolves with the public halves of the new ones. */
+/** Adds `count` prekeys to the pool and returns their public halves. */
 export async function getOrCreateOneTimePrekeys(count: number): Promise<{ publicKey: string }[]> {
   if (count <= 0) return [];
   const pairs = await Promise.all(Array.from({ length: count }, () => newPair('X25519')));
@@ -131,7 +131,7 @@ export async function getOrCreateOneTimePrekeys(count: number): Promise<{ public
   return added.map(({ publicKey }) => ({ publicKey }));
 }
 
-/** Null for a prekey that was used or never was ours. */
+/** Returns null for a prekey that was used or never belonged to this device. */
 export async function getOneTimePrekeyPrivateKey(publicKey: string): Promise<string | null> {
   const pool = await readPrekeys(itemName(ONE_TIME_PREKEYS));
   return pool.find((prekey) => prekey.publicKey === publicKey && !prekey.consumedLocally)?.privateKey ?? null;
@@ -143,7 +143,7 @@ export function markOneTimePrekeyConsumedLocally(publicKey: string): Promise<voi
   );
 }
 
-/** One for each chat; keys as base64. */
+/** One per chat; keys are in base64. */
 export interface DirectSessionState {
   conversationId: string;
   peerUserId: string;
@@ -151,14 +151,14 @@ export interface DirectSessionState {
   rootKey: string;
   sendChainKey: string;
   sendChainIndex: number;
-  /** Gives the key of the message `receiveChainIndex`, the next one expected. */
+  /** Produces the key of message `receiveChainIndex`, the next one expected. */
   receiveChainKey: string;
   receiveChainIndex: number;
   /** ISO-8601 */
   createdAt: string;
-  /** Tells one session from the next. */
+  /** Identifies the session. */
   originEphemeralPublicKey: string;
-  /** By origin: how far the last sessions before this one had come. What they have read never opens again. */
+  /** How far previous sessions had advanced, by origin. What they have read can never be decrypted again. */
   earlierSessions?: Record<string, number>;
   pendingInitHeader: {
     senderIdentityPublicKey?: string;
@@ -175,7 +175,7 @@ export async function loadSessionState(conversationId: string): Promise<DirectSe
   return parseJson(await getItem(itemName(`session_${conversationId}`))) as DirectSessionState | null;
 }
 
-/** Texts that their owners read and write as they are, one for each id and version. */
+/** Creates accessors for texts that are stored as they are, one for each id and version. */
 function versionedItem(prefix: string) {
   const nameOf = (id: string, version: number) => itemName(`${prefix}_${id}_v${version}`);
   return {
@@ -196,7 +196,7 @@ export const { get: getContactPhotoKeyMaterial, set: setContactPhotoKeyMaterial 
   versionedItem('contactphotokey');
 export const { get: getE2eChatKey, set: setE2eChatKey } = versionedItem('e2eck');
 
-/** Once a chat has had a key, nothing may go into it unsealed any more. */
+/** Returns whether the chat has ever had a key. If so, nothing may be sent to it unencrypted. */
 export async function hasHadChatKey(conversationId: string): Promise<boolean> {
   return (await getItem(itemName(`e2ehad_${conversationId}`))) !== null;
 }

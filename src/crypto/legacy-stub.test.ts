@@ -7,7 +7,7 @@ import { base64ToBytes, bytesToBase64, bytesToText } from './encoding';
 import { getConversationKeyMaterial, setConversationKeyMaterial } from './key-store';
 import { decodeStubEnvelope, prepareStubEnvelope, scramble, stubGenerateKeystream } from './legacy-stub';
 
-test.each(['', 'Привет', 'x'.repeat(33), '👋'.repeat(2000)])('a scrambled text reads back', async (text) => {
+test.each(['', 'Привет', 'x'.repeat(33), '👋'.repeat(2000)])('scrambled texts can be read', async (text) => {
   const one = await prepareStubEnvelope('c1', 0, text);
   const other = await prepareStubEnvelope('c1', 0, text);
   expect(one.ciphertext).not.toBe(other.ciphertext);
@@ -22,7 +22,7 @@ test('the keystream is a hash of material, nonce and block number', async () => 
   expect([...stubGenerateKeystream('M', 'n', 37)]).toEqual(expected);
 });
 
-test('what cannot be read says why', async () => {
+test('a text that cannot be read reports why', async () => {
   const { ciphertext } = await prepareStubEnvelope('c1', 1, 'Привет');
   const envelope = JSON.parse(ciphertext);
   const reasonOf = async (changes: object) =>
@@ -36,7 +36,7 @@ test('what cannot be read says why', async () => {
   });
 });
 
-test('nothing is kept for a text that does not open, nor for versions that somebody has made up', async () => {
+test('no key material is stored for unreadable texts and made-up versions', async () => {
   const scrambled = (version: number) => {
     const material = sha256(new TextEncoder().encode(`${settings.stubPepper}:c3:${version}`));
     return scramble(bytesToBase64(material), version, 'Привет');
@@ -51,21 +51,21 @@ test('nothing is kept for a text that does not open, nor for versions that someb
   expect(kept.map(Boolean)).toEqual([true, false, false, false]);
 });
 
-test('a text opens also on a device that is full', async () => {
+test('a text can be read even if the device storage is full', async () => {
   const { ciphertext } = await prepareStubEnvelope('c4', 0, 'Привет');
   setActiveAccountScope('boris');
   vi.spyOn(secureStore, 'setItem').mockRejectedValueOnce(new DOMException('no room', 'QuotaExceededError'));
   expect(await decodeStubEnvelope('c4', ciphertext)).toEqual({ status: 'decoded', text: 'Привет' });
 });
 
-test('kept key material wins over what would be derived', async () => {
+test('stored key material takes precedence over derived material', async () => {
   await setConversationKeyMaterial('c2', 0, 'kept');
   const { n, c } = JSON.parse((await prepareStubEnvelope('c2', 0, 'a')).ciphertext);
   const stream = stubGenerateKeystream('kept', n, 5);
   expect(String.fromCharCode(...base64ToBytes(c).map((byte, index) => byte ^ stream[index]!))).toMatch(/a$/);
 });
 
-test('pepper, marker and labels are those of the deployment', async () => {
+test('pepper, marker and labels come from the deployment’s settings', async () => {
   vi.stubEnv('EXPO_PUBLIC_STUB_PEPPER', 'pepper');
   vi.stubEnv('EXPO_PUBLIC_STUB_MARKER', 'MARK');
   vi.stubEnv('EXPO_PUBLIC_STUB_KIND_LABELS', 'group,topic,space,alias,note,photo');

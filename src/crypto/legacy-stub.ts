@@ -19,18 +19,18 @@ import {
 } from './key-store';
 
 /**
- * The oldest form of texts, from before there were keys. It keeps a text only from those who lack the
- * deployment's settings; chats without a key and names of spaces still use it.
+ * The oldest text format, from before there were keys. It hides a text only from those who lack the
+ * deployment's settings. Chats without a key and space names still use it.
  */
 
 const BLOCK_BYTES = 32;
 const SPACE_VERSION = 1;
 
-/** As JSON, in this order. */
+/** Stored as JSON in this order. */
 export interface StubEnvelope {
   /** The version of the key material. */
   v: number;
-  /** Base64 of 16 random bytes, used as that text. */
+  /** Base64 of 16 random bytes. The nonce is the base64 text itself. */
   n: string;
   c: string;
 }
@@ -41,18 +41,18 @@ function deriveMaterial(...parts: (string | number)[]): string {
   return bytesToBase64(sha256(textToBytes([settings.stubPepper, ...parts].join(':'))));
 }
 
-/** Reading a long history must not ask the key store for the same text again and again. */
+/** Keeps a long history from reading the same material from the key store again and again. */
 const knownMaterials = perAccount(() => new Map<string, string>());
 
 type ReadMaterial = (id: string, version: number) => Promise<string | null>;
 type WriteMaterial = (id: string, version: number, material: string) => Promise<void>;
 
-/** Versions count from 0 and stay low. What belongs to others can be derived each time. */
+/** Real versions start at 0 and stay low. Material for any other version is derived each time. */
 const isUsual = (version: number) => Number.isInteger(version) && version >= 0 && version < 100;
 
 /**
- * What the key store holds wins over what would be derived. For a text that came from somebody it is given, too: nothing
- * is kept for one that does not open, or bears a version that its writer has made up.
+ * Stored material takes precedence over derived material. Pass `received` when reading a text: nothing is
+ * stored if the text cannot be read or if its version is made up.
  */
 function storedMaterial(label: string | null, read: ReadMaterial, write: WriteMaterial) {
   return async (id: string, version: number, received?: StubEnvelope): Promise<string> => {
@@ -62,7 +62,7 @@ function storedMaterial(label: string | null, read: ReadMaterial, write: WriteMa
     if (!material) {
       material = deriveMaterial(...(label ? [label] : []), id, version);
       if (received && !(isUsual(version) && descramble(material, received) !== null)) return material;
-      await write(id, version, material).catch(() => {}); // where it finds no room it is derived each time
+      await write(id, version, material).catch(() => {}); // derived each time if the storage is full
     }
     known.set(name, material);
     return material;
@@ -98,7 +98,7 @@ export const contactPhotoGetOrDeriveKeyMaterial = storedMaterial(
 );
 const spaceMaterial = storedMaterial(labels.spaceText, getSpaceNameKeyMaterial, setSpaceNameKeyMaterial);
 
-/** For a space's name and description alike. */
+/** For both the name and the description of a space. */
 export function spaceNameGetOrDeriveKeyMaterial(spaceId: string): Promise<string> {
   return spaceMaterial(spaceId, SPACE_VERSION);
 }
@@ -127,14 +127,14 @@ function mixWithKeystream(bytes: Uint8Array, keyMaterial: string, nonceText: str
   return bytes.map((byte, index) => byte ^ stream[index]!);
 }
 
-/** The JSON text of a `StubEnvelope`. */
+/** Returns the JSON text of a `StubEnvelope`. */
 export function scramble(keyMaterial: string, version: number, text: string): string {
   const n = bytesToBase64(randomBytes(16));
   const c = bytesToBase64(mixWithKeystream(textToBytes(settings.stubMarker + text), keyMaterial, n));
   return JSON.stringify({ v: version, n, c } satisfies StubEnvelope);
 }
 
-/** Null when the text was made with other key material. */
+/** Returns null if the text was written with other key material. */
 export function descramble(keyMaterial: string, { n, c }: Pick<StubEnvelope, 'n' | 'c'>): string | null {
   const text = bytesToText(mixWithKeystream(base64ToBytes(c), keyMaterial, n));
   return text.startsWith(settings.stubMarker) ? text.slice(settings.stubMarker.length) : null;
@@ -142,7 +142,7 @@ export function descramble(keyMaterial: string, { n, c }: Pick<StubEnvelope, 'n'
 
 const isFilled = (value: unknown) => typeof value === 'string' && value !== '';
 
-/** Throws for a text that is not JSON; null for one of another shape. Topic titles may lack their version. */
+/** Throws if the text is not JSON; null if it has another shape. Topic titles may lack their version. */
 export function parseStubEnvelope(text: string, { versioned = true } = {}): StubEnvelope | null {
   const envelope = JSON.parse(text) as StubEnvelope | null;
   if (!isFilled(envelope?.n) || !isFilled(envelope?.c)) return null;

@@ -33,11 +33,11 @@ export interface OutgoingMessage {
   conversationId: string;
   conversationType: 'direct' | 'group';
   peerUserId?: string | null;
-  /** For the legacy form: 0 in direct chats, else the group's active key version. */
+  /** For the legacy format: 0 in direct chats, otherwise the group's active key version. */
   keyVersion: number;
   plaintext: string;
   senderId?: string | null;
-  /** The author of the message replied to. */
+  /** The author of the message being replied to. */
   replyToSenderId?: string | null;
 }
 
@@ -45,7 +45,7 @@ export interface OutgoingEnvelope {
   ciphertext: string;
   cryptoFormat: 'KEY_V2' | 'STUB_V1';
   messageHeader: KeyV2Header | null;
-  /** Of the chat key; the legacy form carries its version itself. */
+  /** The version of the chat key. The legacy format contains its own version. */
   keyVersion?: number;
 }
 
@@ -55,7 +55,7 @@ export interface EditedMessage {
   peerUserId?: string | null;
   keyVersion: number;
   plaintext: string;
-  /** The message as it was stored before the edit. */
+  /** The stored message before the edit. */
   original: { cryptoFormat: string; messageHeader: unknown; senderId: string | null };
 }
 
@@ -77,7 +77,7 @@ export function parseHeader(header: unknown): KeyV2Header | null {
   return isKeyV2Header(value) ? value : null;
 }
 
-/** Rejects while the chat's key cannot be had; the legacy form is only for chats that never had one. */
+/** Rejects while the chat's key is unavailable. The legacy format is only for chats that never had one. */
 export async function prepareOutgoingEnvelope(message: OutgoingMessage): Promise<OutgoingEnvelope> {
   const { conversationId, senderId, plaintext } = message;
   const chatKey = senderId ? await findSendKey(conversationId) : null;
@@ -114,7 +114,7 @@ async function findSendKey(conversationId: string): Promise<ChatKey | null> {
   }
 }
 
-/** A bot whose key is broken reads nothing; the people of the chat still do. */
+/** A bot with a broken key cannot read the message; the members of the chat still can. */
 function wrapForBots(messageKey: Uint8Array, context: MessageCryptoContext, bots: E2eBot[]): BotKeyWrap[] {
   return bots.flatMap((bot) => {
     try {
@@ -138,14 +138,14 @@ export function wrapForBot(messageKey: Uint8Array, ctx: MessageCryptoContext, bo
   });
 }
 
-/** A notification shows this line; the content of a message with attachments is no text to show. */
+/** Returns the notification text for a message with attachments, whose content is not plain text. */
 function previewOf(plaintext: string): string {
   if (parseAttachmentMessage(plaintext).attachments.length === 0) return '';
   const text = messageInOneLine(plaintext);
   return text.slice(0, letterStart(text, PREVIEW_LENGTH));
 }
 
-/** The header stays as it is: whoever could read the message reads the edit with what he has. */
+/** Keeps the header, so that everyone who could read the message can also read the edit. */
 export async function prepareEditedCiphertext(message: EditedMessage): Promise<string> {
   const { conversationId, plaintext, original } = message;
   if (original.cryptoFormat !== 'KEY_V2') {
@@ -160,7 +160,7 @@ export async function prepareEditedCiphertext(message: EditedMessage): Promise<s
   return encryptWithMessageKey(messageKey, context, plaintext, randomBytes(24));
 }
 
-/** Never rejects: what cannot be read is a result, too. */
+/** Never rejects: an unreadable message is a result, too. */
 export async function decodeIncomingEnvelope(message: IncomingMessage): Promise<EnvelopeDecodeResult> {
   const { conversationId, ciphertext } = message;
   if (ciphertext === null) return failed('tombstoned');
@@ -181,7 +181,7 @@ export async function decodeIncomingEnvelope(message: IncomingMessage): Promise<
   }
 }
 
-/** The key line of a header and the author its labels name: under a bot's key that is the bot. */
+/** Returns the key slot and the author that a header's labels name: for a bot's key, that is the bot. */
 function addressOf({ s }: KeyV2Header, senderId: string) {
   const slot = typeof s === 'string' ? s : '';
   return { slot, author: slot.startsWith('bot:') ? slot.slice(4) : senderId };
@@ -209,7 +209,7 @@ async function decodeKeyV2Envelope(
   }
 }
 
-/** The line that a push brings in a message's header; null without one that opens. */
+/** Decrypts the preview text in a push message's header. Null if there is none that can be decrypted. */
 export async function decodeKeyV2Preview({
   conversationId,
   senderId,

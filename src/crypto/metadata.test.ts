@@ -34,7 +34,7 @@ test.each([
   ['alias', () => encryptContactAlias('x', 2, 'Дача'), 2],
   ['note', () => encryptContactNote('x', 3, 'Дача'), 3],
   ['photo', () => encryptContactPhoto('x', 4, 'Дача'), 4],
-])('without a key the %s is scrambled, and read as nothing else', async (kind, write, version) => {
+])('without a key, the %s is scrambled and bound to its field', async (kind, write, version) => {
   vi.spyOn(apiClient, 'get').mockRejectedValue(new ApiError(404));
   const ciphertext = await write();
   expect(JSON.parse(ciphertext).v).toBe(version);
@@ -45,14 +45,14 @@ test.each([
   }
 });
 
-test('an endless name is cut, and turns no direction', async () => {
+test('a very long name is truncated, and cannot reverse the text direction', async () => {
   vi.spyOn(apiClient, 'get').mockRejectedValue(new ApiError(404));
   const { titleCiphertext } = await encryptGroupTitle('x', 1, `\u202E${'Дача '.repeat(10_000)}`);
   const title = await decryptGroupTitle('x', titleCiphertext);
   expect([title?.length, title?.slice(0, 4)]).toEqual([999, 'Дача']);
 });
 
-test('a name stands on one line, a description on as many as it was written', async () => {
+test('a name is displayed on one line, a description keeps its line breaks', async () => {
   vi.spyOn(apiClient, 'get').mockRejectedValue(new ApiError(404));
   const text = 'Дача\n\nи сад';
   const { titleCiphertext } = await encryptGroupTitle('x', 1, text);

@@ -20,9 +20,9 @@ import type { VersionedKey } from './stored-keys';
 import { ensureMetaKey } from './writing-keys';
 
 /**
- * Short texts that the server keeps without reading them: titles, names of spaces, a person's notes about
- * contacts. They are sealed where there is a key for them and scrambled where there is none. Reading never
- * rejects: a text that cannot be read is null.
+ * Short texts that the server stores without being able to read them: titles, names of spaces, a user's notes
+ * about contacts. They are encrypted if there is a key for them and scrambled otherwise. Reading never
+ * rejects: an unreadable text is null.
  */
 
 export type MetadataCryptoFormat = 'KEY_V2' | 'STUB_V1';
@@ -35,7 +35,7 @@ function sealUnder(key: VersionedKey, format: SealedText['f'], label: string, pl
   return sealText({ key: key.key, kid, version, format, label, plaintext, nonce: randomBytes(24) });
 }
 
-/** A sealed text is never read as scrambled, also when its key is missing. */
+/** An encrypted text is never read as a scrambled one, even if its key is missing. */
 async function openSealed(
   sealed: SealedText,
   findKey: (version: number) => Promise<VersionedKey | null>,
@@ -73,7 +73,7 @@ async function sealGroupText(
   return key && sealUnder(key, 'm2', metaLabel(conversationId, field, key.keyVersion), plaintext);
 }
 
-/** Undefined for a text of another form. */
+/** Returns undefined for a text in another format. */
 function openGroupText(
   conversationId: string,
   field: GroupField,
@@ -85,7 +85,7 @@ function openGroupText(
   return openSealed(sealed, (version) => getMetaKey(conversationId, version), label);
 }
 
-/** What an open group says of itself is for people who are not in it, and have none of its keys. */
+/** Texts of an open group are not encrypted: they are for people outside it, who have none of its keys. */
 async function encryptGroupText(
   conversationId: string,
   field: GroupField,
@@ -99,7 +99,7 @@ async function encryptGroupText(
   return { ciphertext: scramble(material, metadataVersion, text), metadataCryptoFormat: 'STUB_V1' };
 }
 
-/** Whoever leads a group or space may have sealed anything as its name. */
+/** Untrusted input: an admin of a group or space can store any text as its name. */
 const asShownName = async (opened: Promise<string | null>) => asName(await opened) ?? null;
 const asShownText = async (opened: Promise<string | null>) => asLabel(await opened) ?? null;
 
@@ -117,7 +117,7 @@ async function decryptGroupText(
   );
 }
 
-/** `metadataVersion`: 1 for a new group, else the stored one plus one. Rejects while the key is missing. */
+/** `metadataVersion`: 1 for a new group, otherwise the stored one plus one. Rejects without the key. */
 export async function encryptGroupTitle(
   conversationId: string,
   metadataVersion: number,
@@ -170,7 +170,7 @@ export async function decryptTopicTitle(conversationId: string, ciphertext: stri
   );
 }
 
-/** For a space's name and its description. */
+/** For both the name and the description of a space. */
 export async function encryptSpaceName(spaceId: string, text: string) {
   const material = await spaceNameGetOrDeriveKeyMaterial(spaceId);
   return { nameCiphertext: scramble(material, SPACE_VERSION, text), nameCryptoFormat: 'STUB_V1' as const };
@@ -185,7 +185,7 @@ export const decryptSpaceName = (spaceId: string, ciphertext: string): Promise<s
 export const decryptSpaceDescription = (spaceId: string, ciphertext: string): Promise<string | null> =>
   asShownText(readSpaceText(spaceId, ciphertext));
 
-/** What a person keeps about a contact; only his own devices read it. */
+/** What a user stores about a contact. Only their own devices can read it. */
 function contactText(
   field: 'alias' | 'note' | 'photo',
   findMaterial: (contactUserId: string, version: number) => Promise<string>,

@@ -25,7 +25,7 @@ vi.mock('@/platform/argon2', { spy: true });
 
 const quickKdf = { ...newKdf(), memoryKiB: 64, iterations: 1 };
 
-test('however the letters are composed, the password proves itself with the same key', async () => {
+test('composed and decomposed letters in a password give the same keys', async () => {
   const kdf = { ...quickKdf, parallelism: 2 };
   const composed = await derivePasswordKeys('Й é', kdf);
   const decomposed = await derivePasswordKeys('Й é'.normalize('NFD'), kdf);
@@ -34,7 +34,7 @@ test('however the letters are composed, the password proves itself with the same
   const expected = hkdf(sha256, secret, undefined, textToBytes('kp-login-v1'), 32);
   expect(composed.loginKey).toBe(bytesToBase64(expected));
   expect(composed.encKey).not.toEqual(base64ToBytes(composed.loginKey));
-  // The slow implementation serves only where the host's is missing or wrong.
+  // The slow implementation is only used if the platform's own is missing or wrong.
   expect(hostArgon2id).toHaveBeenLastCalledWith(expect.anything(), expect.anything(), {
     memoryKiB: 64,
     passes: 1,
@@ -43,7 +43,7 @@ test('however the letters are composed, the password proves itself with the same
   });
 });
 
-test('another way of derivation is refused by name', async () => {
+test('an unsupported key derivation is rejected and named in the error', async () => {
   await expect(derivePasswordKeys('x', { ...quickKdf, alg: 'scrypt' })).rejects.toThrow(
     'unsupported kdf scrypt',
   );
@@ -54,7 +54,7 @@ test.each([
   [{ kdf: null }, { supported: true, kdf: null }],
   [new ApiError(404), { supported: false }],
   [new ApiError(503), null],
-])('the answer %j before a sign-in', async (answer, result) => {
+])('prelogin handles the response %j', async (answer, result) => {
   const post = vi.spyOn(apiClient, 'post').mockImplementation(async () => {
     if (answer instanceof ApiError) throw answer;
     return answer as never;
@@ -64,7 +64,7 @@ test.each([
   post.mockRestore();
 });
 
-test('an archive opens for its owner with his password only', () => {
+test('only its owner can decrypt an archive, and only with their password', () => {
   const key = randomBytes(32);
   const encKey = randomBytes(32);
   const archive = sealAccountKey(encKey, 'anna', { keyVersion: 2, kid: 'ab', key });
@@ -74,7 +74,7 @@ test('an archive opens for its owner with his password only', () => {
   expect(openAccountKey(encKey, 'anna', { ...archive, keyVersion: 3 })).toBeNull();
 });
 
-test('the password key serves its own salt and is overwritten when it is forgotten', () => {
+test('the password key is available only for its own salt, and is overwritten when it is forgotten', () => {
   const encKey = randomBytes(32);
   rememberPasswordKey(encKey, quickKdf);
   expect(sessionPasswordKey(quickKdf.salt)).toBe(encKey);
@@ -84,12 +84,12 @@ test('the password key serves its own salt and is overwritten when it is forgott
   expect(encKey.every((byte) => byte === 0)).toBe(true);
 });
 
-test('an app that was closed right after a sign-in still has the password key at its next start', async () => {
+test('an app that was closed right after sign-in still has the password key at the next start', async () => {
   const kdf = newKdf();
   rememberPasswordKey(new Uint8Array(32).fill(7), kdf);
   setActiveAccountScope('anna');
   await vi.waitFor(async () => {
-    forgetPasswordKey(); // as the end of the process does
+    forgetPasswordKey(); // simulates the end of the process
     await recallPasswordKey();
     expect(sessionPasswordKey(kdf.salt)).toEqual(new Uint8Array(32).fill(7));
   });

@@ -12,11 +12,11 @@ import { itemName } from './key-store';
 import type { VersionedKey } from './stored-keys';
 
 /**
- * A password gives two keys: one proves it to the server, the other never leaves the device and seals the
- * account key. The server learns neither the password nor the second key.
+ * A password yields two keys. One authenticates the user to the server; the other never leaves the device and
+ * encrypts the account key. The server learns neither the password nor the second key.
  */
 
-/** How an account's password is derived; the server keeps it. */
+/** How keys are derived from an account's password. Stored by the server. */
 export interface PasswordKdf {
   alg: string;
   /** Base64 of 16 bytes. */
@@ -27,12 +27,12 @@ export interface PasswordKdf {
 }
 
 export interface PasswordKeys {
-  /** Base64; sent in place of the password. */
+  /** Base64; sent instead of the password. */
   loginKey: string;
   encKey: Uint8Array;
 }
 
-/** The account key, sealed under the password. */
+/** The account key, encrypted with the password. */
 export interface AccountKeyArchive {
   keyVersion: number;
   keyId: string;
@@ -54,7 +54,7 @@ export function newKdf(): PasswordKdf {
 
 export async function derivePasswordKeys(password: string, kdf: PasswordKdf): Promise<PasswordKeys> {
   if (kdf.alg !== 'argon2id') throw new Error(`unsupported kdf ${kdf.alg}`);
-  // The same password may be typed in composed or decomposed letters.
+  // The same password may be typed with composed or decomposed letters.
   const passwordBytes = textToBytes(password.normalize('NFKC'));
   const key = await hashPassword(passwordBytes, base64ToBytes(kdf.salt), kdf);
   passwordBytes.fill(0);
@@ -69,7 +69,7 @@ async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: Passwor
   hostHashes ??= hostHashesRight();
   if (await hostHashes) {
     try {
-      // The host may take the bytes over to another thread.
+      // The platform may transfer the bytes to another thread.
       return await argon2id(password.slice(), salt, {
         memoryKiB,
         passes: iterations,
@@ -77,7 +77,7 @@ async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: Passwor
         length: 32,
       });
     } catch {
-      // The portable way is slower and always there.
+      // The portable implementation is slower but always available.
     }
   }
   const { argon2idAsync } = await import('@noble/hashes/argon2.js');
@@ -86,10 +86,10 @@ async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: Passwor
 
 let hostHashes: Promise<boolean> | undefined;
 
-/** What the portable implementation makes of the trial below: it would hold the page for 80 ms. */
+/** The portable implementation's result for the test below. Computing it would block the page for 80 ms. */
 const TRIAL_HASH = 'lIWUA6p+46U9fH50XCTytLK3zJOXugVJXkfaAbOXYMc=';
 
-/** The host's implementation serves once it has given what the portable one gives. */
+/** The platform's implementation is used only if it gives the same result as the portable one. */
 async function hostHashesRight(): Promise<boolean> {
   const password = textToBytes('проверка');
   const salt = Uint8Array.from({ length: 16 }, (_, index) => index);
@@ -106,7 +106,7 @@ async function hostHashesRight(): Promise<boolean> {
   }
 }
 
-/** How the account's password is derived; null for an account that has no login key yet. */
+/** Returns how keys are derived from the password. `kdf` is null if the account has no login key yet. */
 export async function prelogin(email: string): Promise<PreloginAnswer> {
   try {
     const { kdf } = await apiClient.post<{ kdf: PasswordKdf | null }>(
@@ -122,8 +122,8 @@ export async function prelogin(email: string): Promise<PreloginAnswer> {
 }
 
 /**
- * Known from the moment a password was typed until the session ends. The key store keeps it, too, until the account
- * key is safe: an app that is closed right after a sign-in could not open the archive otherwise.
+ * Known from the moment a password was entered until the session ends. The key store keeps a copy until the
+ * account key is archived: otherwise an app that is closed right after sign-in could not decrypt the archive.
  */
 let sessionKey: { encKey: Uint8Array; salt: string } | null = null;
 
@@ -140,11 +140,11 @@ export function rememberPasswordKey(encKey: Uint8Array, kdf: PasswordKdf) {
 async function keepPasswordKey() {
   if (!sessionKey) return;
   const { encKey, salt } = sessionKey;
-  // Without it only a closed app is worse off.
+  // Without this copy, the key is lost only if the app is closed now.
   await setItem(itemName(STORED), JSON.stringify({ key: bytesToBase64(encKey), salt })).catch(() => {});
 }
 
-/** Takes up a sign-in that was cut short. */
+/** Restores the password key of an interrupted sign-in. */
 export async function recallPasswordKey(): Promise<void> {
   if (sessionKey) return;
   const isSameSignIn = signInWatch();
@@ -156,14 +156,14 @@ export async function recallPasswordKey(): Promise<void> {
   sessionKey = { encKey: base64ToBytes(stored.key), salt: stored.salt };
 }
 
-/** The account key is here and in the archive. */
+/** Deletes the stored copy of the password key once it is no longer needed. */
 export async function finishSignIn(): Promise<void> {
-  await deleteItem(itemName(STORED)).catch(() => {}); // the next start finishes it again
+  await deleteItem(itemName(STORED)).catch(() => {}); // the next start tries again
 }
 
 /**
- * Null also when the password was changed elsewhere since. Use it before the next wait: the bytes are
- * overwritten when the session ends.
+ * Returns null also if the password has since been changed on another device. Use the key before the next
+ * `await`: its bytes are overwritten when the session ends.
  */
 export function sessionPasswordKey(salt: string): Uint8Array | null {
   return sessionKey?.salt === salt ? sessionKey.encKey : null;
@@ -191,7 +191,7 @@ export function sealAccountKey(
   return { keyVersion, keyId: kid, n: bytesToBase64(nonce), c: bytesToBase64(sealed) };
 }
 
-/** Null when another password, another person or damage is in the way. */
+/** Returns null if the password or the user is wrong, or if the archive is damaged. */
 export function openAccountKey(
   encKey: Uint8Array,
   userId: string,

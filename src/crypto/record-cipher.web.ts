@@ -1,7 +1,7 @@
 import { createWorkerCalls, ownBytes, type WorkerAnswer } from '@/platform/worker-calls';
 import type { RecordTask } from './record-worker';
 
-/** A record keeps a page from drawing for 10 ms and more: a worker seals and opens them. */
+/** Encrypting or decrypting a record would block the page for 10 ms or more, so a worker does it. */
 const ask = createWorkerCalls<WorkerAnswer & { bytes: Uint8Array }>(
   () => new Worker(new URL('./record-worker', window.location.href)),
 );

@@ -6,7 +6,9 @@ import { type E2eBot, lookUpE2eState } from './e2e-state';
 
 const log = createDevLogger('sealed-bots');
 
-/** The bots that must be able to read a message: those it speaks to and those that read everything. */
+/**
+ * Returns the bots that must be able to read a message: those it addresses and those that read everything.
+ */
 export async function botsToSealTo(
   conversationId: string,
   text: string,
@@ -34,7 +36,7 @@ export async function botsToSealTo(
   }
 }
 
-/** Asked of the server afresh; null when the chat has no key or the bot is not in it. */
+/** Always queries the server. Returns null if the chat has no key or the bot is not in it. */
 export async function encryptedChatBot(conversationId: string, botUserId: string): Promise<E2eBot | null> {
   const state = await lookUpE2eState(beginAccountWork(), conversationId, { force: true });
   if (typeof state?.keyVersion !== 'number') return null;

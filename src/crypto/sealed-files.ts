@@ -3,7 +3,7 @@ import { MEDIA_RECORD_PLAIN_BYTES, recordPlace } from './attachment-records';
 import { base64ToBytes } from './encoding';
 import { openRecord, sealRecord } from './record-cipher';
 
-/** The records of a file, one after the other: never more than one of them is in memory. */
+/** Encrypts a file record by record. At most one record is in memory at a time. */
 export async function* sealRecords(source: SourceFile, keyB64: string) {
   const key = base64ToBytes(keyB64);
   for (let index = 0; index * MEDIA_RECORD_PLAIN_BYTES < source.size(); index++) {
@@ -12,7 +12,7 @@ export async function* sealRecords(source: SourceFile, keyB64: string) {
   }
 }
 
-/** The other way. The records' lengths are known before they are read. */
+/** Decrypts a file record by record. The record lengths are known before they are read. */
 export async function* openRecords(sealed: SourceFile, keyB64: string, plainSize: number) {
   const key = base64ToBytes(keyB64);
   for (let index = 0; index * MEDIA_RECORD_PLAIN_BYTES < plainSize; index++) {

@@ -4,17 +4,17 @@ import type { AccountWork } from './account-work';
 import { base64ToBytes, bytesToBase64 } from './encoding';
 import { getE2eChatKey, setE2eChatKey } from './key-store';
 
-/** A key that travels between devices, in numbered versions. */
+/** A key that devices share with each other, in numbered versions. */
 export interface VersionedKey {
-  /** From 1. */
+  /** Starts at 1. */
   keyVersion: number;
-  /** 16 random bytes as hex digits. */
+  /** 16 random bytes in hex. */
   kid: string;
   /** 32 bytes. */
   key: Uint8Array;
 }
 
-/** A chat's messages are opened one by one: the secure store is asked once for each key. */
+/** A chat's messages are decrypted one by one. Each key is read from the secure store only once. */
 const knownKeys = perAccount(() => new Map<string, VersionedKey>());
 
 const nameOf = (storeId: string, keyVersion: number) => `${storeId}_v${keyVersion}`;
@@ -31,7 +31,7 @@ export async function readStoredKey(storeId: string, keyVersion: number): Promis
   return key;
 }
 
-/** Rejects when the key finds no room on the device; until the app ends it can be read all the same. */
+/** Rejects if the key cannot be stored on the device. It can still be read until the app closes. */
 export async function writeStoredKey(
   account: AccountWork,
   storeId: string,

@@ -18,15 +18,15 @@ import { type DeviceEnvelope, newVersionedKey, sealKeyToDevices } from './key-ha
 import { withKeyLock } from './key-store';
 import { readStoredKey } from './stored-keys';
 
-/** The keys that a chat is written under: chosen, made, and handed to the devices that lack them. */
+/** Chooses and creates the keys for writing in a chat, and shares them with devices that lack them. */
 
 const log = createDevLogger('writing-keys');
 
 const MAX_ATTEMPTS = 3;
-/** 409 and 400: another device made the version. 403: a device that the state names has left. */
+/** 409 and 400: another device created the version. 403: a device named in the state has left. */
 const LOST_RACE = [409, 400, 403];
 const ENVELOPES_PER_REQUEST = 200;
-/** More would keep a phone busy for seconds, and anew with each state that is asked for while somebody writes. */
+/** More would keep a phone busy for seconds, and again with every state requested while the user types. */
 const MOST_SEALED_AHEAD = 20;
 
 export class E2eKeyUnavailableError extends Error {
@@ -36,18 +36,18 @@ export class E2eKeyUnavailableError extends Error {
   }
 }
 
-/** What the server tells of a line of keys. */
+/** What the server reports about the keys of one slot. */
 interface LineState extends Pick<E2eState, 'keyVersion' | 'devices'> {
-  /** Absent where it tells no more than the version. */
+  /** Absent if the server reports only the version. */
   keyId?: string | null;
   rotationNeeded?: boolean;
 }
 
 interface KeyLine {
   slot: string;
-  /** Held by who chooses or makes the key to write with. */
+  /** Prefix of the lock that is held while the key for writing is chosen or created. */
   lock: string;
-  /** Null for a chat without such keys. */
+  /** Returns null for a chat without such keys. */
   readState(
     account: AccountWork,
     conversationId: string,
@@ -97,10 +97,10 @@ async function sealNext(conversationId: string, { keyVersion, devices }: LineSta
   return { key, envelopes: await sealKeyToDevices(conversationId, key, devices) };
 }
 
-/** By the state that calls for them, new keys that this device still has for itself. */
+/** Keys created in advance that have not been shared yet, by the state that requires them. */
 const sealedAhead = new WeakMap<LineState, ReturnType<typeof sealNext>>();
 
-/** Null when another device was faster or the members changed: start again from a fresh state. */
+/** Returns null if another device was faster or the members have changed: start again with a new state. */
 async function makeVersion(
   account: AccountWork,
   conversationId: string,
@@ -124,7 +124,7 @@ async function makeVersion(
   return key;
 }
 
-/** Gives devices the versions they lack, as far as this device has them. Never rejects. */
+/** Sends devices the versions they lack, as far as this device has them. Never rejects. */
 async function handOut(
   account: AccountWork,
   conversationId: string,
@@ -135,10 +135,10 @@ async function handOut(
     let receivers: MemberDevice[] = [];
     try {
       const key = await readStoredKey(storeIdOf(conversationId, line.slot), keyVersion);
-      if (!key) continue; // once this device has it, its next message hands it out
+      if (!key) continue; // once this device has the key, its next message shares it
       receivers = devices.filter(({ missingVersions }) => missingVersions.includes(keyVersion));
       if (receivers.length === 0) continue;
-      // The state is cached: the next message need not do it again.
+      // The state is cached: the next message must not send these versions again.
       for (const device of receivers) {
         device.missingVersions = device.missingVersions.filter((version) => version !== keyVersion);
       }
@@ -152,8 +152,8 @@ async function handOut(
 }
 
 /**
- * The key to write with; makes the first version, or the next one when the server asks for it or the active key cannot be
- * had: else any member could silence a chat.
+ * Returns the key to write with. Creates the first version, or the next one if the server requests it or the
+ * active key is unavailable: otherwise any member could block a chat.
  */
 function ensureKey(account: AccountWork, conversationId: string, line: KeyLine): Promise<ChatKey | null> {
   return withKeyLock(line.lock + conversationId, async () => {
@@ -182,11 +182,11 @@ function ensureKey(account: AccountWork, conversationId: string, line: KeyLine):
   });
 }
 
-/** The key for a new message; null for a chat without end-to-end keys. */
+/** Returns the key for a new message, or null for a chat without end-to-end encryption. */
 export const ensureSendKey = (conversationId: string): Promise<ChatKey | null> =>
   ensureKey(beginAccountWork(), conversationId, MESSAGE_KEYS);
 
-/** The key for titles and descriptions; null as in `ensureSendKey`. */
+/** Returns the key for titles and descriptions, or null as in `ensureSendKey`. */
 export async function ensureMetaKey(conversationId: string): Promise<ChatKey | null> {
   const account = beginAccountWork();
   if (await isChatEndToEnd(conversationId)) return ensureKey(account, conversationId, META_KEYS);
@@ -195,8 +195,8 @@ export async function ensureMetaKey(conversationId: string): Promise<ChatKey | n
 }
 
 /**
- * Has the key at hand for messages that are written within the next `forMs`. A new one is given to others only when such a
- * message leaves.
+ * Prepares the key for messages that are sent within the next `forMs`. A new key is not shared until such a
+ * message is sent.
  */
 export async function lookUpSendKey(conversationId: string, forMs: number): Promise<void> {
   const state = await lookUpE2eState(beginAccountWork(), conversationId, { forMs }).catch(() => null);
@@ -205,7 +205,7 @@ export async function lookUpSendKey(conversationId: string, forMs: number): Prom
   } else if (state?.eligible && state.devices.length <= MOST_SEALED_AHEAD) {
     const sealing = sealNext(conversationId, state);
     sealedAhead.set(state, sealing);
-    sealing.catch(() => sealedAhead.delete(state)); // the message tries again
+    sealing.catch(() => sealedAhead.delete(state)); // sending the message tries again
   }
 }
 
@@ -214,7 +214,7 @@ export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
   return typeof state?.keyVersion === 'number';
 }
 
-/** Somebody lacks a key that this device may have. Never rejects. */
+/** A device lacks a key that this one may have. Never rejects. */
 export async function serviceKeyRequest(conversationId: string): Promise<void> {
   const account = beginAccountWork();
   try {

@@ -26,7 +26,9 @@ interface BotHistoryWrap {
   c: string;
 }
 
-/** Opens the last days of a chat to the bot just chosen as assistant; resolves with how many messages. */
+/**
+ * Encrypts the last days of a chat to the bot just chosen as assistant; resolves with the number of messages.
+ */
 export async function sealRecentHistoryToBot(conversationId: string, botUserId: string): Promise<number> {
   const bot = await encryptedChatBot(conversationId, botUserId);
   if (!bot) return 0;
@@ -63,7 +65,7 @@ export async function sealRecentHistoryToBot(conversationId: string, botUserId: 
       );
       updated += answer.updatedCount;
     } catch (error) {
-      // The bot may have been taken back meanwhile.
+      // The assistant may have been removed in the meantime.
       if (error instanceof ApiError && [403, 404, 409].includes(error.status)) break;
       throw error;
     }

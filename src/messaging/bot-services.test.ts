@@ -22,7 +22,7 @@ vi.mock('@/storage/conversations', () => ({
 
 const { invokeMentionedSpaceBots } = await import('./bot-services');
 
-/** Nobody is called by the name of a file. */
+/** A mention in a file name calls no bot. */
 const FILE = { attachmentId: 'f', name: 'Ответ @word.txt', kind: 'file' } as MessageAttachment;
 const GROUP = { type: 'group', spaceId: 'team', isChannel: false };
 
@@ -41,13 +41,13 @@ test.each([
   ['[b]@word[/b] и @[i]two[/i]', GROUP, ['id-word', 'id-two']],
   ['@helper', { ...GROUP, isChannel: true }, []],
   ['@echo @word', { type: 'direct', participantUsername: 'Echo' }, ['id-word']],
-])('%j calls the bots that it names', async (text, conversation, called) => {
+])('%j calls the bots it mentions', async (text, conversation, called) => {
   chat.current = conversation;
   await invokeMentionedSpaceBots('chat', 'message', text);
   expect(invokeBot.mock.calls.map(([, { botUserId }]) => botUserId)).toEqual(called);
 });
 
-test('what a name is gets asked once, and a failure ends it in silence', async () => {
+test('a user name is looked up once, and a failure stops the calls without an error', async () => {
   chat.current = GROUP;
   invokeBot.mockRejectedValueOnce(new Error('no line'));
   await invokeMentionedSpaceBots('chat', 'message', '@word @two');

@@ -1,4 +1,4 @@
-/** What the message store asks of the bots' side. */
+/** What the message store needs from the bot platform. */
 import { getBotInfo, invokeBot } from '@/api/bot-platform-api';
 import { getSpaceMembers } from '@/api/spaces-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
@@ -10,12 +10,12 @@ import { getLocalConversation, listLocalConversationMembers } from '@/storage/co
 import { isOver } from '@/tools/is-over';
 
 const KNOWN_MS = 2 * 60_000;
-/** Of bots from outside the chat, that one message can call. */
+/** The most bots from outside the chat that one message can call. */
 const MOST_GUESTS = 3;
 
 type BotIds = ReadonlyMap<string, string>;
 
-/** Remembers what a question was answered for a while. */
+/** Creates a cache that keeps each response for a while. */
 function createMemory<Answer>() {
   const known = new Map<string, { at: number; answer: Answer }>();
   return async (key: string, ask: () => Promise<Answer>): Promise<Answer> => {
@@ -30,7 +30,7 @@ function createMemory<Answer>() {
 const memories = perWorld(() => ({
   /** By space, the ids of its bots by user name. */
   spaces: createMemory<BotIds>(),
-  /** By user name; null for whoever is no bot that can be called from everywhere. */
+  /** By user name; null for anyone but a bot that can be called from any chat. */
   guests: createMemory<string | null>(),
 }));
 
@@ -53,8 +53,7 @@ async function fetchGuest(username: string): Promise<string | null> {
 }
 
 /**
- * Lets the bots that a message names to its readers answer in the chat. They only get to know of it: a failure ends it
- * in silence.
+ * Calls the bots that a message mentions, so that they can reply in the chat. A failure stops it silently.
  */
 export async function invokeMentionedSpaceBots(
   conversationId: string,
@@ -88,6 +87,6 @@ export async function invokeMentionedSpaceBots(
       if (botUserId) await invokeBot(conversationId, { botUserId, messageId });
     }
   } catch {
-    // The message itself is with everybody.
+    // The message itself has been sent.
   }
 }

@@ -13,7 +13,7 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 const change = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message', payload: {} } as const;
 
-/** With a memory of its own; the database and the locks are those of all tabs. */
+/** Opens a tab with its own memory; all tabs share the database and the locks. */
 async function openTab() {
   vi.resetModules();
   const { setActiveAccountScope } = await import('@/core/account-scope');
@@ -24,26 +24,26 @@ async function openTab() {
   return { listPendingOperations, ...(await import('./pending-operations')) };
 }
 
-test('two tabs that have changed one message at the same moment do not wait for each other for ever', async () => {
+test('two tabs that changed the same message at the same time do not deadlock', async () => {
   const tabs = [await openTab(), await openTab()];
   const noted: NotedChange[] = [];
   for (const tab of tabs) {
     noted.push(tab.noteChange(change));
     await vi.waitFor(async () => expect(await tab.listPendingOperations()).toHaveLength(noted.length));
   }
-  // The line is back: both send what waits, and each finds the change of the other.
+  // Back online: both tabs send their pending changes, and each finds the other's.
   const flushes = tabs.map((tab) => tab.flushPendingOperations());
   await vi.waitFor(async () => expect((await navigator.locks.query()).pending).toHaveLength(2));
   await Promise.all(tabs.map((tab, index) => tab.inChangeOrder('message', noted[index]!.arrived)));
   await Promise.all(flushes);
 });
 
-test('a change follows from another tab when the one that was sending it falls asleep', async () => {
+test('when the tab that is sending a change is suspended, another tab sends it', async () => {
   const [sleeper, other] = [await openTab(), await openTab()];
   sleeper.noteChange(change);
   await vi.waitFor(async () => expect(await other.listPendingOperations()).toHaveLength(1));
   document.dispatchEvent(new Event('freeze'));
-  document.dispatchEvent(new Event('resume')); // the other one is awake
+  document.dispatchEvent(new Event('resume')); // the other tab is awake
   await other.flushPendingOperations();
   expect(await other.listPendingOperations()).toEqual([]);
 });

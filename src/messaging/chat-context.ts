@@ -2,7 +2,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { ConversationContext } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
 
-/** How the message store is told which chat is meant. */
+/** Converts chats to the context that identifies them to the message store. */
 
 export const contextOfDetail = ({
   id,

@@ -16,7 +16,7 @@ const paint = {
   unreadCount: 0,
 };
 
-test('snapshots stay with their account, also when it ends while they are read', async () => {
+test('snapshots stay with their account, even if it signs out while they are being read', async () => {
   setActiveAccountScope('anna');
   await putChatOpenSnapshot('chat', 'key', paint, beginChatOpenSnapshot('chat'));
   setActiveAccountScope(null);

@@ -6,9 +6,9 @@ import { onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
 
 /**
- * Ready first paints of the chats opened most: a chat appears before its messages are read. A snapshot is
- * good only for the last message and the unread count it was made for, and goes with every local change of
- * a message it shows.
+ * Cached first paints of recent chats: a chat appears before its messages are read. A snapshot is valid only
+ * for the last message and unread count it was made for, and is dropped on every local change to a message it
+ * shows.
  */
 
 export interface SnapshotPaint {
@@ -22,7 +22,7 @@ export interface SnapshotPaint {
   unreadCount: number;
 }
 
-/** Taken before a reading begins; its result counts only while nothing has changed since. */
+/** Taken before messages are read; the result is used only if nothing has changed since. */
 export interface SnapshotToken {
   epoch: number;
   version: number;
@@ -39,11 +39,11 @@ const SNAPSHOT_FORMAT_VERSION = 3;
 const SNAPSHOT_MAX_ENTRIES = 40;
 
 let lastEpoch = 0;
-/** Only what is in memory ends with the account: the stored snapshots stay in its database. */
+/** Only the memory is dropped with the account: stored snapshots stay in its database. */
 const worldMemory = perWorld(() => ({
   epoch: ++lastEpoch,
   entries: new Map<string, Entry>(),
-  /** Row key or message id to the chat whose snapshot shows it. */
+  /** Maps a row key or message id to the chat whose snapshot shows it. */
   chatByRow: new Map<string, string>(),
   versions: new Map<string, number>(),
   droppedBeforeHydration: new Set<string>(),
@@ -79,7 +79,7 @@ function drop(conversationId: string): void {
   versions.set(conversationId, (versions.get(conversationId) ?? 0) + 1);
   const existed = removeEntry(conversationId);
   if (!hydrated) droppedBeforeHydration.add(conversationId);
-  // A stored row that stays is worth nothing: its key no longer fits.
+  // A stored row that could not be deleted is harmless: its key no longer matches.
   if (existed || !hydrated) deleteFeedCache(STORE_PREFIX + conversationId).catch(() => {});
 }
 
@@ -108,7 +108,7 @@ function parseStored(json: string): Entry | null {
 
 async function readStored(): Promise<void> {
   const memory = worldMemory();
-  // Without the stored snapshots chats open from their messages.
+  // Without stored snapshots, chats open from their messages.
   const stored = await loadFeedCacheByPrefix(STORE_PREFIX).catch(() => []);
   if (memory !== worldMemory()) return;
   const { entries, droppedBeforeHydration } = memory;
@@ -122,7 +122,7 @@ async function readStored(): Promise<void> {
   droppedBeforeHydration.clear();
 }
 
-/** Reads the stored snapshots once for each account. */
+/** Reads the stored snapshots once per account. */
 export function hydrateChatOpenSnapshots(): Promise<void> {
   const memory = worldMemory();
   memory.hydration ??= readStored();
@@ -154,10 +154,11 @@ export async function putChatOpenSnapshot(
   setEntry(conversationId, { key, paint, savedAt });
   droppedBeforeHydration.delete(conversationId);
   prune();
-  // A long text would be written anew with every change, and hold up other writes. Such a chat opens from its messages.
+  // A long text would be rewritten on every change and delay other writes. Such a chat opens from its
+  // messages.
   if (paint.rows.some(({ renderText }) => renderText && renderText.length > TEXT_BLOCK)) return;
   const json = JSON.stringify({ v: SNAPSHOT_FORMAT_VERSION, key, savedAt, paint });
-  // The copy in memory serves until the app ends.
+  // If this fails, the copy in memory is used until the app ends.
   await saveFeedCache(STORE_PREFIX + conversationId, json).catch(() => {});
 }
 

@@ -24,7 +24,7 @@ test.each([
   ['nobody', { type: 'direct', participantId: null }, null, 'Пользователь'],
   ['saved messages', { isSaved: true, decryptedTitle: 'x' }, null, 'Избранное'],
   ['a group without a title', {}, null, 'Группа'],
-] as const)('a chat with %s', (_name, fields, alias, expected) => {
+] as const)('the name of a chat with %s', (_name, fields, alias, expected) => {
   expect(chatName(chat(fields), alias)).toBe(expected);
 });
 
@@ -52,7 +52,7 @@ test.each([
   ['that is none, but a photo', { ...photo, sequence: '10', sendStatus: 'delivered' }, '📷 Фото'],
   ['that is none, but a photo on its way', { ...photoOnItsWay, sequence: null }, 'Вложение', true],
   ['of somebody else', { sequence: '10', isOwn: false }, null],
-] as const)('what the list shows of a text %s', (_, fields, expected, hasClock?: boolean) => {
+] as const)('the list preview of a text %s', (_, fields, expected, hasClock?: boolean) => {
   const row = {
     isOwn: true,
     isDeleted: false,

@@ -6,7 +6,7 @@ import { resolveContactName } from '@/model/people';
 import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
 
-/** The other person of a direct chat, as the chat list knows him. */
+/** Returns the other person in a direct chat, as the chat list knows them. */
 export function participantOf(chat: LocalConversationRecord) {
   if (chat.type !== 'direct' || !chat.participantId) return null;
   return {
@@ -33,13 +33,13 @@ export function chatName(
   return ownLabel(chat) ?? chat.decryptedTitle ?? chat.title ?? unnamedGroup;
 }
 
-/** The fixed names of the two chats that everybody has for himself. */
+/** Returns the fixed name of the two chats that every user has to themselves; null for other chats. */
 export function ownLabel({ type, isSaved }: LocalConversationRecord): string | null {
   if (type === 'system') return 'Уведомления';
   return isSaved ? 'Избранное' : null;
 }
 
-/** Whether one of the names by which a user may know the chat holds what he typed. */
+/** Returns whether any name by which the user may know the chat contains the query. */
 export function hasNameLike(
   chat: LocalConversationRecord,
   alias: string | null | undefined,
@@ -60,14 +60,14 @@ export function hasNameLike(
 }
 
 /**
- * The last message of a chat, or what stands for it. `sender` is who wrote it, where that has to be said. Before the
- * list is complete nobody knows which chats are empty.
+ * Returns the text of a chat's last message, or a placeholder. `sender` is its author, where one is shown.
+ * Until the list is complete, no chat counts as empty.
  */
 export function previewText(chat: LocalConversationRecord, sender: string | null, isComplete = true): string {
   if (chat.type === 'system') return chat.lastPreviewText ?? 'Системные уведомления';
   const text = decodedPreview(chat);
   if (text !== null) return sender ? `${sender}: ${text}` : text;
-  // Messages whose text has not come yet are no empty chat.
+  // A chat whose messages have not arrived yet is not empty.
   if (!isComplete || chat.lastMessageSequence !== null || chat.unreadCount > 0) return '';
   if (chat.type === 'direct' || chat.isSaved) return 'Нет сообщений';
   return formatMemberCount(chat.memberCount ?? 0);
@@ -79,7 +79,7 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
   return stripMarkup(lastPreviewText);
 }
 
-/** Only by its status: a delivered message that the list lacks may be old, as on a new device. */
+/** Checks the status only: a delivered message that the list lacks may be old, as on a new device. */
 export const isOnItsWay = (newest: MessageRow | undefined): boolean =>
   newest?.sendStatus === 'pending' || newest?.sendStatus === 'failed';
 
@@ -88,7 +88,10 @@ function beginningOfRow({ renderText, pendingAttachments, attachments }: Message
   return text || (pendingAttachments.length > 0 ? 'Вложение' : null);
 }
 
-/** The user's own newest text until the list has it, too: leaving the chat, he would see the message before it for a moment. */
+/**
+ * Returns the user's own newest text until the list has it. Otherwise the list would briefly show the message
+ * before it when the user leaves the chat.
+ */
 export function textAheadOfList(
   newest: MessageRow | undefined,
   { lastMessageSequence }: Pick<LocalConversationRecord, 'lastMessageSequence'>,

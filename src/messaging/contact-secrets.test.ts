@@ -8,7 +8,7 @@ import { openContacts } from './contact-secrets';
 
 vi.mock('@/crypto/metadata');
 
-test('a name that is opened after its owner has signed out does not reach the next person', async () => {
+test('an alias decrypted after its owner has signed out does not reach the next user', async () => {
   const contact = { id: 'boris', aliasCiphertext: 'sealed', aliasVersion: 1 } as Contact;
   signInSomebodyNew();
   vi.mocked(decryptContactAlias).mockResolvedValueOnce('Боря');
@@ -24,7 +24,7 @@ test('a name that is opened after its owner has signed out does not reach the ne
   expect(await getContactAliasCache('boris')).toBeNull();
 });
 
-test('a photo that only the device has is shown until the user takes it away', async () => {
+test('a photo that exists only on the device is shown until the user removes it', async () => {
   signInSomebodyNew();
   const db = await getLocalDb();
   await db.run("INSERT INTO local_contact_custom_photos VALUES ('boris', 'data:old')");

@@ -24,8 +24,8 @@ import {
 } from '@/storage/contacts';
 
 /*
- * The alias, note and photo that the user gave a contact. The server keeps them sealed, each with
- * a version; the device keeps the opened value with the version it was opened from.
+ * The alias, note and photo that the user gave a contact. The server stores them encrypted, each with a
+ * version; the device stores the decrypted value with the version it was decrypted from.
  */
 
 interface Opened {
@@ -45,10 +45,10 @@ interface ContactSecret {
   encrypt(contactId: string, version: number, value: string): Promise<string>;
   decrypt(contactId: string, ciphertext: string): Promise<string | null>;
   send(contactId: string, ciphertext: string | null): Promise<Sealed>;
-  /** Of all contacts, by their ids. */
+  /** The values of all contacts, by contact id. */
   readCache(): Promise<Map<string, Opened>>;
   writeCache(contactId: string, opened: Opened): Promise<unknown>;
-  /** What counts when the server never had a value: earlier versions kept photos on the device only. */
+  /** Values that apply if the server never had one: earlier versions stored photos on the device only. */
   readUnsealed?(): Promise<Map<string, string | null>>;
 }
 
@@ -118,7 +118,10 @@ export const photoSecret: ContactSecret = {
 
 const SECRETS = [aliasSecret, noteSecret, photoSecret];
 
-/** The contacts with their aliases, notes and photos opened. What is known of them already is read for all at once. */
+/**
+ * Returns the contacts with their aliases, notes and photos decrypted. Reads the cached values for all
+ * contacts at once.
+ */
 export async function openContacts(contacts: Contact[]): Promise<Contact[]> {
   const openers = await Promise.all(SECRETS.map(createOpener));
   return Promise.all(
@@ -136,15 +139,16 @@ async function createOpener(secret: ContactSecret): Promise<(contact: Contact) =
     const cached = cache.get(id);
     if (!ciphertext) {
       if (unsealed && version === 0) return unsealed.get(id) ?? null;
-      // Removed, maybe on another device: the old value must not come back when the next one cannot be opened.
+      // Removed, possibly on another device: the old value must not return when the next one cannot be
+      // decrypted.
       if (cached?.value && isSameSignIn()) await secret.writeCache(id, { value: null, version });
       return null;
     }
     if (cached?.version === version) return cached.value;
     const value = await secret.decrypt(id, ciphertext);
-    // The key may come later; until then the last readable value is better than none.
+    // The key may arrive later; until then the last readable value is better than none.
     if (value === null) return cached?.value ?? null;
-    if (!isSameSignIn()) return null; // the next person has names of his own
+    if (!isSameSignIn()) return null; // the next user has their own names
     await secret.writeCache(id, { value, version });
     return value;
   }
@@ -155,7 +159,7 @@ async function createOpener(secret: ContactSecret): Promise<(contact: Contact) =
   };
 }
 
-/** Seals the value for the version that the server gives it, and sends it. */
+/** Encrypts the value for the version that the server will give it, and sends it. */
 export async function storeSecret(
   secret: ContactSecret,
   contactId: string,
@@ -172,7 +176,7 @@ export async function deleteOpenedSecrets(contactId: string): Promise<void> {
   await deleteContactPhotoCache(contactId);
 }
 
-/** The value when it is still sealed in the older form, else null. */
+/** Returns the value if it is still encrypted in the older format, else null. */
 export function valueInOlderForm(secret: ContactSecret, contact: Contact): string | null {
   const { ciphertext } = secret.sealedIn(contact);
   return ciphertext && !parseSealedText(ciphertext) ? secret.openedIn(contact) : null;

@@ -20,8 +20,8 @@ import type { InboxColumn } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
 
 /**
- * The whole present state of one chat in the list. Of a removed chat the other fields may be missing. Quiet hours and
- * the timer stay when they are absent, and end when they are null.
+ * The complete current state of a chat in the list. A removed chat may lack the other fields. Quiet hours and
+ * the timer stay unchanged when absent, and end when null.
  */
 export interface InboxDeltaEntry extends Partial<Pick<LocalConversationRecord, InboxColumn>> {
   conversationId: string;
@@ -29,7 +29,7 @@ export interface InboxDeltaEntry extends Partial<Pick<LocalConversationRecord, I
   hidden?: boolean;
   secret: boolean;
   spaceId: string | null;
-  /** Of groups: rises with every change of their name, picture and settings. */
+  /** For groups: rises with every change of the name, photo or settings. */
   metadataVersion?: number;
   unreadCount: number;
   hasUnreadReaction?: boolean;

@@ -36,7 +36,7 @@ const entry = (fields: Partial<InboxDeltaEntry> = {}): InboxDeltaEntry => ({
 const page = (revision: string, ...conversations: InboxDeltaEntry[]) =>
   applyInboxDelta({ revision, hasMore: false, conversations });
 
-test('nothing counts before a full list was taken', async () => {
+test('nothing is applied before the first full list', async () => {
   await upsertLocalConversation(chat());
   expect(await page('5', entry({ unreadCount: 3 }))).toMatchObject({ applied: false, changed: 0 });
   const counts = [{ conversationId: 'chat', unreadCount: 3, inboxRevision: '1' }];
@@ -45,7 +45,7 @@ test('nothing counts before a full list was taken', async () => {
   expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
 });
 
-test('revisions are numbers and never go back; a missing chat asks for a full list', async () => {
+test('revisions compare as numbers and never go back; a missing chat requires a full list', async () => {
   await commitInboxBaseline('9');
   expect((await page('10', entry())).unknownConversationIds).toEqual(['chat']);
   expect(await getLocalInboxState()).toMatchObject({ revision: '10', needsFullSync: true });
@@ -61,14 +61,14 @@ test.each([
   [null, 1, ['chat']],
   [3, 3, []],
   [3, undefined, []],
-])('a group known at version %s and told to be at %s', async (metadataVersion, told, outdated) => {
+])('a group at version %s on the device and %s in the delta', async (metadataVersion, told, outdated) => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ metadataVersion }));
   const outcome = await page('2', entry({ metadataVersion: told }));
   expect(outcome).toMatchObject({ unknownConversationIds: [], outdatedConversationIds: outdated });
 });
 
-test('what the user has read does not wait again because the server has yet to hear of it', async () => {
+test('messages the user has read do not become unread again before the server receives the read mark', async () => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({}));
   await raiseOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold: false });
@@ -80,11 +80,11 @@ test('what the user has read does not wait again because the server has yet to h
     return (await getLocalConversation('chat'))?.unreadCount;
   };
   expect([await unread('2', '10'), await unread('3', '11')]).toEqual([0, 2]);
-  // He has answered since.
+  // The user has replied since.
   expect([await unread('4', '11', 'anna', 'me'), await unread('5', '11', 'me', 'anna')]).toEqual([0, 1]);
 });
 
-test('a push counts what was read until the server has heard of it', async () => {
+test('a pushed count is ignored until the server has received the read mark', async () => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ unreadCount: 1 }));
   const unreadAfter = async (isTold: boolean) => {
@@ -153,7 +153,7 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
 test.each([
   ['5', []],
   ['6', ['chat']],
-])('a chat hidden without a line after message 5, whose last one is %s', async (last, back) => {
+])('a chat hidden offline after message 5, whose last message is %s', async (last, back) => {
   await commitInboxBaseline('1');
   const prefs = { kind: 'conversation_prefs', conversationId: 'chat', targetId: null } as const;
   const payload = { hidden: true, hiddenAfter: '5', muted: true };
@@ -164,7 +164,7 @@ test.each([
   expect((await listPendingOperations())[0]!.payload).toEqual(back.length > 0 ? undone : payload);
 });
 
-test('pushed counts move the revision up to the first gap', async () => {
+test('pushed counts advance the revision up to the first gap', async () => {
   await commitInboxBaseline('4');
   for (const id of ['a', 'b', 'c']) await upsertLocalConversation(chat({ conversationId: id }));
   const count = (conversationId: string, inboxRevision: string) => ({
@@ -186,7 +186,7 @@ test.each([
   ['10:00:06', 'Новое', 0],
   ['10:00:00', '', 0],
 ])(
-  'a push of 10:00:00 over a message of %s with the text "%s" changes %d chats',
+  'a push from 10:00:00 over a message from %s, with the text "%s", changes %d chats',
   async (time, text, changed) => {
     const lastMessageAt = `2026-03-01T${time}.000Z`;
     await upsertLocalConversation(chat({ lastMessageAt }));

@@ -13,13 +13,13 @@ import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
 
 /**
- * How far the device has followed the account's inbox. Every write reads that revision within its own
+ * How far the device has followed the account's inbox. Every write reads the revision within its own
  * transaction, so pages, pushes and baselines cannot overtake each other.
  */
 export interface LocalInboxState {
-  /** Null until a full list was taken. */
+  /** Null until the first full list. */
   revision: string | null;
-  /** The inbox has named chats that are not here. */
+  /** The inbox has mentioned chats that are missing here. */
   needsFullSync: boolean;
   lastSyncAt: string | null;
 }
@@ -54,7 +54,7 @@ export async function getLocalInboxState(): Promise<LocalInboxState> {
   };
 }
 
-/** The full lists of this revision are on the device. Never goes back. */
+/** Records that the full lists of this revision are on the device. The revision never goes back. */
 export async function commitInboxBaseline(revision: string, needsFullSync = false): Promise<void> {
   await writeTransaction(async (raw) => {
     const row = await readState(raw);
@@ -63,7 +63,7 @@ export async function commitInboxBaseline(revision: string, needsFullSync = fals
   });
 }
 
-/** The device lacks what the inbox speaks of, and could not ask for it. */
+/** Requests a full sync: the device lacks chats that the inbox mentions and could not load them. */
 export async function noteMissingLists(): Promise<void> {
   const db = await getLocalDb();
   await db.run('UPDATE local_inbox_state SET needsFullSync = 1 WHERE id = 1');
@@ -72,9 +72,9 @@ export async function noteMissingLists(): Promise<void> {
 export interface AppliedDelta {
   applied: boolean;
   changed: number;
-  /** Chats that the page names and the device lacks. */
+  /** Chats that the page mentions and the device lacks. */
   unknownConversationIds: string[];
-  /** Groups whose name, picture or settings have changed since the device heard of them. */
+  /** Groups whose name, photo or settings are newer on the server. */
   outdatedConversationIds: string[];
 }
 
@@ -88,7 +88,7 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
   let outcome = nothing();
   await writeTransaction(async (raw) => {
     outcome = nothing();
-    // Read together: the next writes of this page wait for all of it.
+    // Read in parallel: the next writes of this tab wait for all of it.
     const [row, waiting, known] = await Promise.all([
       readState(raw),
       readWaitingPrefs(raw),
@@ -126,7 +126,7 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
 }
 
 interface KnownChat extends Pick<LocalConversationRecord, 'conversationId' | 'type' | 'metadataVersion'> {
-  /** How far the user has read, as a decimal text. */
+  /** How far the user has read, as a decimal string. */
   readUpTo: string | null;
 }
 
@@ -137,7 +137,10 @@ const selectKnown = (entries: InboxDeltaEntry[]): SqlStep => [
   [JSON.stringify(entries.map(({ conversationId }) => conversationId))],
 ];
 
-/** The server hears a little later how far the user has read, and until then counts messages that are read here. */
+/**
+ * Corrects the server's unread count, which includes messages that were read here until the server receives
+ * the read mark.
+ */
 function countUnread(told: InboxDeltaEntry, chat: KnownChat | undefined): number {
   const { unreadCount, lastMessageSequence, messages = [] } = told;
   if (!chat?.readUpTo) return unreadCount;
@@ -190,13 +193,16 @@ const lastMessageSteps = ({
       ]
     : [];
 
-/** Puts the chats in their order before the messages themselves are here. */
+/**
+ * Stores when each chat's last message was sent, so that the chats are in order before the messages
+ * themselves arrive.
+ */
 export async function writeLastMessageTimes(entries: InboxDeltaEntry[]): Promise<void> {
   const steps = entries.flatMap(lastMessageSteps);
   if (steps.length > 0) await writeBatch(steps);
 }
 
-/** Takes over unread counts that pushes brought. The revision moves on only as far as no change is missing in between. */
+/** Applies unread counts from pushes. The revision advances only up to the first missing change. */
 export async function applyPushCounts(
   counts: PushCount[],
 ): Promise<{ changed: number; revision: string | null }> {
@@ -238,14 +244,14 @@ export async function applyPushCounts(
   return { changed, revision };
 }
 
-/** Shows the text of a push in the list until its message is here. Answers how many chats changed. */
+/** Shows the text of a push in the list until its message arrives. Returns how many chats changed. */
 export async function applyPushPreviews(previews: PushPreview[]): Promise<number> {
   const usable = previews.filter(({ text, sentAt }) => text && !Number.isNaN(Date.parse(sentAt)));
   if (usable.length === 0) return 0;
   const answers = await writeBatch(
     usable.map(({ conversationId, text, senderId, sentAt }) => {
       const time = Date.parse(sentAt);
-      // The server may have timed a message a little later than its push.
+      // The server may give a message a slightly later time than its push.
       const latest = new Date(time + PREVIEW_TOLERANCE_MS).toISOString();
       const preview = previewOf(stripMarkup(text));
       return [
@@ -260,7 +266,7 @@ export async function applyPushPreviews(previews: PushPreview[]): Promise<number
   return (answers ?? []).reduce((changed, { changes }) => changed + changes, 0);
 }
 
-/** The chats whose newest message is not on the device. */
+/** Returns the chats whose newest message is not on the device. */
 export async function listConversationsBehind(entries: InboxDeltaEntry[]): Promise<Set<string>> {
   const behind = new Set<string>();
   const withMessages = entries.filter(({ lastMessageSequence }) => lastMessageSequence);
@@ -276,7 +282,9 @@ export async function listConversationsBehind(entries: InboxDeltaEntry[]): Promi
   return behind;
 }
 
-/** The chats whose last message has not arrived or was not opened: the app ended while it was catching up. */
+/**
+ * Returns the chats whose last message is missing or still encrypted: the app ended while it was catching up.
+ */
 export async function listConversationsLeftBehind(limit: number): Promise<string[]> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ conversationId: string }>(

@@ -22,7 +22,7 @@ type Page = { revision: string; hasMore?: boolean; conversations?: Partial<Inbox
 
 let asked: string[] = [];
 let respond: (since: string) => Page | number | Promise<Page | number>;
-/** What the stores above were given. */
+/** What the message store received. */
 let ingested: string[] = [];
 let tails: string[] = [];
 let mutations = 0;
@@ -68,7 +68,7 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.unstubAllGlobals());
 
-test('without a full list, or with nothing newer, the server is not asked', async () => {
+test('the server is not contacted without a full list, or when there is nothing newer', async () => {
   respond = () => 500;
   expect((await runInboxSync('push')).status).toBe('skipped');
   await commitInboxBaseline('10');
@@ -76,7 +76,7 @@ test('without a full list, or with nothing newer, the server is not asked', asyn
   expect(asked).toEqual([]);
 });
 
-test('pages follow each other, and messages and tails follow the pages', async () => {
+test('pages are fetched in sequence, followed by messages and tails', async () => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ conversationId: 'gap' }));
   await upsertLocalConversation(chat({ conversationId: 'behind' }));
@@ -106,7 +106,7 @@ test('pages follow each other, and messages and tails follow the pages', async (
   expect(tails.sort()).toEqual(['behind', 'gap', 'long']);
 });
 
-test('comments go with the chat of their post', async () => {
+test('a removed chat takes the comments on its posts with it', async () => {
   await commitInboxBaseline('1');
   await upsertMessages([message(1, { discussionConversationId: 'comments' }), message(2)]);
   respond = () => ({ revision: '2', conversations: [listed('chat', { removed: true })] });
@@ -117,13 +117,13 @@ test('comments go with the chat of their post', async () => {
   expect(told).toHaveBeenCalledExactlyOnceWith(['chat'], ['chat', 'comments']);
 });
 
-test('an inbox of many pages is read to its end', async () => {
+test('an inbox of many pages is read to the end', async () => {
   await commitInboxBaseline('1');
   respond = (since) => ({ revision: String(Number(since) + 1), hasMore: since !== '24' });
   expect(await runInboxSync('foreground')).toMatchObject({ status: 'ok', revision: '25' });
 });
 
-test('each page is shown before the next one has come', async () => {
+test('each page is shown before the next one arrives', async () => {
   await commitInboxBaseline('1');
   const shown = vi.fn(async () => true);
   setNewestMessagesPreviewer(shown);
@@ -139,7 +139,7 @@ test('each page is shown before the next one has come', async () => {
   await run;
 });
 
-test('a page that is older than what was read meanwhile is asked for again', async () => {
+test('a page is requested again if messages were read in the meantime', async () => {
   await commitInboxBaseline('1');
   respond = () => {
     if (asked.length === 1) mutations += 1;
@@ -150,7 +150,7 @@ test('a page that is older than what was read meanwhile is asked for again', asy
   expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
 });
 
-test('what is read while a page is being stored makes the next one follow at once', async () => {
+test('a message read while a page is being stored triggers the next page immediately', async () => {
   await commitInboxBaseline('1');
   setUnknownConversationsLoader(async () => {
     mutations += 1;
@@ -164,7 +164,7 @@ test('what is read while a page is being stored makes the next one follow at onc
   expect((await getLocalConversation('chat'))?.unreadCount).toBe(0);
 });
 
-test('whoever asks during a run shares it, and it looks once more', async () => {
+test('concurrent callers share a run, which then makes one more pass', async () => {
   await commitInboxBaseline('1');
   const later: Promise<unknown>[] = [];
   respond = () => {
@@ -187,7 +187,7 @@ test('the last of many quick changes is not missed', async () => {
   await vi.waitFor(async () => expect((await getLocalConversation('chat'))?.unreadCount).toBe(6));
 });
 
-test('what was applied before the connection broke gets its messages', async () => {
+test('changes applied before the connection broke still get their messages', async () => {
   await commitInboxBaseline('1');
   respond = (since) =>
     since === '1' ? { revision: '2', hasMore: true, conversations: [listed('chat', { messages: [] })] } : 404;
@@ -195,7 +195,7 @@ test('what was applied before the connection broke gets its messages', async () 
   expect(ingested).toEqual(['chat 0 1']);
 });
 
-test('nothing of one account reaches the next', async () => {
+test('no data of one account reaches the next', async () => {
   await commitInboxBaseline('1');
   const next = signInSomebodyNew();
   await upsertLocalConversation(chat());

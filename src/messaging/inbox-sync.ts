@@ -26,29 +26,38 @@ import {
 import { createRetry } from './retry';
 
 /**
- * Keeps the chat list in line with the server: asks for what has changed since the revision that the device has
- * reached. One run at a time; whoever asks meanwhile gets its result and one more pass.
+ * Keeps the chat list in sync with the server: fetches what has changed since the revision that the device
+ * has reached. Only one run at a time: callers during a run share its result, and it makes one more pass.
  *
- * A run waits until messages are read and changed, so whoever reads or changes one never waits for a run.
+ * A run waits until new messages and changes to messages have been processed, so processing them must never
+ * wait for a run.
  */
 
 const log = createDevLogger('inbox-sync');
 
 const MAX_PAGES = 10;
-/** Later pages are taken even if their counts are older than what has come or was read since: in a busy hour all are. */
+/**
+ * Only the first pages are discarded because messages were read or received in the meantime: in a busy hour
+ * all would be.
+ */
 const MAX_OUTDATED_PAGES = 2;
 const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
-/** A chat that is taken over waits much longer than it keeps the database busy. */
+/** Ingesting a chat is mostly waiting; it keeps the database busy only briefly. */
 const CHATS_AT_ONCE = 4;
 const TAILS_AT_ONCE = 3;
-/** More than a phone shows at once. */
+/** More than a phone displays at once. */
 const CHATS_ON_TOP = 16;
 const LEFT_BEHIND_MAX = 20;
-/** After so many failures the full lists are fetched: one page of changes that never comes would hold back all chats. */
+/**
+ * After this many failures the full lists are fetched: a single page of changes that never arrives would
+ * block all chats.
+ */
 const STUCK_AFTER = 3;
 
-/** "skipped": nobody is signed in or no full list was taken yet. "stale": broken off, another run goes on. */
+/**
+ * "skipped": no one is signed in, or there is no full list yet. "stale": interrupted, another run continues.
+ */
 type Status = 'skipped' | 'up-to-date' | 'stale' | 'ok' | 'error';
 
 export interface InboxSyncResult {
@@ -66,7 +75,7 @@ export interface PeerRead {
 
 export type IngestOutcome = 'skipped' | 'missing' | 'needs-tail' | 'ok';
 
-/** What the stores above do for a sync. Each registers its part once, when it is loaded. */
+/** Callbacks into the stores. Each store registers its own when it is loaded. */
 const stores = {
   ingest: null as
     | ((id: string, messages: MessageEnvelope[], unread: number) => Promise<IngestOutcome>)
@@ -82,7 +91,9 @@ const stores = {
 export const setInboxMessagesIngester = (ingest: NonNullable<typeof stores.ingest>) => {
   stores.ingest = ingest;
 };
-/** Gives chats their lines in the list before the messages are taken over. Answers whether any is new. */
+/**
+ * Updates the previews in the chat list before the messages are ingested. Resolves with whether any is new.
+ */
 export const setNewestMessagesPreviewer = (showNewest: typeof stores.showNewest) => {
   stores.showNewest = showNewest;
 };
@@ -92,22 +103,25 @@ export const setInboxTailFetcher = (fetchTail: NonNullable<typeof stores.fetchTa
 export const setPeerReadsApplier = (applyPeerReads: typeof stores.applyPeerReads) => {
   stores.applyPeerReads = applyPeerReads;
 };
-/** Answers which of the chats it could load. */
+/** Resolves with the chats that could be loaded. */
 export const setUnknownConversationsLoader = (loadUnknown: typeof stores.loadUnknown) => {
   stores.loadUnknown = loadUnknown;
 };
-/** Counts the changes of unread counts that were made here. */
+/** Counts local changes of unread counts. */
 export const setUnreadMutationProbe = (countUnreadMutations: typeof stores.countUnreadMutations) => {
   stores.countUnreadMutations = countUnreadMutations;
 };
-/** Fetches the full lists, and notes the revision of the inbox that they are from. */
+/** Fetches the full lists and records the inbox revision they are from. */
 export const setListsLoader = (loadLists: typeof stores.loadLists) => {
   stores.loadLists = loadLists;
 };
 
 const applied = createListeners<[conversationIds: string[], removedIds: string[]]>();
 
-/** Told which chats may have changed on the device, and in which the user is no more, with the comments there. */
+/**
+ * Reports the chats that may have changed on the device, and those the user is no longer in, with their
+ * comments.
+ */
 export const onInboxApplied = applied.on;
 
 export const notifyInboxApplied = (conversationIds: string[], removedIds: string[] = []) =>
@@ -124,23 +138,29 @@ const accountInbox = perAccount(() => ({
   runAgain: false,
   pendingHint: null as bigint | null,
   pendingPreviews: new Map<string, PushPreview>(),
-  /** Whether chats were looked for whose messages the app had no time to fetch before it ended. */
+  /** Whether the sync has looked for chats whose messages were not fetched before the app last ended. */
   hasLookedBack: false,
-  /** Runs in a row that did not get to the end. */
+  /** Consecutive runs that did not finish. */
   failures: 0,
-  /** Times in a row that a page was asked for and did not come. */
+  /** Consecutive page requests that failed. */
   lostPages: 0,
   pagesTaken: 0,
 }));
 
-/** Answers a function that tells whether the sync has brought a page since: that is newer than an event from before. */
+/**
+ * Returns a function that reports whether the sync has received a page since this call. Such a page is newer
+ * than any earlier event.
+ */
 export function watchInbox(): () => boolean {
   const inbox = accountInbox();
   const { pagesTaken } = inbox;
   return () => inbox.pagesTaken !== pagesTaken;
 }
 
-/** The next page of changes fails each time: the server cannot give it, or it is too much for the line. */
+/**
+ * Returns whether the next page of changes keeps failing: the server cannot deliver it, or it is too large
+ * for the connection.
+ */
 export const isInboxStuck = () => accountInbox().lostPages >= STUCK_AFTER;
 
 const syncLater = createRetry(async () => {
@@ -150,7 +170,10 @@ const syncLater = createRetry(async () => {
 });
 type Inbox = ReturnType<typeof accountInbox>;
 
-/** `hint` is a revision that the inbox is known to have: without a newer one there is nothing to ask for. */
+/**
+ * `hint` is a revision that the inbox is known to have reached: if the device has it, there is nothing to
+ * fetch.
+ */
 export function runInboxSync(
   reason: Reason,
   hint?: string,
@@ -169,16 +192,16 @@ export function runInboxSync(
   return inbox.running;
 }
 
-/** For the events that tell of changes: in a burst of messages each of them has one. */
+/** For events that report changes: in a burst, every message triggers one. */
 export const followInbox = oncePerBurst(() => runInboxSync('push'));
 
-/** What the passes of a run have found, also when the last one broke off. */
+/** What the passes of a run have found, even if the last one was interrupted. */
 interface Found {
   changed: number;
   revision: string | null;
   /** By id, whether the chat was removed. */
   chats: Map<string, boolean>;
-  /** Chats whose newest messages have to be fetched. */
+  /** Chats whose newest messages still have to be fetched. */
   tails: Set<string>;
 }
 
@@ -194,23 +217,23 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
       inbox.pendingPreviews = new Map();
       await showPreviews([...pendingPreviews.values()]);
       status = await runPass(inbox, reason, pendingHint, found);
-      // The next person has a run of his own.
+      // The next user has their own run.
       if (inbox !== accountInbox()) return { status, changed: found.changed, revision: found.revision };
       if (status === 'error' || !(inbox.runAgain || status === 'stale')) break;
     }
   } finally {
-    // First of all: whoever asks from now on needs a run of his own.
+    // Must come first: any call from now on needs a new run.
     inbox.running = null;
   }
   if (status === 'error' || status === 'stale') syncLater(inbox.failures++);
   else inbox.failures = 0;
-  // Whoever asked during the last pass knows of something that is not here yet.
+  // A call during the last pass knows of a change that is not here yet.
   if (inbox.runAgain && status !== 'error') void runInboxSync(reason);
   const { chats, tails, revision } = found;
   const changed = found.changed + tails.size;
   const removed = await withComments([...chats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : [])));
   if (inbox !== accountInbox()) return { status, changed, revision };
-  // A removed chat may have left the device before.
+  // A removed chat may have been deleted from the device earlier.
   if (changed > 0 || removed.length > 0) notifyInboxApplied([...chats.keys()], removed);
   // The messages themselves come last: some chats have missed many.
   await sideBySide([...tails], TAILS_AT_ONCE, async (id) => {
@@ -219,7 +242,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   return { status, changed, revision };
 }
 
-/** The inbox names no comments: they go with the chat of their post. */
+/** Adds the comments in these chats, which the inbox does not list. */
 async function withComments(chatIds: string[]): Promise<string[]> {
   if (chatIds.length === 0) return chatIds;
   try {
@@ -244,9 +267,9 @@ async function showPreviews(previews: PushPreview[]) {
 
 async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found: Found): Promise<Status> {
   const isSameAccount = accountWatch();
-  /** Of every chat its latest state, as far as it has been applied. */
+  /** The latest state of every chat, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
-  const lookingBack = findLeftBehind(inbox); // asked before the first page changes what it finds
+  const lookingBack = findLeftBehind(inbox); // queried before the first page changes the result
   let status: Status;
   try {
     status = await applyPages(inbox, hint, entries, found, isSameAccount);
@@ -254,7 +277,7 @@ async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found:
     log('pass failed', { reason, status: error instanceof ApiError ? error.status : 'network' });
     status = 'error';
   }
-  // What was applied before a pass broke off needs its messages, too.
+  // Changes applied before the pass was interrupted need their messages, too.
   const applied = [...entries.values()];
   const leftBehind = await lookingBack;
   await applyContent(applied, found, isSameAccount);
@@ -270,8 +293,8 @@ async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found:
 }
 
 /**
- * The revision is stored before the messages. Should the app end in between, no later page of changes names these chats
- * again, so the next run of the app looks for them, once.
+ * Finds chats whose messages are missing because the app ended during a sync. The revision is stored before
+ * the messages, so no later page of changes mentions these chats again. Runs once per start of the app.
  */
 async function findLeftBehind(inbox: Inbox): Promise<string[]> {
   if (inbox.hasLookedBack || !maySync()) return [];
@@ -316,7 +339,7 @@ async function applyPages(
       else entries.set(entry.conversationId, entry);
     }
     tellPeerReads(delta.conversations);
-    const shown = showNewest(delta.conversations); // while the next page is under way
+    const shown = showNewest(delta.conversations); // runs while the next page is being fetched
     if (delta.hasMore || isOutdated()) continue;
     await shown;
     return 'ok';
@@ -329,7 +352,7 @@ async function fetchDelta(since: string, include: string): Promise<InboxDelta> {
   return readOne(await apiClient.get(path, AUTH), readInboxDelta);
 }
 
-/** The number of changes; null when the device is already further on. */
+/** Returns the number of changes; null if the device is already ahead. */
 async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promise<number | null> {
   const first = await applyInboxDelta(delta).catch(async (error) => {
     if (isDeviceFull(error)) await showWithoutRoom(delta.conversations);
@@ -341,7 +364,7 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
   const loaded = await stores.loadUnknown(missing).catch((): string[] => []);
   if (!isSameAccount()) return null;
   if (missing.some((id) => !loaded.includes(id))) {
-    await noteMissingLists(); // no later page tells of them again
+    await noteMissingLists(); // no later page mentions them again
     syncLater(0);
   }
   if (loaded.length === 0) return first.changed;
@@ -349,7 +372,7 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
   return (second.applied ? second : first).changed + loaded.length;
 }
 
-/** The device is full: the list shows what has changed all the same. */
+/** Shows the changes in the list although the device is full. */
 async function showWithoutRoom(entries: InboxDeltaEntry[]) {
   const known = await listLocalConversationIds();
   const listed = entries.filter((entry) => !isGone(entry));
@@ -365,7 +388,7 @@ function tellPeerReads(entries: InboxDeltaEntry[]) {
   if (reads.length > 0) stores.applyPeerReads(reads);
 }
 
-/** The list is right at once, however long it takes to store all that was written. */
+/** Updates the list immediately, however long it takes to store all the messages. */
 async function showNewest(entries: InboxDeltaEntry[]) {
   const messagesByChat = entries.flatMap(({ messages }) => (messages?.length ? [messages] : []));
   if (messagesByChat.length === 0) return;
@@ -382,7 +405,7 @@ function newestFirst(a: InboxDeltaEntry, b: InboxDeltaEntry) {
   return first < second ? 1 : first > second ? -1 : 0;
 }
 
-/** Hands over the messages that came along, and finds the chats that lack their newest ones. */
+/** Ingests the messages that came with the entries, and finds the chats that lack their newest ones. */
 async function applyContent(entries: InboxDeltaEntry[], found: Found, isSameAccount: () => boolean) {
   if (entries.length === 0) return;
   await sideBySide(entries.sort(newestFirst), CHATS_AT_ONCE, async (entry) => {
@@ -393,7 +416,7 @@ async function applyContent(entries: InboxDeltaEntry[], found: Found, isSameAcco
   });
   if (!isSameAccount()) return;
   try {
-    // A long message may have found no room in the answer.
+    // A long message may not have fitted into the response.
     const behind = await listConversationsBehind(entries.filter(({ messages }) => !messages?.length));
     for (const conversationId of behind) found.tails.add(conversationId);
   } catch (error) {
@@ -413,7 +436,7 @@ async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry
 
 // For the full list
 
-/** The newest messages of every chat as the server tells them; null when it does not. */
+/** Returns the newest messages of every chat from the server; null if it does not send them. */
 export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
   if (!maySync()) return [];
   const isSameAccount = accountWatch();
@@ -435,8 +458,9 @@ export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
 }
 
 /**
- * Answers the chats that have their newest messages now. Hundreds take a while, and drawing the list anew for each would
- * take ten times as long: it shows those on top first, and then twice as many each time.
+ * Ingests the newest messages and returns the chats that now have them. Hundreds take a while, and
+ * re-rendering the list for each would take ten times as long: it is updated after the top chats, and then
+ * after twice as many each time.
  */
 export async function takeLatestEntries(entries: InboxDeltaEntry[]): Promise<Set<string>> {
   const ids = new Set<string>();
@@ -457,9 +481,10 @@ export async function takeLatestEntries(entries: InboxDeltaEntry[]): Promise<Set
 }
 
 /**
- * The revision from which the device asks for changes once it has the full lists; null when it just goes on. The lists lack
- * the last messages, so it is the device's own one; without one, or when its next page never comes, the server's present one.
- * To be asked for before the lists: what changes while they are read is then told again.
+ * Returns the revision to sync from once the full lists are here; null to continue as before. The lists lack
+ * the last messages, so this is the device's own revision; if there is none, or its next page never arrives,
+ * the server's current one. Call it before fetching the lists: changes made in the meantime are then reported
+ * again.
  */
 export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
   try {
@@ -467,11 +492,14 @@ export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
     if (revision !== null && !isInboxStuck()) return needsFullSync ? revision : null;
     return readOne(await apiClient.get('/inbox/delta', AUTH), readInboxDelta).revision;
   } catch {
-    return null; // the next full sync asks again
+    return null; // the next full sync tries again
   }
 }
 
-/** From here on there are deltas. Until the newest messages are here as well, the next start fetches all anew. */
+/**
+ * Enables deltas from this revision on. Until the newest messages have arrived as well, the next start
+ * fetches everything again.
+ */
 export async function commitFullSyncBaseline(revision: string | null, hasMessages: boolean): Promise<void> {
   if (revision === null) return;
   try {

@@ -25,7 +25,7 @@ interface Answer {
   headers?: Record<string, string>;
 }
 let site: Record<string, Answer>;
-/** In order, each with the headers it was asked for with. */
+/** In order, each with its request headers. */
 let asked: [path: string, headers: IncomingHttpHeaders][];
 let beforeAnswer = () => {};
 const paths = () => asked.map(([path]) => path);
@@ -63,7 +63,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('what the page and its style sheets name is fetched once, and later only if it may have changed', async () => {
+test('what the page and its style sheets reference is fetched once, and later only if it may have changed', async () => {
   site = {
     '/': {
       body: `<link href='/a.css' rel=stylesheet><link rel="stylesheet" href="/a.css"><link rel="icon" href="i.png">
@@ -93,7 +93,7 @@ test('what the page and its style sheets name is fetched once, and later only if
   expect([files().length, getMiniAppCacheSize()]).toEqual([6, size]);
 });
 
-test('a page that may not be stored leaves nothing, another address takes the place of the first', async () => {
+test('a page that must not be stored leaves no copy, and a new URL replaces the old copy', async () => {
   site['/2'] = { body: 'second' };
   await refresh();
   await refresh('/2');
@@ -106,7 +106,7 @@ test('a page that may not be stored leaves nothing, another address takes the pl
   expect(files()).toEqual([]);
 });
 
-test('a copy that is too big is left alone for a day', async () => {
+test('a copy that is too big is not tried again for a day', async () => {
   const images = ['/1', '/2', '/3'];
   site['/']!.body = images.map((path) => `<img src="${path}">`).join('');
   for (const path of images) site[path] = { body: new Uint8Array(4 * MEGABYTE) };
@@ -122,17 +122,17 @@ test('a copy that is too big is left alone for a day', async () => {
   expect(await getCachedMiniAppSession('bot')).toEqual(session);
 });
 
-test('what earlier versions of a page have left makes room for the present one', async () => {
+test('resources of earlier page versions make room for the current one', async () => {
   for (const version of ['/1', '/2', '/3']) {
     site['/']!.body = `<img src="${version}">`;
     site[version] = { body: new Uint8Array(4 * MEGABYTE) };
     await refresh();
   }
   expect(await getCachedMiniAppSession('bot')).toEqual(session);
-  expect(files()).toHaveLength(3); // the copy's list, the page and its picture
+  expect(files()).toHaveLength(3); // the copy's list, the page and its image
 });
 
-test('what the page fetches is kept within limits, also from before it was stored itself', async () => {
+test('what the page fetches is stored within limits, even if it was fetched before the page was stored', async () => {
   await capture('/early.json', 3);
   await refresh();
   const page = '<p>page</p>'.length;
@@ -147,7 +147,7 @@ test('what the page fetches is kept within limits, also from before it was store
   expect(files()).toHaveLength(7);
 });
 
-test('copies go when nobody has opened them for 30 days', async () => {
+test('copies that no one has opened for 30 days are deleted', async () => {
   await refresh();
   await purgeStaleMiniAppCaches(Date.now() + 29 * DAY_MS);
   expect(getMiniAppCacheSize()).toBeGreaterThan(0);
@@ -159,7 +159,7 @@ test.each([
   ['the account ends', () => setActiveAccountScope('boris')],
   ['the user clears them', () => clearMiniAppCache()],
   ['the bot forbids them', () => forgetMiniAppCache('bot')],
-])('nothing is left when %s, not even of a copy that is being made', async (_name, end) => {
+])('no copy is left when %s, not even one that is still being made', async (_name, end) => {
   await refresh();
   site['/']!.body = '<img src="/1">';
   beforeAnswer = end;

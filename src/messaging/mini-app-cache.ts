@@ -22,8 +22,8 @@ import { captureScript } from './mini-app-copies/page-scripts';
 import { refreshCopy } from './mini-app-copies/refresh';
 
 /*
- * Copies of mini apps that open without a connection. They hold signed launch data, so they end with the account.
- * Nothing here fails: without a copy the page just needs a connection.
+ * Offline copies of mini apps. They contain signed launch data, so they are deleted when the account signs
+ * out. Nothing here rejects: without a copy, the page just needs a connection.
  */
 
 const log = createDevLogger('mini-app-cache');
@@ -33,30 +33,30 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 const MINI_APP_CAPTURE_MAX_BYTES = 2 * 1024 * 1024;
 const MAX_CAPTURE_LENGTH = 4 * 1024 * 1024;
 const MAX_PARKED_CAPTURES = 30;
-/** A page that asks for something under ever new addresses would fill the device with small files. */
+/** A page that keeps requesting new URLs would otherwise fill the device with small files. */
 const MAX_RESOURCES = 1000;
 
 type Capture = [key: string, mime: string, base64: string];
 
-/** Replaced when all copies go: what is at work then leaves nothing behind. */
+/** Replaced when all copies are deleted, so that running work leaves nothing behind. */
 let memory = newMemory();
 function newMemory() {
   return {
-    /** What pages have fetched before they were stored themselves; null where that is not allowed. */
+    /** What pages fetched before they were stored themselves; null where storing is not allowed. */
     parked: new Map<string, Capture[] | null>(),
   };
 }
 
 const queue = createKeyedQueue();
 
-/** One piece of work after the other on each copy. */
+/** Runs one task at a time on each copy. */
 function inTurn(botUserId: string, work: () => Promise<void>): Promise<void> {
   const begun = memory;
   return queue(sanitizeAccountScope(botUserId), async () => {
     if (begun !== memory) return;
     await work().catch((error) => log('work on a copy failed', { error: String(error) }));
     if (begun !== memory) await deleteCopy(botUserId);
-  }).catch(() => {}); // the next cleaning finds it
+  }).catch(() => {}); // the next cleanup finds it
 }
 
 export function getMiniAppCacheSize(): number {
@@ -72,7 +72,7 @@ export async function clearMiniAppCache(): Promise<void> {
   await deleteAllCopies().catch((error) => log('copies stay', { error: String(error) }));
 }
 
-/** Also those of whoever was signed in before. */
+/** Deletes copies that have not been opened for long, and those of other accounts. */
 export async function purgeStaleMiniAppCaches(now = Date.now()): Promise<void> {
   const purge = (name: string) =>
     inTurn(name, async () => {
@@ -124,7 +124,7 @@ export function forgetMiniAppCache(botUserId: string): Promise<void> {
   return inTurn(botUserId, () => deleteCopy(botUserId));
 }
 
-/** Runs in the page, and hands over what it fetches: {kpCache: "put", key, mime, b64}. */
+/** Runs in the page and posts what it fetches: {kpCache: "put", key, mime, b64}. */
 export const MINI_APP_CAPTURE_SCRIPT = captureScript(MINI_APP_CAPTURE_MAX_BYTES);
 
 export async function captureMiniAppResource(
@@ -178,7 +178,7 @@ export async function buildOfflinePage(botUserId: string): Promise<{ html: strin
 
 let hasOwner = getActiveAccountScope() !== null;
 onAccountScopeChange((scope) => {
-  // At a start the copies are those of whoever is still signed in.
+  // At startup, the copies belong to the user who is still signed in.
   if (hasOwner) void clearMiniAppCache();
   hasOwner = scope !== null;
 });

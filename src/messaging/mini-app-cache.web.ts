@@ -1,6 +1,6 @@
 import type { MiniAppCachedSession } from '@/model/types/bots';
 
-/** A browser cannot look into a stranger's page: there are no copies. */
+/** A browser cannot read a page from another origin, so there are no copies. */
 export const getMiniAppCacheSize = (): number => 0;
 
 export async function clearMiniAppCache(): Promise<void> {}

@@ -22,12 +22,12 @@ import {
   saveConversationPrefs,
 } from './pending-operations';
 
-/** What reached the server, as "METHOD path body". */
+/** Requests that reached the server, as "METHOD path body". */
 let sent: string[];
 let answer: (path: string) => unknown;
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }); // nothing goes out again by itself
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }); // nothing is sent again automatically
   setActiveAccountScope(`person-${Math.random()}`);
   sent = [];
   answer = () => ({});
@@ -48,11 +48,11 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('only the last word on a message is sent', async () => {
+test('only the latest change to a message is sent', async () => {
   await queueReactionSet('c', 'm1', '👍');
   await queueReactionClear('c', 'm1');
   await queueMessageEdit('c', 'm2', 'first');
-  vi.setSystemTime(Date.now() - 3_600_000); // the clock is put right
+  vi.setSystemTime(Date.now() - 3_600_000); // the clock is corrected
   await queueMessageEdit('c', 'm2', 'second');
   await queueMessageEdit('c', 'm3', 'gone anyway');
   await queueMessageDelete('c', 'm3');
@@ -65,14 +65,14 @@ test('only the last word on a message is sent', async () => {
   expect(await listPendingOperations()).toEqual([]);
 });
 
-test('settings of a chat add up, and a newer one that got through is not undone', async () => {
+test('settings of a chat are merged, and a newer one that was already sent is not undone', async () => {
   await queueConversationPrefs('c', { archived: true, muted: true, mutedUntil: '2030-01-01T00:00:00Z' });
   await saveConversationPrefs('c', { muted: false });
   await flushPendingOperations();
   expect(sent).toEqual(['patch prefs {"muted":false}', 'patch prefs {"archived":true}']);
 });
 
-test('what waited for a connection lets a newer change pass that is under way', async () => {
+test('a pending change gives way to a newer one that is being sent', async () => {
   await queueReactionSet('c', 'm1', '👍');
   const newer = inChangeOrder('m1', async () => {
     await setMessageReaction('c', 'm1', '🔥');
@@ -82,7 +82,7 @@ test('what waited for a connection lets a newer change pass that is under way', 
   expect(sent).toEqual(['put messages/m1/reactions {"emoji":"🔥"}']);
 });
 
-test.each([503, 401])('a server that answers %i stops the queue, a refusal does not', async (status) => {
+test.each([503, 401])('a %i response stops the queue, a refused change does not', async (status) => {
   await queueMessageEdit('c', 'refused', 'x');
   await queueMessageEdit('c', 'busy', 'x');
   await queueMessageEdit('c', 'last', 'x');
@@ -100,7 +100,7 @@ test.each([503, 401])('a server that answers %i stops the queue, a refusal does 
 });
 
 test.each([new RangeError('a fault of our own'), new ApiError(500), new ApiError(504)])(
-  'a change that always ends with "%s" holds up the others for one pause',
+  'a change that always fails with "%s" delays the others by one pause only',
   async (failure) => {
     for (const id of ['broken', 'too', 'sound', 'last']) await queueMessageEdit('c', id, 'x');
     answer = (path) => (/broken|too/.test(path) ? failure : {});
@@ -113,7 +113,7 @@ test.each([new RangeError('a fault of our own'), new ApiError(500), new ApiError
   },
 );
 
-test('changes of one message keep their order, until one of them fails again and again', async () => {
+test('changes to one message keep their order until one of them fails repeatedly', async () => {
   await queueReactionSet('c', 'm', '👍');
   await queueMessageEdit('c', 'm', 'x');
   answer = () => new ApiError(503);
@@ -129,7 +129,7 @@ test('changes of one message keep their order, until one of them fails again and
   expect(sent.slice(2)).toEqual(['patch messages/m {"ciphertext":"y"}']);
 });
 
-test('a vote is told before the end of its poll, however long there was no line', async () => {
+test('a vote is sent before the end of its poll, however long the connection was down', async () => {
   for (const attachmentId of ['poll:1', 'poll:closed']) {
     await noteChange({
       kind: 'reaction_set',
@@ -144,14 +144,14 @@ test('a vote is told before the end of its poll, however long there was no line'
   answer = () => ({});
   await flushPendingOperations();
   const told = sent.map((request) => /poll:\w+|^patch/.exec(request)?.[0]);
-  expect(told).toEqual(['patch', 'poll:1', 'poll:closed']); // and holds up no other changes of the message
+  expect(told).toEqual(['patch', 'poll:1', 'poll:closed']); // and delays no other changes to the message
 });
 
-test('an edit that went ahead of an older one is not undone by it', async () => {
+test('an edit that was sent ahead of an older one is not undone by it', async () => {
   await queueMessageEdit('c', 'm', 'first');
   answer = () => new ApiError(500);
   for (let turn = 0; turn < 3; turn++) await flushPendingOperations();
-  // The app has ended before it could look what the newer one replaces.
+  // The app ended before it could check what the newer one replaces.
   const newer = { conversationId: 'c', targetId: 'm', payload: { ciphertext: 'second' } };
   await enqueuePendingOperation({ ...newer, kind: 'message_edit', operationId: '2', dedupeKey: '2' });
   answer = () => ({});
@@ -160,7 +160,7 @@ test('an edit that went ahead of an older one is not undone by it', async () => 
   expect(await listPendingOperations()).toEqual([]);
 });
 
-test('a change that always fails holds up nothing on a full device either', async () => {
+test('a change that always fails does not block the others on a full device either', async () => {
   await queueMessageEdit('c', 'broken', 'x');
   await queueMessageEdit('c', 'sound', 'x');
   await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE UPDATE ON pending_operations
@@ -170,7 +170,7 @@ test('a change that always fails holds up nothing on a full device either', asyn
   expect(sent).toEqual(['patch messages/sound {"ciphertext":"x"}']);
 });
 
-test('what a full device cannot forget is sent once, and holds up nothing', async () => {
+test('a change that a full device cannot delete is sent only once and blocks nothing', async () => {
   await queueMessageEdit('c', 'm1', 'first');
   await queueMessageEdit('c', 'm2', 'second');
   await queueConversationPrefs('c', { archived: true });
@@ -183,14 +183,14 @@ test('what a full device cannot forget is sent once, and holds up nothing', asyn
     'patch messages/m2 {"ciphertext":"second"}',
     'patch prefs {"archived":true}',
   ]);
-  expect(await readWaitingPrefs(db)).toEqual(new Map()); // what the server says of the chat holds again
+  expect(await readWaitingPrefs(db)).toEqual(new Map()); // the server's settings for the chat apply again
 
   await db.exec('DROP TRIGGER full');
   await flushPendingOperations();
   expect(await db.getAll('SELECT * FROM pending_operations')).toEqual([]);
 });
 
-test('a setting that waits on a full device is not lost with a newer one that can neither leave nor wait', async () => {
+test('a pending setting on a full device survives a newer one that can be neither sent nor queued', async () => {
   await queueConversationPrefs('c', { pinned: true });
   const db = await getAccountDb();
   for (const verb of ['INSERT', 'DELETE']) {
@@ -202,7 +202,7 @@ test('a setting that waits on a full device is not lost with a newer one that ca
   expect(await listPendingOperations()).toMatchObject([{ payload: { pinned: true } }]);
 });
 
-test('what a busy server does not take from a full device follows after a pause', async () => {
+test('a change that a busy server refuses on a full device is sent after a pause', async () => {
   await queueMessageEdit('c', 'm', 'x');
   await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE UPDATE ON pending_operations
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
@@ -217,7 +217,7 @@ test('what a busy server does not take from a full device follows after a pause'
   });
 });
 
-test('what waits goes out also behind the decoy PIN, but for what was done to made-up chats', async () => {
+test('pending changes are sent behind the decoy PIN too, except those to decoy chats', async () => {
   vi.mocked(apiClient.put).mockRestore();
   vi.mocked(apiClient.patch).mockRestore();
   const leaving = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({}));

@@ -29,11 +29,11 @@ import { createRetry } from './retry';
 
 const log = createDevLogger('pending-operations');
 
-/** Changes that could not reach the server wait here and follow in their order, as soon as it takes them. */
+/** Queues changes that could not reach the server, and sends them in order as soon as it accepts them. */
 
 /**
- * By the id of a message or chat. Two changes of one thing never travel at once: the server would keep the one that
- * arrives last. Whoever sends a newer change removes the waiting one before his turn ends.
+ * Keyed by message or chat id. Two changes to the same item are never in flight together: the server would
+ * keep the one that arrives last. A newer change removes the pending one before its turn ends.
  */
 export const inChangeOrder = createKeyedQueue();
 
@@ -41,14 +41,22 @@ const flushLater = createRetry(() => flushPendingOperations());
 
 export type Change = Omit<NewPendingOperation, 'operationId' | 'dedupeKey'>;
 
-/** A file of the message or an option of its poll; undefined for the message as a whole. */
+/**
+ * Returns the file of the message or option of its poll that a change is about; undefined for the message as
+ * a whole.
+ */
 const partOf = ({ payload }: Pick<Change, 'payload'>) =>
   typeof payload?.attachmentId === 'string' ? payload.attachmentId : undefined;
 
-/** Held by the tab that sends the change: the others wait, and find that it is done. */
+/**
+ * Returns the lock that a tab holds while it sends a change. Other tabs wait for it, and then find the change
+ * done.
+ */
 const lockOf = (operationId: string) => `change-${operationId}`;
 
-/** Noted changes whose first request this run of the app makes itself: the queue leaves them alone meanwhile. */
+/**
+ * Queued changes whose first request is made directly by this process; the queue skips them in the meantime.
+ */
 const firstTries = perAccount(
   () => new Map<string, Turn>(),
   (tries) => {
@@ -56,7 +64,7 @@ const firstTries = perAccount(
   },
 );
 
-/** What need not follow a newer change of the same message. */
+/** What a newer change to the same message makes obsolete. */
 const REPLACED: Partial<Record<PendingOperation['kind'], PendingOperation['kind'][]>> = {
   message_edit: ['message_edit'],
   reaction_set: ['reaction_set', 'reaction_clear'],
@@ -64,7 +72,10 @@ const REPLACED: Partial<Record<PendingOperation['kind'], PendingOperation['kind'
   message_delete: ['message_edit', 'message_delete', 'reaction_set', 'reaction_clear'],
 };
 
-/** `operationId`: as it is noted. Behind it stands what another tab has noted since, and may have replaced it with. */
+/**
+ * Deletes the pending changes that this one replaces. `operationId` is its own entry: later entries come from
+ * other tabs, and may have replaced it.
+ */
 async function forgetReplaced(change: Change, operationId: string | null): Promise<void> {
   const tries = firstTries();
   const waiting = await listPendingOperations();
@@ -79,17 +90,26 @@ async function forgetReplaced(change: Change, operationId: string | null): Promi
 }
 
 export interface NotedChange {
-  /** The server has it: older ones go, too. Newer ones may be noted by now. */
+  /**
+   * The server has accepted the change: removes it and the older ones it replaces. Newer ones may be queued
+   * by now.
+   */
   arrived(): Promise<void>;
-  /** The server could not be reached: the change follows with all that waits. False where the device has no note of it. */
+  /**
+   * The server could not be reached: the change is sent with the rest of the queue. Resolves with false if
+   * the device has not stored it.
+   */
   waits(): Promise<boolean>;
-  /** Whether it has joined what waits, which now leaves: the server would refuse that after this change. */
+  /**
+   * Sends the change through the queue if the server would otherwise refuse pending votes after it. Resolves
+   * with whether it does.
+   */
   follows(): Promise<boolean>;
-  /** The server refuses it. */
+  /** Removes the change after the server has refused it. */
   forget(): Promise<void>;
 }
 
-/** For a change in the made-up chats. */
+/** For changes in the decoy chats, which are never sent. */
 export const TOLD_NOBODY: NotedChange = {
   arrived: async () => {},
   waits: async () => true,
@@ -97,7 +117,7 @@ export const TOLD_NOBODY: NotedChange = {
   forget: async () => {},
 };
 
-/** Of votes, after the end of their poll. */
+/** Returns whether this change closes a poll that still has pending votes. */
 async function wouldRefuseWaiting({ targetId, ...change }: Change): Promise<boolean> {
   if (partOf(change) !== POLL_CLOSED_KEY) return false;
   return (await listPendingOperations()).some(
@@ -106,9 +126,9 @@ async function wouldRefuseWaiting({ targetId, ...change }: Change): Promise<bool
 }
 
 /**
- * Notes a change of a message before it is shown and sent. The note is all that the device keeps of it until the server has
- * it, whether the app ends meanwhile or the line breaks. A device that is full takes no note, and the change leaves all the
- * same.
+ * Queues a change to a message before it is shown and sent. The entry is the device's only record of the
+ * change until the server has it, whether the app ends or the connection breaks. A full device stores no
+ * entry, but the change is sent all the same.
  */
 export function noteChange(change: Change): NotedChange {
   if (isDecoyMode() || isDecoyConversationId(change.conversationId)) return TOLD_NOBODY;
@@ -170,14 +190,14 @@ export const queueReactionClear = (conversationId: string, messageId: string) =>
 export const queueMessageEdit = (conversationId: string, messageId: string, ciphertext: string) =>
   queue({ kind: 'message_edit', conversationId, targetId: messageId, payload: { ciphertext } });
 
-/** Nothing else needs to be done to a message that goes. */
+/** Makes all other pending changes to the message obsolete. */
 export const queueMessageDelete = (conversationId: string, messageId: string) =>
   queue({ kind: 'message_delete', conversationId, targetId: messageId, payload: null });
 
 const prefsKey = (conversationId: string) => `prefs:${conversationId}`;
 
 async function queuePrefs(conversationId: string, prefs: object, mergePayload: boolean): Promise<void> {
-  if (isDecoyConversationId(conversationId)) return; // it would leave later, with the real ones
+  if (isDecoyConversationId(conversationId)) return; // otherwise it would be sent later, with the real ones
   await enqueuePendingOperation({
     operationId: randomUuid(),
     kind: 'conversation_prefs',
@@ -191,14 +211,14 @@ async function queuePrefs(conversationId: string, prefs: object, mergePayload: b
 }
 
 export async function queueConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
-  // A mute without an end replaces one that had an end.
+  // Muting without an end replaces a mute that had one.
   await queuePrefs(conversationId, 'muted' in prefs ? { mutedUntil: undefined, ...prefs } : prefs, true);
 }
 
 async function tellPrefs(conversationId: string, { hiddenAfter, ...prefs }: ChatWishes): Promise<void> {
   await updateConversationPrefs(conversationId, prefs);
   if (!hiddenAfter) return;
-  // Somebody may have written there before the server heard of the wish to hide it.
+  // A message may have arrived before the server received the request to hide the chat.
   const { messages } = await getMessages(conversationId, { limit: 1 });
   const isOvertaken = messages.some(({ sequence }) => BigInt(sequence) > BigInt(hiddenAfter));
   if (isOvertaken) await updateConversationPrefs(conversationId, { hidden: false });
@@ -206,16 +226,19 @@ async function tellPrefs(conversationId: string, { hiddenAfter, ...prefs }: Chat
 
 let savedPrefs = 0;
 
-/** How often settings were saved here. Lists that were asked for before the last time are out of date. */
+/** Returns how often settings were saved here. Lists requested before the last save are outdated. */
 export const countSavedPrefs = () => savedPrefs;
 
-/** Changes a chat's settings on the server, now or as soon as there is one. Throws when it refuses. */
+/**
+ * Changes a chat's settings on the server, now or as soon as it can be reached. Rejects if the server
+ * refuses.
+ */
 export function saveConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
-  if (isDecoyMode()) return Promise.resolve(); // nobody is told of what is changed in made-up chats
+  if (isDecoyMode()) return Promise.resolve(); // changes to decoy chats are never sent
   const checkSignIn = signInGuard();
   return inChangeOrder(conversationId, async () => {
     checkSignIn();
-    // The app may end while the request is on its way. A full device takes no note.
+    // The app may end during the request. A full device stores no entry.
     const noted = queueConversationPrefs(conversationId, prefs).then(
       () => true,
       () => false,
@@ -233,7 +256,7 @@ export function saveConversationPrefs(conversationId: string, prefs: ChatWishes)
   });
 }
 
-/** What waits of these settings must not follow: there is a newer value, or an answer. */
+/** Drops pending values of these settings: there is a newer value or a response. */
 async function forgetWaitingPrefs(conversationId: string, newer: ChatWishes): Promise<void> {
   const waiting = (await listPendingOperations()).find(
     ({ dedupeKey }) => dedupeKey === prefsKey(conversationId),
@@ -249,22 +272,22 @@ async function forgetWaitingPrefs(conversationId: string, newer: ChatWishes): Pr
 
 const accountFlush = perAccount(() => ({
   isRunning: false,
-  /** By change, failures that a full device could not note. */
+  /** By change, failures that a full device could not record. */
   unnoted: new Map<string, number>(),
 }));
 
 const failuresOf = ({ operationId, attemptCount }: PendingOperation) =>
   attemptCount + (accountFlush().unnoted.get(operationId) ?? 0);
 
-/** The message or chat that is changed. */
+/** Returns the id of the message or chat that is changed. */
 const thingOf = ({ targetId, conversationId }: PendingOperation) => targetId ?? conversationId;
 
-/** After so many failures of a change the later ones of its message go ahead. */
+/** After this many failures of a change, later changes to its message go ahead. */
 const FAILURES_WAITED_FOR = 3;
 
 /**
- * Leaves out what waits for an older change of the same message. Votes always wait for each other: a poll that is closed
- * takes none any more.
+ * Leaves out changes that wait for an older one to the same message. Changes to a poll always keep their
+ * order: a closed poll accepts no more votes.
  */
 function withoutHeld(waiting: PendingOperation[]): PendingOperation[] {
   const held = new Set<string>();
@@ -279,16 +302,17 @@ function withoutHeld(waiting: PendingOperation[]): PendingOperation[] {
 }
 
 /**
- * Sends what waits, oldest first, until something fails. Nobody knows then whether the server is away or cannot take this one
- * change, ever: so the next turn, after a pause, begins with what has failed least often. A server that is away is asked once a
- * turn, and a change that never gets through holds up those of other messages for one pause.
+ * Sends pending changes, oldest first, until one fails. It is then unclear whether the server is down or will
+ * never accept this change, so the next attempt, after a pause, starts with the change that has failed least
+ * often. A server that is down gets one request per attempt, and a change that never succeeds delays those to
+ * other messages by one pause.
  */
 export async function flushPendingOperations(): Promise<void> {
   const flush = accountFlush();
   if (flush.isRunning) return;
   flush.isRunning = true;
   const tries = firstTries();
-  // Read anew each time: a change may have been replaced while the one before it was under way.
+  // Read again each time: a change may have been replaced while the previous one was in flight.
   const next = async () => {
     const waiting = (await listPendingOperations()).filter(({ operationId }) => !tries.has(operationId));
     return withoutHeld(waiting).sort((one, other) => failuresOf(one) - failuresOf(other))[0];
@@ -296,11 +320,11 @@ export async function flushPendingOperations(): Promise<void> {
   try {
     await deleteLeftOperations();
     for (let operation = await next(); operation; operation = await next()) {
-      if (flush !== accountFlush()) return; // this one waits for the next person's own turn
+      if (flush !== accountFlush()) return; // this change is sent by the next user's own flush
       if (!(await settle(operation))) break;
     }
   } catch (error) {
-    log('the queue could not be read', { error: String(error) }); // the next turn tries again
+    log('the queue could not be read', { error: String(error) }); // the next attempt retries
   } finally {
     flush.isRunning = false;
   }
@@ -308,17 +332,18 @@ export async function flushPendingOperations(): Promise<void> {
 
 const refusals = createEventHub<{ refused: PendingOperation }>('pending-operations');
 
-/** The server refuses a change that has waited, and is shown as done since. */
+/** Fires when the server refuses a pending change that was already shown as done. */
 export const onRefusedLater = (hear: (operation: PendingOperation) => void) => refusals.on('refused', hear);
 
-/** Answers false when the change has to be tried again. */
+/** Returns false if the change has to be retried. */
 async function settle(waiting: PendingOperation): Promise<boolean> {
   const { operationId } = waiting;
   const sendIfWaiting = async () => {
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
     return operation ? send(operation) : true;
   };
-  // In this order: a tab holds its change while that still waits for its turn among those of the message.
+  // In this order: a tab keeps the lock on its change while the change still waits for its turn on the
+  // message.
   return withCrossTabLock(lockOf(operationId), () => inChangeOrder(thingOf(waiting), sendIfWaiting));
 }
 
@@ -345,7 +370,10 @@ async function send(operation: PendingOperation): Promise<boolean> {
   return true;
 }
 
-/** The message may have changed meanwhile: answers what is left to do of a change. The message store knows how to open it. */
+/**
+ * Returns what is left to do of a change, since the message may have changed in the meantime. Set by the
+ * message store, which can decrypt it.
+ */
 let renewChange = async ({ payload }: PendingOperation) => payload;
 
 export function setChangeRenewer(renew: typeof renewChange) {

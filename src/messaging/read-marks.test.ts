@@ -5,10 +5,10 @@ import { signInSomebodyNew } from '@/storage/test-records';
 import { tellReadMarks } from './read-marks';
 
 test.each([new ApiError(500), new ApiError(504), new TimeoutError(20_000)])(
-  'a chat whose mark always ends with "%s" keeps back none of the others',
+  'a chat whose read mark always fails with "%s" does not hold up the others',
   async (failure) => {
     signInSomebodyNew();
-    vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing goes out again by itself
+    vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing is sent again automatically
     const told: string[] = [];
     vi.spyOn(apiClient, 'post').mockImplementation(async (path: string) => {
       if (/broken|too/.test(path)) throw failure;

@@ -8,7 +8,7 @@ import { listUntoldReadMarks, type OwnReadMark, raiseOwnReadMarks } from '@/stor
 import { createDevLogger } from '@/tools/dev-logger';
 import { createRetry } from './retry';
 
-/** How far the user has read is kept on the device until the server knows it. */
+/** Stores how far the user has read until the server knows it. */
 
 const log = createDevLogger('read-marks');
 
@@ -18,13 +18,16 @@ const tellLater = createRetry(() => tellReadMarks());
 const accountTelling = perAccount(() => ({
   running: null as Promise<void> | null,
   isWanted: false,
-  /** Turns in a row that broke off. */
+  /** Consecutive failed attempts. */
   failures: 0,
-  /** By chat, how often its mark broke off a turn. */
+  /** By chat, how often sending its mark has failed. */
   failuresOf: new Map<string, number>(),
 }));
 
-/** Tells the server all that it has not heard. Ends when it has, or cannot now. */
+/**
+ * Sends all read marks that the server does not have yet. Resolves when it has them, or cannot accept them
+ * now.
+ */
 export function tellReadMarks(): Promise<void> {
   const telling = accountTelling();
   telling.isWanted = true;
@@ -33,8 +36,8 @@ export function tellReadMarks(): Promise<void> {
 }
 
 /**
- * Until the server seems to be away. It may be the chat's own trouble all the same: so the next turn begins with the chats that
- * have failed least often, like that of waiting changes.
+ * Continues until the server seems to be down. The cause may still be a single chat, so the next attempt
+ * starts with the chats that have failed least often, as with pending changes.
  */
 async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void> {
   const checkSignIn = signInGuard();
@@ -48,7 +51,7 @@ async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void
       for (const mark of marks.sort((one, other) => failures(one) - failures(other))) {
         await tell(mark, checkSignIn).catch((error) => {
           failuresOf.set(mark.conversationId, failures(mark) + 1);
-          // The chat's own trouble for sure: it keeps none of the others back.
+          // Certainly a problem of this chat: the others go ahead.
           if (!(error instanceof ApiError && error.status === 500)) throw error;
           refused = error;
         });
@@ -66,12 +69,12 @@ async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void
 }
 
 async function tell(mark: OwnReadMark, checkSignIn: () => void): Promise<void> {
-  checkSignIn(); // the next person's token must not tell it
+  checkSignIn(); // must not be sent with the next user's token
   try {
     await markConversationRead(mark.conversationId, { sequence: mark.sequence }).finally(checkSignIn);
   } catch (error) {
     if (isRetriableRequestFailure(error)) throw error;
-    // The chat is gone, or the user has left it: nobody needs to know.
+    // The chat no longer exists, or the user has left it: the mark is not needed.
   }
   await raiseOwnReadMarks([mark], { isTold: true }, getAccountDb());
 }

@@ -7,8 +7,8 @@ const pauseAfter = (failures: number) =>
   Math.min(FIRST_PAUSE_MS * 2 ** Math.min(failures, 4), LONGEST_PAUSE_MS);
 
 /**
- * Has what the server did not take sent again after a pause, which grows with the failures. Whoever fails during the
- * pause waits for its end, too.
+ * Returns a function that schedules `send` after a pause, which grows with the number of failures. Further
+ * failures during the pause wait for its end, too.
  */
 export function createRetry(send: () => Promise<void>): (failures: number) => void {
   const accountPause = perAccount(

@@ -33,7 +33,7 @@ beforeEach(async () => {
   await writeText(cachePath('Edited-1.png'), 'no');
 });
 
-test('each file counts once, in the category that its name gives', async () => {
+test('each file is counted once, in the category that its name indicates', async () => {
   expect(await getStorageUsage()).toEqual({
     ...emptyUsage(),
     photo: 10,
@@ -45,7 +45,7 @@ test('each file counts once, in the category that its name gives', async () => {
   });
 });
 
-test('clearing takes the chosen categories, spares what is needed, and tells what has gone', async () => {
+test('clearing deletes the chosen categories, keeps what is needed, and reports what was deleted', async () => {
   const told: string[] = [];
   onFilesCleared((names) => told.push(...names));
   spareFilesThat(({ name }) => name === 'attachments/README');

@@ -8,7 +8,7 @@ import { clearFile, tellCleared } from './attachments/cached-files';
 import { enforceDownloadCacheLimit } from './attachments/eviction';
 import { clearMiniAppCache, getMiniAppCacheSize, purgeStaleMiniAppCaches } from './mini-app-cache';
 
-/** In the order in which they are listed and drawn. */
+/** In display order. */
 export const STORAGE_CATEGORIES = [
   'photo',
   'video',
@@ -26,7 +26,7 @@ export type StorageUsage = Record<StorageCategory, number>;
 export const emptyUsage = () =>
   Object.fromEntries(STORAGE_CATEGORIES.map((category) => [category, 0])) as StorageUsage;
 
-/** The first that fits. */
+/** The first match applies. */
 const ENDINGS: [StorageCategory, RegExp][] = [
   ['gif', /\.gif$/i],
   ['photo', /\.(jpe?g|png|webp|hei[cf]|bmp|avif)$/i],
@@ -36,7 +36,7 @@ const ENDINGS: [StorageCategory, RegExp][] = [
 const OTHER_FILES = /^(song-cover-|edited-|contact-photo-|\d{10,}-)/;
 const OTHER_FOLDERS = ['video-posters', 'audio-artwork', 'stickers'];
 
-/** One after the other, thousands of files would take a browser a minute. */
+/** One at a time, thousands of files would take a browser a minute. */
 const CLEARED_AT_ONCE = 16;
 const DAY_MS = 86_400_000;
 
@@ -46,7 +46,7 @@ interface Found {
   category: StorageCategory;
 }
 
-/** Whole downloads, and those that come in one piece. */
+/** Lists complete downloads, and unfinished ones that are a single file. */
 const listDownloads = (): Found[] =>
   listStored(DOWNLOAD_FOLDER)
     .filter(({ name }) => !name.slice(DOWNLOAD_FOLDER.length + 1).includes('/'))
@@ -62,7 +62,7 @@ const listDirectly = (folder: string) =>
     return size === null ? [] : { name: folder ? `${folder}/${name}` : name, size };
   });
 
-/** What lies in the cache folder itself. Browsers keep large files and small ones in two places. */
+/** Lists the files in the cache folder itself. Browsers store large and small files in two places. */
 function listBeside(): Found[] {
   const loose = new Map([...listLooseFiles(), ...listDirectly('')].map((file) => [file.name, file]));
   return [...loose.values()].flatMap(({ name, size }) => {
@@ -81,7 +81,7 @@ const listFolders = (): Found[] => [
 
 const listAll = () => [listDownloads, listBeside, listFolders].flatMap((list) => orNone(list));
 
-/** A folder that cannot be read counts as empty. */
+/** Treats an unreadable folder as empty. */
 function orNone(list: () => Found[]): Found[] {
   try {
     return list();
@@ -93,13 +93,13 @@ function orNone(list: () => Found[]): Found[] {
 export async function getStorageUsage(): Promise<StorageUsage> {
   await Promise.all([filesReady, storedFilesReady]);
   const usage = emptyUsage();
-  if (isDecoyMode()) return usage; // made-up chats have no files, and a full cache would tell of others
+  if (isDecoyMode()) return usage; // decoy chats have no files, and a full cache would reveal the real ones
   for (const { category, size } of listAll()) usage[category] += size;
   usage.miniapps = getMiniAppCacheSize();
   return usage;
 }
 
-/** Never fails: what could not be deleted is counted again. Attachments stay on the server. */
+/** Never rejects: what could not be deleted is counted again. Attachments stay on the server. */
 export async function clearStorage(categories: readonly StorageCategory[]): Promise<void> {
   if (isDecoyMode()) return;
   await Promise.all([filesReady, storedFilesReady]);
@@ -121,10 +121,10 @@ export async function clearStorage(categories: readonly StorageCategory[]): Prom
   if (doomed.has('avatars')) await clearPictureCache().catch(() => {});
 }
 
-/** Copies of what was picked, taken or shared. An unsent message may need its own. */
+/** Deletes old copies of picked, recorded or shared files, except those that an unsent message needs. */
 async function dropLeftCopies() {
   for (const { name, changedAt } of listLeftCopies()) {
-    // biome-ignore lint/plugin: what is from a later time may have been picked just now
+    // biome-ignore lint/plugin: a time in the future may belong to a new file
     if (Date.now() - changedAt > DAY_MS) await clearFile(name);
   }
 }

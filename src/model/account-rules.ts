@@ -3,13 +3,13 @@ import { isValidPersonName, ruDateToIso } from './profile-rules';
 export const NAME_MAX = 64;
 const PASSWORD_MIN = 8;
 
-/** Of the codes that are mailed. */
+/** Length of codes sent by e-mail. */
 export const CODE_LENGTH = 6;
 
-/** What was typed or pasted may have spaces, and words around it. */
+/** Extracts the code from typed or pasted text, which may contain spaces and words. */
 export const codeIn = (text: string): string => text.replace(/\D/g, '').slice(0, CODE_LENGTH);
 
-/** Each rule gives the text of what is wrong first, or null. */
+/** Each check returns a text about the first problem, or null. */
 export const checkPassword = (password: string): string | null =>
   password.length < PASSWORD_MIN ? 'Минимум 8 символов' : null;
 
@@ -24,10 +24,10 @@ export function checkName(name: string, isRequired = false): string | null {
   return isValidPersonName(name) ? null : 'Только буквы, цифры и точки';
 }
 
-/** What a form asks of a birthday, and how it says so. */
+/** What a form requires of a birthday, and its error texts. */
 export interface BirthdayRule {
   minAgeYears: number;
-  /** Null where a birthday may be left out. */
+  /** Null if the birthday is optional. */
   missing: string | null;
   malformed: string;
   notADate: string;

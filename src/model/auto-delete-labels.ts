@@ -7,7 +7,7 @@ export const DAY_SECONDS = 86_400;
 const WEEK_SECONDS = 7 * DAY_SECONDS;
 const MONTH_SECONDS = 30 * DAY_SECONDS;
 
-/** The choices of the auto-delete menu. */
+/** Options of the auto-delete menu. */
 export const AUTO_DELETE_PRESETS = [
   { seconds: DAY_SECONDS, label: '1 день' },
   { seconds: WEEK_SECONDS, label: '7 дней' },
@@ -18,7 +18,7 @@ function wholeMinutes(seconds: number): number {
   return Math.max(1, Math.round(seconds / MINUTE_SECONDS));
 }
 
-/** A period in words, by the largest unit that divides it. */
+/** Formats a period in words, in the largest unit that divides it. */
 export function formatAutoDeleteLabel(seconds: number): string {
   const counted = (n: number, one: string, few: string, many: string) =>
     `${n} ${pluralWord(n, one, few, many)}`;
@@ -28,7 +28,7 @@ export function formatAutoDeleteLabel(seconds: number): string {
   return counted(wholeMinutes(seconds), 'минута', 'минуты', 'минут');
 }
 
-/** The few characters that fit on a chat's avatar; null without a timer. */
+/** Returns the few characters that fit on a chat's avatar, or null without a timer. */
 export function autoDeleteBadgeLabel(seconds: number | null | undefined): string | null {
   if (!seconds) return null;
   if (seconds % MONTH_SECONDS === 0) return `${seconds / MONTH_SECONDS}м`;

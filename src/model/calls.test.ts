@@ -15,7 +15,7 @@ test.each([
   ['constructor', 'Не удалось соединить', 'Не удалось соединить', 'Не удалось соединить'],
   [null, 'Не удалось соединить', 'Не удалось соединить', 'Не удалось соединить'],
 ])(
-  'a call that ended %s reads for the caller and for the other',
+  'a call that ended %s has one text for the caller and another for the callee',
   (outcome, placed, placedVideo, received) => {
     expect([
       formatCallNoticeText(outcome, true),
@@ -29,11 +29,11 @@ test.each([
   [59, '59 сек'],
   [60, '1:00'],
   [3661, '61:01'],
-])('%d seconds read %s', (seconds, text) => {
+])('%d seconds are formatted as %s', (seconds, text) => {
   expect(formatCallDuration(seconds)).toBe(text);
 });
 
-test('a notice speaks to its reader, also when the server has told little of the call', () => {
+test('a call notice is worded for its reader, even if the server provides few details', () => {
   const payload = { type: 'CALL', callerUserId: 'anna', callOutcome: 'CANCELLED', callMedia: 'VIDEO' };
   expect(describeCallNotice(payload, 'anna')).toMatchObject({
     isOutgoing: true,

@@ -1,7 +1,7 @@
 import type { CallEndReason, CallHistoryEntry, CallMedia, CallOutcome, LocalCallRecord } from './types/calls';
 import type { SystemNoticePayload } from './types/messages';
 
-/** Of calls that others have made. The same for the log, the notices in chats and the badge. */
+/** Outcomes of incoming calls that count as missed in the log, in chat notices and in the badge. */
 export const MISSED_OUTCOMES: readonly string[] = ['MISSED', 'DECLINED', 'CANCELLED'];
 
 export function callOutcomeFromEndReason(reason: CallEndReason | null | undefined): CallOutcome | null {
@@ -9,14 +9,14 @@ export function callOutcomeFromEndReason(reason: CallEndReason | null | undefine
   return reason === 'HANGUP' ? 'COMPLETED' : reason;
 }
 
-/** How a call is spoken of: two who have talked had a call, also when it broke off. */
+/** Returns the outcome to display: a call in which both talked is completed, even if the connection broke. */
 export const toldCallOutcome = <Outcome>(outcome: Outcome, durationSeconds: number | null | undefined) =>
   outcome === 'FAILED' && durationSeconds ? 'COMPLETED' : outcome;
 
 export const isMissedCallOutcome = (outcome: CallOutcome | null | undefined, isOutgoing: boolean): boolean =>
   !isOutgoing && !!outcome && MISSED_OUTCOMES.includes(outcome);
 
-/** "45 сек", "1:05", "60:00" */
+/** Formats as "45 сек", "1:05" or "60:00". */
 export function formatCallDuration(seconds: number): string {
   const minutes = Math.floor(seconds / 60);
   const rest = seconds % 60;
@@ -51,7 +51,7 @@ export function formatCallNoticeText(
     : 'Не удалось соединить';
 }
 
-/** What a chat keeps of a call, as the person with this id sees it. */
+/** Describes the notice of a call as this user sees it. */
 export function describeCallNotice(
   { callOutcome = 'FAILED', callDurationSeconds, callMedia, callerUserId }: SystemNoticePayload,
   userId: string | null | undefined,

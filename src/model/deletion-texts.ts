@@ -6,7 +6,7 @@ export const deletionTitle = (count: number): string =>
     ? 'Удалить сообщение?'
     : `Удалить ${count} ${pluralWord(count, 'сообщение', 'сообщения', 'сообщений')}?`;
 
-/** Of files alone, whatever else their messages hold. */
+/** For deleting only files, whatever else their messages contain. */
 export function filesDeletionTitle(count: number, arePhotos: boolean): string {
   if (arePhotos) return count === 1 ? 'Удалить фото?' : `Удалить ${count} фото?`;
   return count === 1 ? 'Удалить файл?' : `Удалить ${count} ${pluralizeFiles(count)}?`;
@@ -18,7 +18,7 @@ interface Deleted {
   inGroup: boolean;
 }
 
-/** Own messages go for everybody. */
+/** The user's own messages are deleted for everyone. */
 export function deletionMessage({ own, others, inGroup }: Deleted): string | undefined {
   if (!others) return undefined;
   return own

@@ -1,7 +1,7 @@
 import type { ConversationType } from './types/chats';
 import type { FeedSource, FeedSourceKind } from './types/feed';
 
-/** The list that merges the feeds of all spaces. */
+/** Key of the list that merges the feeds of all spaces. */
 export const ALL_FEED_KEY = '__all__';
 
 export const feedKey = (spaceId: string | null | undefined): string => spaceId ?? ALL_FEED_KEY;
@@ -13,7 +13,7 @@ export function sourceKindOf({ feedOwnerId, type, isChannel }: FeedSource): Feed
   return isChannel ? 'channel' : 'group';
 }
 
-/** What opens the messages of a source expects this. */
+/** Returns the type that decrypting a source's messages requires. */
 export function cryptoTypeOf({ type }: FeedSource): ConversationType {
   return type === 'DIRECT' ? 'direct' : type === 'SYSTEM' ? 'system' : 'group';
 }

@@ -15,18 +15,18 @@ test.each([
   ' LOC1 {"la":55.75,"lo":37.61,"a":"Площадь"}',
   ' GIFLINK1 {"i":"g1","u":"https://example.com/a.gif","w":10,"h":20}',
   ' STICKER1 {"i":"gifs:1","u":"https://example.com/s.webp","w":512,"h":512}',
-])('%s is sent on as what it is', (text) => {
+])('%s is forwarded unchanged', (text) => {
   expect(forwardItemsOf([row('1', text)])).toEqual([{ text, senderId: 'anna' }]);
 });
 
 test.each([
   ' FEEDQ1 {"t":"Где это?","q":{"conversationId":"c","messageId":"m","authorId":"a","snippet":"Озеро"}}',
   ' BOT1 {"t":"Где это?","ik":[[{"t":"Там","d":"1"}]]}',
-])('of %s only the words are sent on', (text) => {
+])('of %s only the text is forwarded', (text) => {
   expect(forwardItemsOf([row('1', text)])).toEqual([{ text: 'Где это?', senderId: 'anna' }]);
 });
 
-test('the oldest goes first, its first author is credited, and what is empty stays', () => {
+test('messages are forwarded oldest first and credit their first author, and empty ones are left out', () => {
   const answer = appendQuoteRange('Да', { start: 0, length: 3 });
   const rows = [
     row('10', answer, { forwardedFromSenderId: 'boris' }),
@@ -39,7 +39,7 @@ test('the oldest goes first, its first author is credited, and what is empty sta
   ]);
 });
 
-test('an address brings messages, and nothing else', () => {
+test('only valid messages are read from a URL', () => {
   const file = {
     attachmentId: 'a1',
     keyB64: 'key',

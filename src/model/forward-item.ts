@@ -4,20 +4,20 @@ import { travellingText } from './message-content';
 import type { MessageEnvelope } from './types/messages';
 import type { MessageRow } from './types/timeline';
 
-/** A message that is sent on to other chats. */
+/** A message to forward to other chats. */
 export interface ForwardItem {
-  /** As it travels: a poll or a place with its tag. Of a message with files only their caption. */
+  /** The text to send: a poll or location with its tag. For a message with files, only their caption. */
   text: string;
-  /** The author who is credited. */
+  /** The credited author. */
   senderId?: string;
   attachments?: MessageAttachment[];
 }
 
-/** Who wrote what a message passes on. Once edited, its words are those of whoever has sent it on. */
+/** Returns who wrote a forwarded message. Once edited, its text is that of the user who forwarded it. */
 export const firstAuthorOf = (message: Pick<MessageEnvelope, 'editedAt' | 'forwardedFromSenderId'>) =>
   message.editedAt ? null : message.forwardedFromSenderId;
 
-/** Of messages in any order, the oldest first. What holds nothing to send is left out. */
+/** Takes messages in any order and returns the oldest first, without those that have nothing to forward. */
 export function forwardItemsOf(rows: readonly MessageRow[]): ForwardItem[] {
   return [...rows]
     .sort((a, b) => Number(BigInt(a.sequence ?? 0) - BigInt(b.sequence ?? 0)))
@@ -31,7 +31,7 @@ export function forwardItemsOf(rows: readonly MessageRow[]): ForwardItem[] {
     .filter(({ text, attachments }) => text || attachments);
 }
 
-/** Out of an address. What is no list of messages is an empty one. */
+/** Parses items from a URL. Anything but a list of messages yields an empty list. */
 export function parseForwardItems(json: string): ForwardItem[] {
   let items: unknown;
   try {

@@ -13,16 +13,16 @@ test.each([
   ['a row of flags', '🇩🇪🇷🇺', 4, 4, 4],
   ['an accent', 'ae\u0301b', 2, 1, 3],
   ['a letter', 'abc', 1, 1, 1],
-])('a cut within %s moves to its ends', (_, text, place, start, end) => {
+])('a cut inside %s moves to its start or end', (_, text, place, start, end) => {
   expect([letterStart(text, place), letterEnd(text, place)]).toEqual([start, end]);
 });
 
-test('a preview keeps the beginning of a long text, and short ones as they are', () => {
+test('a preview shortens a long text without splitting an emoji', () => {
   expect(previewOf('a'.repeat(300))).toHaveLength(300);
   expect(previewOf(`a${'😀'.repeat(1000)}`)).toBe(`a${'😀'.repeat(149)}`);
 });
 
-test('every emoji of the panel can be a reaction, and no words can', () => {
+test('every emoji in the picker can be a reaction, and no words can', () => {
   const emoji = [
     ...ALL_EMOJIS.map((entry) => entry.emoji),
     ...REACTION_EMOJIS,

@@ -1,4 +1,4 @@
-/** Second halves of surrogate pairs, accents, joiners, variants, tags and skin tones belong to what stands before them. */
+/** Low surrogates, accents, joiners, variation selectors, tags and skin tones continue a character. */
 const CONTINUES = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}\u{E0020}-\u{E007F}])/u;
 const HALF_FLAG = /^\p{Regional_Indicator}$/u;
 
@@ -19,28 +19,28 @@ function isWithinLetter(text: string, place: number): boolean {
   );
 }
 
-/** A place at which a cut halves no letter and no emoji: the given one, or the next before it. */
+/** Returns the last position up to `place` at which a cut splits no character or emoji. */
 export function letterStart(text: string, place: number): number {
   let start = place;
   while (isWithinLetter(text, start)) start--;
   return start;
 }
 
-/** The same, or the next behind it. */
+/** Returns the first such position from `place` on. */
 export function letterEnd(text: string, place: number): number {
   let end = place;
   while (isWithinLetter(text, end)) end++;
   return end;
 }
 
-/** As a reader counts them: a flag or another emoji is one. */
+/** Returns the first characters as a reader counts them: a flag or other emoji is one. */
 export function firstLetters(text: string, count = 1): string {
   let end = 0;
   for (let found = 0; found < count; found++) end = letterEnd(text, end + 1);
   return text.slice(0, end);
 }
 
-/** So much of a long text is drawn, or written, in one go. */
+/** How many characters of a long text are rendered at once. */
 export const TEXT_BLOCK = 20_000;
 
 const PREVIEW_LENGTH = 300;
@@ -48,32 +48,32 @@ const PREVIEW_LENGTH = 300;
 export const beginningOf = (text: string, length: number): string =>
   text.length <= length ? text : text.slice(0, letterStart(text, length));
 
-/** What lists, notifications and quotes keep of a text: they show two lines of it at most. */
+/** Returns what lists, notifications and quotes keep of a text. They show at most two lines. */
 export const previewOf = (text: string): string => beginningOf(text, PREVIEW_LENGTH);
 
 const PICTURE = '\\p{Extended_Pictographic}(?:\\uFE0F|\\p{Emoji_Modifier})?';
-/** One picture, also of several joined ones, one flag or one keycap. */
+/** A single emoji, possibly joined from several, a flag or a keycap. */
 const EMOJI = new RegExp(
   `^(?:${PICTURE}(?:\\u200D${PICTURE})*|\\p{Regional_Indicator}{2}|🏴[\\u{E0020}-\\u{E007F}]+|[#*0-9]\\uFE0F?\\u20E3)$`,
   'u',
 );
 const LONGEST_EMOJI = 16;
 
-/** Anything else would be words under a message, also where only others may write. */
+/** Anything else would put words below a message, even where only others may write. */
 export const isReaction = (text: string): boolean => text.length <= LONGEST_EMOJI && EMOJI.test(text);
 
-/** Letters may be there that nobody sees. */
+/** Returns whether a reader would see anything of the text: some characters are invisible. */
 export const hasVisibleLetters = (text: string): boolean =>
   /[^\p{Cc}\p{Cf}\p{Z}\p{M}\u115F\u1160\u2800\u3164\uFFA0]/u.test(text);
 
-/** Of a name: further lines would push away what stands below it, or say something in its owner's place. */
+/** For names: further lines would push away the content below, or pass for something the person said. */
 export const onOneLine = (text: string): string => text.replace(/[\n\v\f\r\u0085\u2028\u2029]+/g, ' ');
 
-/** As one line, with each letter as one character: names of files from a Mac have "й" as two. */
+/** Returns a single line with each letter as one character: file names from a Mac store "й" as two. */
 export const plainLine = (text: string): string => text.normalize('NFC').replace(/\s+/g, ' ');
 
-/** Of a plain line: hardly anybody types "ё". */
+/** Expects a plain line. Replaces "ё", which hardly anyone types. */
 export const foldLetters = (line: string): string => line.toLowerCase().replaceAll('ё', 'е');
 
-/** What is typed and what is looked through, made alike. */
+/** Normalizes both the query and the searched text. */
 export const foldForSearch = (text: string | null | undefined): string => foldLetters(plainLine(text ?? ''));

@@ -10,11 +10,11 @@ test.each([
   ['https://bank.example⁄login.evil.example/', 'bank.xn--examplelogin-xk0g.evil.example'],
   ['https://bаnk.example', 'xn--bnk-6cd.example'],
   ['https://', null],
-])('%s leads to %s', (address, host) => {
+])('%s leads to host %s', (address, host) => {
   expect(linkHost(address)).toBe(host);
 });
 
-test('a link leads somewhere on iPhones without `URL.canParse`, too', () => {
+test('link hosts are also found on iPhones without `URL.canParse`', () => {
   vi.spyOn(URL, 'canParse').mockImplementation(() => {
     throw new TypeError('not a function');
   });

@@ -1,15 +1,15 @@
 import { parseUrl } from '@/tools/parse-url';
 
 /**
- * A web address in a text, as far as it may reach; `linkLength` tells where it ends. Phones begin a message with a capital
- * letter.
+ * Matches a web address in a text as far as it may extend; `linkLength` finds its end. Phones capitalize the
+ * first letter of a message.
  */
 export const LINK = '(?<![A-Za-z0-9_])(?:[Hh]ttps?:\\/\\/|[Ww]ww\\.)(?![.,!?;:…’(){}\\[\\]])[^\\s<>"\'«»“”]+';
 
 const OPENING = '([{';
 const CLOSING = ')]}';
 
-/** Signs at the end belong to the sentence, and so does a bracket that was opened before the address. */
+/** Excludes trailing punctuation, and a closing bracket that was opened before the address. */
 export function linkLength(link: string): number {
   let open = 0;
   let end = 0;
@@ -26,12 +26,15 @@ export function linkLength(link: string): number {
 
 const hostOf = (address: string) => parseUrl(address)?.host ?? null;
 
-/** Letters that no host of other letters can be mistaken for: nobody reads "пример.рф" encoded. */
+/**
+ * A host written only in Russian letters is displayed as it is: it cannot pass for one in another script, and
+ * no one can read "пример.рф" in its encoded form.
+ */
 const CYRILLIC_HOST = /^[а-яё\d.-]+(?::\d+)?$/i;
 
 /**
- * Where a link leads, as browsers go there: other letters and signs look like those of somebody else's host. Null when
- * nowhere.
+ * Returns the host as browsers resolve it, or null if there is none. Lookalike characters can imitate someone
+ * else's host.
  */
 export function linkHost(address: string): string | null {
   const host = hostOf(address);
@@ -40,7 +43,7 @@ export function linkHost(address: string): string | null {
   return isPlain ? written : host;
 }
 
-/** A web address for somebody to judge: with the host and the slashes that browsers make of it. */
+/** Returns a web address that a user can judge, with the host and slashes as browsers interpret them. */
 export const plainAddress = (address: string): string =>
   address
     .replaceAll('\\', '/')

@@ -1,18 +1,18 @@
 /**
- * The interactive map as a page of its own. Phones load its text into a web view. Browsers show it in a frame
- * from an address that answers this text without options: there they stand in the address after "#", as JSON.
- * Page and app exchange texts that hold an object with a `type`.
+ * The interactive map as a separate page. Phones load its text into a web view. Browsers display it in a
+ * frame, from a URL that returns this text without options: they are in the URL after "#", as JSON. Page and
+ * app exchange strings that contain an object with a `type`.
  */
 export interface MapPageOptions {
   center: { latitude: number; longitude: number };
   zoom: number;
   dark: boolean;
-  /** A marker in the middle; without it the page tells where the middle is. */
+  /** Shows a marker in the centre. Without it the page reports the position of the centre. */
   marker: boolean;
   background: string;
 }
 
-/** `scriptUrl`: the maps service's script, with its key. */
+/** `scriptUrl` is the script of the maps service, including the key. */
 export function yandexMapHtml(scriptUrl: string, options?: MapPageOptions): string {
   return `<!doctype html>
 <html lang="ru">
@@ -41,12 +41,12 @@ document.documentElement.classList.toggle('dark', options.dark);
 `;
 }
 
-/** Inside a script a text must not end it. */
+/** A text inside a script must not be able to close it. */
 function asScript(value: unknown) {
   return JSON.stringify(value).replaceAll('<', '\\u003c');
 }
 
-/** Runs in the page: it travels as text and sees nothing around it. */
+/** Runs in the page: it is sent as text and cannot access anything outside itself. */
 const runPage = `function (options) {
   const isPlace = (lat, lon) => Math.abs(lat) <= 90 && Math.abs(lon) <= 180;
   function tell(message) {

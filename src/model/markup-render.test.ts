@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { parseMarkup, serializeMarkup } from './markup';
 import { applyCodeFences, segmentMarkup, splitCodeBlocks, splitQuoteBlocks } from './markup-render';
 
-test('styled runs', () => {
+test('text is split into runs of the same style', () => {
   const doc = parseMarkup('[b]ab[i]cd[/i][/b][url=https://x]ef[/url][q]g[/q]');
   const runs = segmentMarkup(doc).map(({ text, styles, url }) => [text, [...styles].join(' '), url]);
   expect(runs).toEqual([
@@ -15,7 +15,7 @@ test('styled runs', () => {
   expect(segmentMarkup(parseMarkup(''))).toEqual([]);
 });
 
-test('quotes stand apart, without the line feeds around them', () => {
+test('quotes are separate blocks, without the line feeds around them', () => {
   const blocks = splitQuoteBlocks(parseMarkup('intro\n[q]line1\n[b]line2[/b]\n[/q]\nafter'));
   expect(blocks.map(({ quote, doc }) => [quote, serializeMarkup(doc)])).toEqual([
     [false, 'intro'],
@@ -39,11 +39,11 @@ test.each([
   ['```\n \n```', '```\n \n```'],
   ['```\n[b]a[/b]\n```', '```\n[b]a[/b]\n```'],
   ['```\na\n``` [b]c[/b]', '[m]a[/m] [b]c[/b]'],
-])('fences in "%s"', (before, after) => {
+])('code fences in "%s" are converted or left as they are', (before, after) => {
   expect(serializeMarkup(applyCodeFences(parseMarkup(before)))).toBe(after);
 });
 
-test('only code on lines of its own is a block', () => {
+test('only code on separate lines is a block', () => {
   const kinds = (markup: string) => splitCodeBlocks(parseMarkup(markup)).map(({ kind }) => kind);
   expect(kinds('[m]l1\nl2[/m]')).toEqual(['code']);
   expect(kinds('q[m]l1\nl2[/m]')).toEqual(['text']);

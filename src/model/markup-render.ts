@@ -1,9 +1,9 @@
 import { type MarkupDoc, type MarkupSpan, type MarkupSpanType, normalizeSpans } from './markup';
 import { replacePieces } from './rich-text-editing';
 
-/** Cuts a document into what is drawn: styled runs, quotes and code blocks. */
+/** Splits a document into what is rendered: styled runs, quotes and code blocks. */
 
-/** Opens the line of a code block that names its language. */
+/** Starts the line of a code block that names its language. */
 export const CODE_LANG_MARK = '\u2063';
 
 export type InlineStyle = Exclude<MarkupSpanType, 'link' | 'quote'>;
@@ -30,8 +30,8 @@ export interface CodeBlock {
 export type CodeSplitPiece = { kind: 'text'; doc: MarkupDoc } | { kind: 'code'; block: CodeBlock };
 
 /**
- * Hands out the spans that reach into a range, for ranges from left to right. Every span is looked
- * at only while it is near: a long message has thousands of them.
+ * Returns the spans that overlap a range, for ranges from left to right. Each span is examined only while it
+ * is near, because a long message has thousands of them.
  */
 function createSpanWindow(spans: MarkupSpan[]): (start: number, end: number) => MarkupSpan[] {
   const waiting = [...spans].sort((a, b) => a.start - b.start);
@@ -66,7 +66,7 @@ export function segmentMarkup(doc: MarkupDoc, withQuotes = false): MarkupSegment
   });
 }
 
-/** Cuts documents out of one, from left to right. */
+/** Extracts parts of a document, from left to right. */
 export function createSlicer(doc: MarkupDoc): (start: number, end: number) => MarkupDoc {
   const spansIn = createSpanWindow(doc.spans);
   return (start, end) => ({
@@ -79,11 +79,10 @@ export function createSlicer(doc: MarkupDoc): (start: number, end: number) => Ma
   });
 }
 
-/** A part of a document. */
 export const sliceDoc = (doc: MarkupDoc, start: number, end: number): MarkupDoc =>
   start <= 0 && end >= doc.text.length ? doc : createSlicer(doc)(start, end);
 
-/** The line feeds between a block and its neighbours belong to neither: blocks are drawn apart anyway. */
+/** Line feeds between a block and its neighbours belong to neither: blocks are rendered apart anyway. */
 function endBefore(text: string, blockStart: number, position: number): number {
   return blockStart > position && text[blockStart - 1] === '\n' ? blockStart - 1 : blockStart;
 }
@@ -116,7 +115,7 @@ export function splitQuoteBlocks(doc: MarkupDoc): QuoteBlock[] {
   return blocks;
 }
 
-/** The language line at the start of a code block. */
+/** Reads the language line at the start of a code block. */
 function readLanguageLine(doc: MarkupDoc, span: MarkupSpan): { language: string | null; length: number } {
   const line = new RegExp(`^${CODE_LANG_MARK}([A-Za-z0-9_+#.-]{1,32})\n`).exec(
     doc.text.slice(span.start, span.end),
@@ -124,7 +123,7 @@ function readLanguageLine(doc: MarkupDoc, span: MarkupSpan): { language: string 
   return line ? { language: line[1]!, length: line[0].length } : { language: null, length: 0 };
 }
 
-/** Whether a mono span is a block of its own, not a word within a line. */
+/** Returns whether a mono span is a separate block and not a word within a line. */
 export function isCodeSpan(doc: MarkupDoc, span: MarkupSpan): boolean {
   if (span.type !== 'mono') return false;
   const { text } = doc;
@@ -158,7 +157,7 @@ export function splitCodeBlocks(doc: MarkupDoc): CodeSplitPiece[] {
 
 const CODE_FENCE = /```([A-Za-z0-9_+#.-]{0,32})[ \t]*\n([\s\S]*?)\n?```/g;
 
-/** Turns code between fences of three backquotes into code spans, when a message is sent. */
+/** Converts code between triple backticks into code spans when a message is sent. */
 export function applyCodeFences(doc: MarkupDoc): MarkupDoc {
   const spansIn = createSpanWindow(doc.spans);
   const codeSpans: MarkupSpan[] = [];

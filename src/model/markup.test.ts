@@ -18,7 +18,7 @@ const span = (type: MarkupSpanType, start: number, end: number, url?: string): M
   ...(url && { url }),
 });
 
-/** [markup, text, spans]; the markup is also what the document is written as. */
+/** [markup, text, spans]; the document is serialized to the same markup. */
 const BOTH_WAYS: [string, string, MarkupSpan[]][] = [
   ['[b]bold[/b] and [i]it[/i]', 'bold and it', [span('bold', 0, 4), span('italic', 9, 11)]],
   ['[b]open only', '[b]open only', []],
@@ -41,7 +41,7 @@ const BOTH_WAYS: [string, string, MarkupSpan[]][] = [
   ['[b]abc[i]de[/i][/b][i]fghij[/i]', 'abcdefghij', [span('bold', 0, 5), span('italic', 3, 10)]],
 ];
 
-test.each(BOTH_WAYS)('%s is read and written', (markup, text, spans) => {
+test.each(BOTH_WAYS)('%s is parsed and serialized', (markup, text, spans) => {
   expect(parseMarkup(markup)).toEqual({ text, spans });
   expect(serializeMarkup({ text, spans })).toBe(markup);
 });
@@ -56,22 +56,22 @@ test.each<[string, string, MarkupSpan[]]>([
   ['[b][/b]x', 'x', []],
   ['[url= KESTRUP://a ]x[/url]', 'x', [span('link', 0, 1, 'KESTRUP://a')]],
   ['[url=https://a b]x[/url]', '[url=https://a b]x[/url]', []],
-])('%s is read', (markup, text, spans) => {
+])('%s is parsed', (markup, text, spans) => {
   expect(parseMarkup(markup)).toEqual({ text, spans });
 });
 
-test('a link address is written without brackets and white space', () => {
+test('a link address is serialized without brackets and white space', () => {
   const doc = { text: 'l', spans: [span('link', 0, 1, ' https://x.y/a[1] b ')] };
   expect(serializeMarkup(doc)).toBe('[url=https://x.y/a%5B1%5Db]l[/url]');
 });
 
-test('the plain text of a markup', () => {
+test('markup is stripped to its plain text', () => {
   expect(stripMarkup('[q]quote[/q]\nrest')).toBe('quote\nrest');
   expect(stripMarkup('a\\b')).toBe('a\\b');
   expect(stripMarkup(null)).toBeNull();
 });
 
-test('one tag at a place', () => {
+test('a single tag is found only at its exact position', () => {
   expect(matchTagAt('a[url= https://b ]', 1)).toEqual({
     closing: false,
     type: 'link',
@@ -89,11 +89,11 @@ test.each([
   ['https://', false],
   ['https://a b', false],
   ['javascript:alert(1)', false],
-])('link to %s: %s', (url, allowed) => {
+])('a link to %s is allowed: %s', (url, allowed) => {
   expect(isAllowedLinkUrl(url)).toBe(allowed);
 });
 
-test('spans are clipped, joined and cut', () => {
+test('spans are clipped, merged and cut', () => {
   const unknown = { type: 'blink' as MarkupSpanType, start: 0, end: 3 };
   expect(
     normalizeSpans(
@@ -122,7 +122,7 @@ test.each<[string, MarkupDoc]>([
   expect(parseMarkup(serializeMarkup(doc))).toEqual(doc);
 });
 
-/** Repeatable random numbers. */
+/** Returns a generator of reproducible random numbers. */
 function createRandom(seed: number) {
   let state = seed;
   return (below: number) => {
@@ -131,7 +131,7 @@ function createRandom(seed: number) {
   };
 }
 
-test('random documents come back as they were', () => {
+test('random documents survive being serialized and parsed', () => {
   const bits = [
     'a',
     ' ',

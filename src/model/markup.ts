@@ -1,7 +1,7 @@
 /*
- * Formatted text travels as plain text with tags in brackets: "[b]bold[/b] [url=https://a]link[/url]".
- * On the device it is a text with styled ranges. Every reader parses what strangers wrote, so
- * nothing here throws and everything takes time in proportion to the text.
+ * Formatted text is sent as plain text with tags in brackets: "[b]bold[/b] [url=https://a]link[/url]". On the
+ * device it is text with styled ranges. Every client parses untrusted input, so nothing here throws, and
+ * everything runs in linear time.
  */
 
 export type MarkupSpanType = 'quote' | 'link' | 'bold' | 'italic' | 'underline' | 'strike' | 'mono';
@@ -25,13 +25,13 @@ export interface MarkupTag {
   type: MarkupSpanType;
   /** Opening links only. */
   url?: string;
-  /** Characters of the whole tag, brackets included. */
+  /** Length of the whole tag, including brackets. */
   length: number;
 }
 
 export const EMPTY_DOC: MarkupDoc = { text: '', spans: [] };
 
-/** The order in which spans are listed and tags opened when nothing else decides. */
+/** The order in which spans are listed and tags are opened when nothing else decides. */
 const TYPE_ORDER: MarkupSpanType[] = ['quote', 'link', 'bold', 'italic', 'underline', 'strike', 'mono'];
 
 const TAG_NAMES: Record<MarkupSpanType, string> = {
@@ -46,20 +46,20 @@ const TAG_NAMES: Record<MarkupSpanType, string> = {
 
 const TYPES_BY_TAG = new Map(TYPE_ORDER.map((type) => [TAG_NAMES[type], type]));
 
-/** A pair that every reader drops: it keeps a "[" of the text from beginning a tag. */
+/** A pair that every parser drops. It prevents a "[" in the text from starting a tag. */
 const EMPTY_PAIR = '[b][/b]';
 
 export function isAllowedLinkUrl(url: string): boolean {
   return /^(?:https?|kestrup):\/\/\S+$/i.test(url.trim());
 }
 
-// Reading
+// Parsing
 
 interface FoundTag {
   closing: boolean;
   type: MarkupSpanType;
   end: number;
-  /** Where an opening link's address stands; cut out only for tags that count. */
+  /** Position of an opening link's address, which is extracted only for tags that count. */
   urlStart: number;
   urlEnd: number;
 }
@@ -72,8 +72,8 @@ interface TextRange {
 const NOWHERE: TextRange = { start: Number.POSITIVE_INFINITY, end: Number.POSITIVE_INFINITY };
 
 /**
- * Finds the next match from a position on. Positions must not go back: what was found ahead is
- * remembered, so that a text of many unfinished tags is still read only once.
+ * Finds the next match from a position on. Positions must not decrease: the last match is remembered, so that
+ * a text with many unfinished tags is still read only once.
  */
 function createFinder(text: string, pattern: RegExp): (from: number) => TextRange {
   let found: TextRange = { start: -1, end: -1 };
@@ -86,7 +86,7 @@ function createFinder(text: string, pattern: RegExp): (from: number) => TextRang
   };
 }
 
-/** Finds the tag that begins at a position; positions must not go back. */
+/** Finds the tag that starts at a position. Positions must not decrease. */
 function createTagFinder(text: string): (position: number) => FoundTag | null {
   const findBracket = createFinder(text, /\]/g);
   const findLineFeed = createFinder(text, /\n/g);
@@ -113,7 +113,7 @@ function createTagFinder(text: string): (position: number) => FoundTag | null {
     const bracket = findBracket(afterName).start;
     if (bracket === NOWHERE.start || findLineFeed(afterName).start < bracket) return null;
     const space = findWhiteSpace(addressStart);
-    // White space may only stand at the very end.
+    // White space is allowed only at the very end.
     if (space.start < bracket && space.end < bracket) return null;
     const urlEnd = Math.min(space.start, bracket);
     if (urlEnd <= addressStart) return null;
@@ -138,7 +138,7 @@ interface TagPiece {
   url?: string;
   /** The other half of the pair. */
   partner: TagPiece | null;
-  /** Where the piece stands in the plain text. */
+  /** Position in the plain text. */
   offset: number;
 }
 
@@ -177,7 +177,7 @@ export function parseMarkup(markup: string | null | undefined): MarkupDoc {
   return { text: texts.join(''), spans: normalizeSpans(spans, length) };
 }
 
-/** Texts and tags in their order; escaped tags are texts already. */
+/** Returns texts and tags in order. Escaped tags are already texts. */
 function cutIntoPieces(markup: string): (string | TagPiece)[] {
   const pieces: (string | TagPiece)[] = [];
   const findTag = createTagFinder(markup);
@@ -189,7 +189,7 @@ function cutIntoPieces(markup: string): (string | TagPiece)[] {
     const tag = findTag(bracket);
     if (!tag) continue;
     if (isEscape) {
-      // Half of the backslashes are text; an odd one makes the tag text, too.
+      // Half of the backslashes are text; an odd one turns the tag into text too.
       pieces.push(markup.slice(textStart, match.index + Math.floor(match[0].length / 2)));
       textStart = bracket;
       special.lastIndex = match[0].length % 2 === 1 ? tag.end : bracket;
@@ -205,7 +205,7 @@ function cutIntoPieces(markup: string): (string | TagPiece)[] {
   return pieces;
 }
 
-/** What a reader sees of the text. */
+/** Returns the text as a reader sees it. */
 export function stripMarkup<Text extends string | null | undefined>(markup: Text): Text | string {
   return markup?.includes('[') ? parseMarkup(markup).text : markup;
 }
@@ -214,15 +214,15 @@ export function hasFormatting(doc: MarkupDoc): boolean {
   return doc.spans.length > 0;
 }
 
-// Spans in order
+// Sorting spans
 
 function compareSpans(a: MarkupSpan, b: MarkupSpan): number {
   return a.start - b.start || b.end - a.end || TYPE_ORDER.indexOf(a.type) - TYPE_ORDER.indexOf(b.type);
 }
 
 /**
- * Clips the spans to the text, joins those of one kind that overlap or touch, and sorts them.
- * Two links never overlap: the later one in the list wins.
+ * Clips the spans to the text, merges those of one type that overlap or touch, and sorts them. Links never
+ * overlap: the later one in the list wins.
  */
 export function normalizeSpans(spans: MarkupSpan[], textLength: number): MarkupSpan[] {
   const clipped = spans
@@ -244,11 +244,11 @@ function mergeTouching(sorted: MarkupSpan[]): MarkupSpan[] {
   return merged;
 }
 
-/** Gives every stretch of text to the last link over it. */
+/** Assigns every stretch of text to the last link that covers it. */
 function cutOverlaps(links: MarkupSpan[]): MarkupSpan[] {
   const cuts = [...new Set(links.flatMap(({ start, end }) => [start, end]))].sort((a, b) => a - b);
   const indexOf = new Map(cuts.map((cut, index) => [cut, index]));
-  /** From a stretch to the next one without an owner; paths are shortened as they are walked. */
+  /** Maps each stretch to the next one without an owner, with path compression. */
   const nextFree = cuts.map((_, index) => index);
   const findFree = (index: number) => {
     let free = index;
@@ -271,7 +271,7 @@ function cutOverlaps(links: MarkupSpan[]): MarkupSpan[] {
   return pieces;
 }
 
-// Writing
+// Serializing
 
 export function serializeMarkup(doc: MarkupDoc): string {
   const { text } = doc;
@@ -282,7 +282,7 @@ export function serializeMarkup(doc: MarkupDoc): string {
   return readsAs(escaped, text, spans) ? escaped : escapeText(output, tags, true);
 }
 
-/** Of a text that was typed where nothing formats it. */
+/** For text typed where no formatting is available. */
 export const plainMarkup = (text: string): string => serializeMarkup({ text, spans: [] });
 
 function readsAs(markup: string, text: string, spans: MarkupSpan[]): boolean {
@@ -302,7 +302,7 @@ function readsAs(markup: string, text: string, spans: MarkupSpan[]): boolean {
   );
 }
 
-/** The text with its tags, and where in it the tags stand. */
+/** Returns the text with its tags, and the positions of the tags. */
 function writeTags(text: string, spans: MarkupSpan[]): { output: string; tags: TextRange[] } {
   const parts: string[] = [];
   const tags: TextRange[] = [];
@@ -343,8 +343,8 @@ function openingTag({ type, url = '' }: MarkupSpan): string {
 }
 
 /**
- * Makes readers take every "[" of the text as text. `unfinishedLinks` also guards link tags of the
- * text that are not valid as they stand, but would become so by a guard further on.
+ * Makes parsers treat every "[" of the text as text. `unfinishedLinks` also guards link tags in the text that
+ * are invalid as they are, but would become valid through a guard further on.
  */
 function escapeText(output: string, tags: TextRange[], unfinishedLinks: boolean): string {
   const findTag = createTagFinder(output);
@@ -354,13 +354,13 @@ function escapeText(output: string, tags: TextRange[], unfinishedLinks: boolean)
   const parts: string[] = [];
   const special = /\\+|\[/g;
   let copied = 0;
-  /** Copies up to a position, and goes on reading there. */
+  /** Copies up to a position and continues reading there. */
   const copyTo = (position: number) => {
     parts.push(output.slice(copied, position));
     copied = position;
     special.lastIndex = position;
   };
-  /** The first written tag that does not end before the present position. */
+  /** The first written tag that ends after the current position. */
   let nextTag = 0;
 
   for (let match = special.exec(output); match; match = special.exec(output)) {

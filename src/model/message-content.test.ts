@@ -63,11 +63,11 @@ test.each<[string, ParsedMessageContent]>([
     { caption: '📍 Геопозиция', attachments: [], location: { latitude: 12.345679, longitude: -1 } },
   ],
   ['[b]plain[/b]', { caption: '[b]plain[/b]', attachments: [] }],
-])('%s is read again', (text, content) => {
+])('%s is parsed back into its content', (text, content) => {
   expect(parseAttachmentMessage(text)).toEqual(content);
 });
 
-test('keys are left out, not written empty', () => {
+test('empty fields are omitted when encoding', () => {
   expect(encodeContactMessage(contact)).toBe(' CONTACT1 {"n":"Ann","p":["+7 1"],"u":"u1"}');
   expect(encodePollMessage({ ...poll, options: [] })).toBe(' POLL1 {"q":"Where?","o":[],"m":1,"n":0}');
 });
@@ -85,11 +85,11 @@ test.each([
   ' STICKER1 {"u":"https://elsewhere.example/a","w":1,"h":1}',
   ' FEEDQ1 {"t":"yes","q":{"messageId":5}}',
   ' BOT1 []',
-])('%s stays a plain text', (text) => {
+])('%s stays plain text', (text) => {
   expect(parseAttachmentMessage(text)).toEqual({ caption: text, attachments: [] });
 });
 
-test('wrong values of strangers do not reach the screens', () => {
+test('wrong values from other clients do not reach the screens', () => {
   const sent = {
     c: ' ',
     a: [null, 'x', { attachmentId: 'f' }, { ...file(), name: 5, size: '7', kind: {}, waveform: 'x' }],
@@ -138,7 +138,7 @@ test.each<[string, object, (content: ParsedMessageContent) => ArrayLike<unknown>
     ['BOT1', { ik: [[{ t: long, d: 'a' }]] }, ({ bot }) => bot?.inline?.[0]?.[0]?.text, 1000],
     ['BOT1', { rk: { k: [[long]] } }, ({ bot }) => bot?.reply?.rows[0]?.[0]?.text, 1000],
   ],
-)('an endless list or label in %s is cut', (tag, content, listIn, length) => {
+)('an endless list or label in %s is truncated', (tag, content, listIn, length) => {
   expect(listIn(parseAttachmentMessage(` ${tag} ${JSON.stringify(content)}`))).toHaveLength(length);
 });
 
@@ -154,7 +154,7 @@ test.each<[Partial<MessageAttachment>, Partial<MessageAttachment>]>([
   [{ audioTitle: '\u202Exe.gnos' }, { audioTitle: 'xe.gnos' }],
   [{ name: 'report\u202Efdp.exe' }, { name: 'reportfdp.exe' }],
   [{ name: '\u2066report\u2069.pdf' }, { name: 'report.pdf' }],
-])('a file with %o is shown as one with %o', (sent, shown) => {
+])('a file with %o is displayed as one with %o', (sent, shown) => {
   expect(parseAttachmentMessage(encodeAttachmentMessage('', [file(sent)])).attachments).toEqual([
     file(shown),
   ]);
@@ -167,17 +167,17 @@ test.each([
   ['1', 'http://media.gifs.example/a', false],
   ['1', `${settings.apiBaseUrl}/stickers/file/1`, true],
   ['1', `${settings.apiBaseUrl}/users/me`, false],
-])('sticker %s at %s: %s', (id, url, accepted) => {
+])('a sticker with id %s at %s is accepted: %s', (id, url, accepted) => {
   expect(parseStickerMessage(encodeStickerMessage({ id, url, width: 1, height: 1 })) !== null).toBe(accepted);
 });
 
-test('GIF links lead to the GIF service only', () => {
+test('GIF links lead only to the GIF service', () => {
   expect(isAllowedGifLinkUrl('https://static.gifs.example/a')).toBe(true);
   expect(isAllowedGifLinkUrl('https://evilstatic.gifs.example.org/a')).toBe(false);
   expect(isAllowedGifLinkUrl('no address')).toBe(false);
 });
 
-test('keyboards of bots', () => {
+test('bot keyboards are parsed without their invalid buttons', () => {
   const payload = {
     t: 'Choose',
     ik: [
@@ -239,7 +239,7 @@ test.each<[string, string | null, MessageAttachment[]]>([
   ['📎 2 файла', null, [image, file()]],
   ['📎 11 файлов', null, Array(11).fill(file())],
   ['📎 21 файл', null, Array(21).fill(file())],
-])('preview "%s"', (preview, caption, attachments) => {
+])('attachments have the preview "%s"', (preview, caption, attachments) => {
   expect(attachmentPreviewText(caption, attachments)).toBe(preview);
 });
 
@@ -251,7 +251,7 @@ test.each([
   [encodeFeedReplyMessage(' ', quote), { body: '' }],
   [encodeContactMessage(contact), { body: '👤 Ann' }],
   [encodePollMessage(poll), { title: 'Опрос: Where?', body: null }],
-])('the notification of %s', (text, texts) => {
+])('the notification of %s has the right text', (text, texts) => {
   expect(notificationTexts(text)).toEqual(texts);
 });
 
@@ -259,11 +259,11 @@ test.each([
   [1023, '1023 Б'],
   [1536, '2 КБ'],
   [1_572_864, '1.5 МБ'],
-])('%d bytes read %s', (bytes, text) => {
+])('%d bytes are formatted as %s', (bytes, text) => {
   expect(formatFileSize(bytes)).toBe(text);
 });
 
-test('small pictures that are none are left out', () => {
+test('embedded images that are too large are left out', () => {
   const long = 'x'.repeat(300_000);
   const [large, small] = [16_384, 200].map((side) => plainWebp(side).toString('base64'));
   const sent = encodeAttachmentMessage('', [file({ thumb: large, poster: small, audioCover: long })]);

@@ -12,8 +12,9 @@ import { textKind } from './contents/text';
 import { stripQuoteRange } from './quote-range';
 
 /**
- * What a message can hold besides text, under the name of its field in a row. A new kind is a file in `contents/` and a
- * line here, the same in `features/chat/contents`, and a line in `features/chat/sends/attachables.tsx`.
+ * What a message can contain besides text, by field name in a row. A new kind needs a file in `contents/` and
+ * a line here, a file in `features/chat/contents` and a line in its `index.ts`, and a line in
+ * `features/chat/sends/attachables.tsx`.
  */
 const TAGGED_KINDS = {
   attachments: attachmentsKind,
@@ -38,7 +39,7 @@ type Values = {
   [Name in TaggedName]: (typeof TAGGED_KINDS)[Name] extends TaggedKind<infer Value> ? Value : never;
 };
 
-/** An opened message text; at most one of the optional contents is there. */
+/** The parsed text of a message. At most one of the optional contents is present. */
 export type ParsedMessageContent = {
   /** Markup. */
   caption: string | null;
@@ -46,7 +47,7 @@ export type ParsedMessageContent = {
   bot?: BotMarkup;
 } & Partial<Omit<Values, 'attachments' | 'botMarkup'>>;
 
-/** What an opened text puts into the row of its message. */
+/** The fields that a parsed text adds to the row of its message. */
 export type ContentFields = {
   /** Markup. */
   renderText: string | null;
@@ -58,9 +59,9 @@ interface TaggedContent extends OpenedContent<unknown> {
   kind: TaggedKind<unknown>;
 }
 
-/** Null for a plain text, and for one whose tag or object no kind accepts. */
+/** Returns null for plain text, and if no kind accepts the tag or its object. */
 export function openTagged(text: string | null | undefined): TaggedContent | null {
-  // Most messages are plain; every tag begins with a space.
+  // Most messages are plain text; every tag starts with a space.
   if (!text?.startsWith(' ')) return null;
   for (const name of TAGGED_NAMES) {
     const kind = kindNamed(name);
@@ -70,7 +71,7 @@ export function openTagged(text: string | null | undefined): TaggedContent | nul
   return null;
 }
 
-/** Never fails: a text that is nothing else is its own caption. */
+/** Never throws: any other text is its own caption. */
 export function parseAttachmentMessage(text: string | null | undefined): ParsedMessageContent {
   const content = openTagged(text);
   if (!content) return { caption: text ?? null, attachments: [] };
@@ -86,13 +87,12 @@ export function contentFields(text: string | null): ContentFields {
   return content ? { ...fields, [content.name]: content.value } : fields;
 }
 
-/** What a message reads like in one line. */
+/** Summarizes a message in one line. */
 export function messageInOneLine(text: string): string {
   const { caption, attachments } = parseAttachmentMessage(text);
   return attachmentPreviewText(caption, attachments);
 }
 
-/** What the notification of a message says. */
 export function notificationTexts(text: string): NotificationTexts {
   const content = openTagged(text);
   return content?.kind.notification?.(content) ?? { body: content ? (content.caption ?? '') : text };
@@ -102,14 +102,14 @@ const isHeld = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Bo
 
 const heldIn = (row: ContentFields) => TAGGED_NAMES.find((name) => isHeld(row[name]));
 
-/** Of a row, the text that goes on to another chat: a poll or a place whole, of other messages what was typed. */
+/** Returns the text of a row to forward: the whole poll or location, or what was typed in other messages. */
 export function travellingText(row: ContentFields): string {
   const name = heldIn(row);
   const whole = name && kindNamed(name).encode(row[name]);
-  return whole ?? stripQuoteRange(row.renderText ?? ''); // the answered message stays behind
+  return whole ?? stripQuoteRange(row.renderText ?? ''); // the quote is not forwarded
 }
 
-/** The part of a row that tells its kind. */
+/** The fields of a row that determine its kind. */
 type KindOfRow = ContentFields & { systemNoticeType: string | null; pendingAttachments?: unknown[] };
 
 export function messageKind(row: KindOfRow): MessageKind {
@@ -117,5 +117,4 @@ export function messageKind(row: KindOfRow): MessageKind {
   return heldIn(row) ?? (isHeld(row.pendingAttachments) ? 'attachments' : 'text');
 }
 
-/** What the kind of a message allows to do with it. */
 export const kindAllows = (row: KindOfRow) => MESSAGE_KINDS[messageKind(row)].can;

@@ -3,19 +3,19 @@ import { foldForSearch, foldLetters, letterEnd, letterStart, plainLine, previewO
 import { stripMarkup } from './markup';
 import { parseAttachmentMessage } from './message-content';
 
-/** Where a message holds what is looked for: its own text comes before the names of its files. */
+/** Where a message matches a search. Its own text takes precedence over its file names. */
 export interface MessageMatch {
   matchedIn: 'text' | 'attachment';
-  /** One line that begins shortly before the match. */
+  /** One line that starts shortly before the match. */
   snippet: string;
-  /** Place of the match within the snippet, in UTF-16 units; it never cuts a letter or an emoji in two. */
+  /** Position of the match in the snippet, in UTF-16 units. It never splits a character or emoji. */
   matchStart: number;
   matchLength: number;
 }
 
 const LEAD = 24;
 
-/** `wanted` comes from `foldForSearch`. */
+/** `wanted` must come from `foldForSearch`. */
 export function matchMessage(renderText: string, wanted: string): MessageMatch | null {
   const { caption, attachments } = parseAttachmentMessage(renderText);
   for (const [index, text] of [stripMarkup(caption), ...attachments.flatMap(namesOf)].entries()) {
@@ -25,7 +25,7 @@ export function matchMessage(renderText: string, wanted: string): MessageMatch |
   return null;
 }
 
-/** A song is shown by its artist and title alone. */
+/** A song is displayed only by its artist and title. */
 const namesOf = ({ name, audioArtist, audioTitle }: MessageAttachment) => [
   [audioArtist, audioTitle].filter(Boolean).join(' – '),
   name,
@@ -45,7 +45,7 @@ function snippetAround(line: string, wanted: string) {
   };
 }
 
-/** Some letters change their length in lower case; `places` leads back to the line. */
+/** Some letters change their length in lower case; `places` maps back to the line. */
 function foldWithPlaces(line: string) {
   const places: number[] = [];
   let folded = '';

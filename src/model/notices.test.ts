@@ -11,12 +11,12 @@ test.each([
   [75_600, '21 час', '21ч'],
   [30, '1 минута', '1мин'],
   [660, '11 минут', '11мин'],
-])('a timer of %d s', (seconds, label, badge) => {
+])('an auto-delete timer of %d s has a label and a badge', (seconds, label, badge) => {
   expect(formatAutoDeleteLabel(seconds)).toBe(label);
   expect(autoDeleteBadgeLabel(seconds)).toBe(badge);
 });
 
-test('notices', () => {
+test('system notices address their reader, and unknown types have a general text', () => {
   expect(getSystemNoticeText({ type: 'ROLE_CHANGED', message: 'Анна теперь администратор' })).toBe(
     'Анна теперь администратор',
   );

@@ -41,15 +41,15 @@ test.each([
     'x<table><tr><th><p>a</p><p>b</p></th><td><p>c</p></td></tr><tr><td><p>d</p></td></tr></table>',
     'x\na\nb\tc\nd',
   ],
-])('pasted HTML: %s', (_, html, markup) => {
+])('pasted HTML with %s is converted', (_, html, markup) => {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   expect(serializeMarkup(htmlToDoc(body))).toBe(markup);
 });
 
-test('pasted HTML keeps the lines that only the plain text beside it shows', () => {
+test('pasted HTML keeps line breaks that only the accompanying plain text shows', () => {
   const markup = (html: string, plain: string) =>
     serializeMarkup(htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body, plain));
   expect(markup('\n<i>a</i>\n  b\n', 'a\n  b')).toBe('[i]a[/i]\n  b');
   expect(markup('<i>a</i>\n  b<br>\nc', 'a b\nc')).toBe('[i]a[/i] b\nc');
-  expect(markup('<i>a</i><br>b ', 'a\nb ')).toBe('[i]a[/i]\nb '); // a word may follow where it goes
+  expect(markup('<i>a</i><br>b ', 'a\nb ')).toBe('[i]a[/i]\nb '); // a word may follow after pasting
 });

@@ -9,9 +9,9 @@ import {
 import { withoutLineFeedsBehind } from './markup-render';
 import { trimDoc } from './rich-text-editing';
 
-/** As much of a DOM node as is read here. */
+/** The part of a DOM node that is used here. */
 export interface HtmlNode {
-  /** 1 for elements, 3 for texts. */
+  /** 1 for elements, 3 for text nodes. */
   nodeType: number;
   nodeName: string;
   nodeValue: string | null;
@@ -38,7 +38,7 @@ const STYLE_ELEMENTS = new Map<string, MarkupSpanType>([
   ['BLOCKQUOTE', 'quote'],
 ]);
 
-/** They count more than the element's name: some editors wrap all they copy in a B of normal weight. */
+/** Override the element name: some editors wrap everything they copy in a <b> of normal weight. */
 const STYLE_PROPERTIES: [type: MarkupSpanType, property: RegExp, value: RegExp][] = [
   ['bold', /(?:^|;)\s*font-weight\s*:([^;]*)/i, /bold|[6-9]00/i],
   ['italic', /(?:^|;)\s*font-style\s*:([^;]*)/i, /italic|oblique/i],
@@ -58,14 +58,14 @@ function stylesOf(element: HtmlNode, name: string): Iterable<MarkupSpanType> {
   return types;
 }
 
-/** Browsers say so of what they copy out of a page that keeps its white space, such as a chat. */
+/** Browsers add this to content copied from a page that preserves white space, such as a chat. */
 const KEEPS_SPACE = /(?:^|;)\s*white-space(?:-collapse)?\s*:\s*(?:pre|break-spaces)/i;
 
-/** Reads what other programs put on the clipboard, beside the same as plain text. */
+/** Converts what other programs put on the clipboard. `plain` is the same content as plain text. */
 export function htmlToDoc(root: HtmlNode, plain = ''): MarkupDoc {
   const doc = readHtml(root, false);
   if (!plain.includes('\n') || doc.text.trim() === plain.trim()) return doc;
-  // Firefox does not say that a page keeps its white space: the plain text shows it.
+  // Firefox does not say that a page preserves white space, but the plain text shows it.
   const kept = trimDoc(readHtml(root, true));
   return kept.text === plain.trim() ? kept : doc;
 }
@@ -74,7 +74,7 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
   const parts: string[] = [];
   let length = 0;
   const spans: MarkupSpan[] = [];
-  /** Where the table cell or list item begins that is being written: its first paragraph begins no line. */
+  /** Start of the current table cell or list item, whose first paragraph does not start a new line. */
   let cellStart = 0;
 
   const write = (text: string) => {
@@ -91,7 +91,7 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
     length -= last.length;
     write(change(last));
   };
-  /** The cells of a row stand in one line, a tab between them, as they do in plain text. */
+  /** The cells of a row are on one line, separated by tabs, as in plain text. */
   const beginCell = (isFirst: boolean) => {
     if (!isFirst) {
       while (length > cellStart && /\s/.test(lastCharacter()!)) replaceLastPart((last) => last.trimEnd());
@@ -147,7 +147,7 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
     if (length > start) {
       for (const type of stylesOf(element, name)) spans.push({ type, start, end: length });
       const url = name === 'A' ? element.getAttribute?.('href') : null;
-      // A link that shows its own address needs no tag: addresses are links anyway.
+      // A link that shows its own address needs no tag: addresses become links anyway.
       if (url && isAllowedLinkUrl(url) && parts.slice(firstPart).join('').trim() !== url.trim()) {
         spans.push({ type: 'link', start, end: length, url });
       }
@@ -160,7 +160,7 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
   writeChildren(root, keepsSpace);
   const written = parts.join('');
   const text = written.slice(0, withoutLineFeedsBehind(written, 0, written.length));
-  // The line feed behind a piece of code does not belong to it.
+  // The line feed after code does not belong to it.
   const styles = spans.map((span) => ({ ...span, end: withoutLineFeedsBehind(text, span.start, span.end) }));
   return { text, spans: normalizeSpans(styles, text.length) };
 }

@@ -10,7 +10,7 @@ import {
   setDevicePhotoLookup,
 } from './people';
 
-test('names', () => {
+test('names fall back to the username and the e-mail address', () => {
   const ivan = { id: '1', displayName: '  ', username: 'ivan', email: 'i@x' };
   expect(getDisplayName(ivan)).toBe('ivan');
   expect(formatContactLabel(ivan)).toBe('ivan');
@@ -22,7 +22,7 @@ test('names', () => {
   expect(getProfileInitials({ displayName: 'Ольга' })).toBe('ОЛ');
 });
 
-test('avatars', () => {
+test('avatars have a stable colour and fall back to the phone book photo', () => {
   expect(['', 'a', 'ab'].map(getAvatarColor)).toEqual(['#FF6B6B', '#4ECDC4', '#9B59B6']);
   setDevicePhotoLookup((id) => (id === '1' ? 'phone-book' : null));
   expect(resolveAvatarUri({ id: '1', avatar: '', avatarUrl: 'url' })).toBe('');
@@ -35,6 +35,6 @@ test.each([
   ['пет', { id: '1', displayName: 'Peter' }, 'Петя', 0],
   ['Pet', { id: '1', displayName: 'John', username: 'peters_j' }, null, 2],
   ['ohn', { id: '1', displayName: 'John' }, null, null],
-])('searching "%s"', (query, person, alias, rank) => {
+])('a match for "%s" is ranked by the field it is in', (query, person, alias, rank) => {
   expect(rankPersonMatch(query, person, alias)).toBe(rank);
 });

@@ -1,7 +1,7 @@
 import { foldForSearch } from './letters';
 import type { PersonRecord } from './types/people';
 
-/* How people read everywhere in the app. Imports no store: the session and the stores themselves name people too. */
+/* How people are displayed throughout the app. Imports no stores: they and the session use this too. */
 
 const AVATAR_COLORS = ['#FF6B6B', '#4ECDC4', '#FFB84C', '#9B59B6', '#2ECC71', '#3C9FFE'];
 
@@ -11,23 +11,23 @@ export function getDisplayName(person: PersonRecord): string {
   return person.displayName?.trim() || person.username?.trim() || person.email?.trim() || '';
 }
 
-/** The user's own name for the person, when there is one. */
+/** Prefers the user's own name for the person, if there is one. */
 export function resolveContactName(person: PersonRecord, alias?: string | null): string {
   return alias || getDisplayName(person);
 }
 
-/** The name, with the user name behind it where that says more. */
+/** Returns the name, followed by the username if that adds information. */
 export function formatContactLabel(person: PersonRecord, alias?: string | null): string {
   const name = resolveContactName(person, alias);
   const handle = person.username?.trim();
   return handle && handle.toLowerCase() !== name.toLowerCase() ? `${name} (@${handle})` : name;
 }
 
-/** Below a name: the user name of whoever has one, then what else there is to say. */
+/** Returns the line below a name: the username if there is one, then other details. */
 export const lineBelowName = ({ username }: Omit<PersonRecord, 'id'>, more?: string | null) =>
   [username && `@${username}`, more].filter(Boolean).join(' · ');
 
-/** What stands behind "@" when the person is mentioned. */
+/** Returns what follows the "@" when the person is mentioned. */
 export function getMentionToken(person: Omit<PersonRecord, 'id'>): string {
   return person.username?.trim() || beforeAt(person.email ?? '');
 }
@@ -39,7 +39,7 @@ function beforeAt(text: string): string {
 export function getProfileInitials(person: Omit<PersonRecord, 'id'>): string {
   const source = beforeAt(person.displayName?.trim() || person.email || '');
   const pieces = source.split(/[\s._-]+/).filter(Boolean);
-  // By code points: half an emoji is no initial.
+  // Splits by code points, since half an emoji is not an initial.
   const initials =
     pieces.length >= 2 ? pieces.slice(0, 2).map((piece) => [...piece][0]) : [...source].slice(0, 2);
   return initials.join('').toUpperCase();
@@ -47,12 +47,12 @@ export function getProfileInitials(person: Omit<PersonRecord, 'id'>): string {
 
 let findDevicePhoto: (userId: string) => string | null = () => null;
 
-/** The store of phone-book photos hands in its look-up when it loads. */
+/** Registers the lookup of the store of phone book photos, which calls this when it loads. */
 export function setDevicePhotoLookup(lookup: (userId: string) => string | null) {
   findDevicePhoto = lookup;
 }
 
-/** The photo of the phone-book entry that was matched to the person. */
+/** Returns the photo of the phone book entry that was matched to the person. */
 export function getDeviceContactPhoto(userId: string | null | undefined): string | null {
   return userId ? findDevicePhoto(userId) : null;
 }
@@ -61,7 +61,7 @@ export function resolveAvatarUri(person: PersonRecord, override?: string | null)
   return override ?? person.avatar ?? person.avatarUrl ?? getDeviceContactPhoto(person.id);
 }
 
-/** The colour behind the initials: the same for one id on every device. */
+/** Returns the colour behind the initials, which is the same for an id on every device. */
 export function getAvatarColor(id: string): string {
   let hash = 0;
   for (let index = 0; index < id.length; index += 1) hash = (hash * 31 + id.charCodeAt(index)) | 0;
@@ -70,12 +70,12 @@ export function getAvatarColor(id: string): string {
 
 // Search
 
-/** Both made alike by `foldForSearch`. */
+/** Both arguments must be normalized with `foldForSearch`. */
 export function matchesNameWordPrefix(name: string, query: string): boolean {
   return name.startsWith(query) || name.split(/[\s._@-]+/).some((word) => word.startsWith(query));
 }
 
-/** 0 for a match in the alias, 1 in the name, 2 in the user name; null for none. */
+/** Returns 0 for a match in the alias, 1 in the name, 2 in the username, and null for none. */
 export function rankPersonMatch(
   query: string,
   person: PersonRecord,
@@ -101,7 +101,7 @@ const READINESS_TEXTS = new Map([
   ['DELETED', 'Аккаунт удалён'],
 ]);
 
-/** Why somebody cannot be written to yet; undefined for a reason this version does not know. */
+/** Returns why a person cannot receive messages yet, or undefined for a reason this version does not know. */
 export function getReadinessText(reason: string): string | undefined {
   return READINESS_TEXTS.get(reason);
 }

@@ -16,7 +16,7 @@ test.each<[string, string | undefined, string]>([
   ['+7 (', '+7 (9', ''],
   ['+8201012345', undefined, '+8201012345'],
   ['89123456789', '+7 (900) 000-00-00', '+7 (912) 345-67-89'],
-])('"%s" after "%s" shows "%s"', (text, previous, shown) => {
+])('"%s" after "%s" is displayed as "%s"', (text, previous, shown) => {
   expect(formatPhoneInput(text, previous)).toBe(shown);
 });
 
@@ -33,11 +33,11 @@ test.each([
   [1, '+7 (99|9)'],
   [3, '+7| (999)'],
   [9, '|+7 (999)'],
-])('with %d digits behind it, the caret stands in %s', (digitsBehind, place) => {
+])('with %d digits after it, the caret is placed in %s', (digitsBehind, place) => {
   expect(caretInPhone('+7 (999)', digitsBehind)).toBe(place.indexOf('|'));
 });
 
-test('numbers are compared by their digits', () => {
+test('phone numbers are compared by their digits', () => {
   expect(normalizePhoneForMatch('8 (912) 345-67-89')).toBe('79123456789');
   expect(normalizePhoneForMatch('+7 912 345 67 89')).toBe('79123456789');
   expect(normalizePhoneForMatch('+82 10 1234 567')).toBe('82101234567');

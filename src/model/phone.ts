@@ -10,12 +10,12 @@ export function isPlausiblePhone(text: string): boolean {
   return length >= 10 && length <= LONGEST_NUMBER;
 }
 
-/** "8" is how Russian numbers are dialled inside the country; after a "+" it is part of the country's code. */
+/** "8" is the prefix for calls within Russia. After a "+" it is part of the country code. */
 function isTrunkPrefixed(text: string, digits: string): boolean {
   return digits.startsWith('8') && !text.trimStart().startsWith('+');
 }
 
-/** The digits in the form the server compares; null for what is no phone number. */
+/** Returns the digits in the form the server compares, or null if the text is not a phone number. */
 export function normalizePhoneForMatch(text: string | null | undefined): string | null {
   const digits = phoneDigits(text ?? '');
   if (digits.length < 7) return null;
@@ -23,8 +23,8 @@ export function normalizePhoneForMatch(text: string | null | undefined): string 
 }
 
 /**
- * What a phone field shows while somebody types: Russian numbers in groups, all others as "+" and
- * their digits. `previous` is the text before the key press; it tells a deletion from typing.
+ * Formats a phone number while it is being typed: Russian numbers in groups, all others as "+" and their
+ * digits. `previous` is the text before the key press, which distinguishes deleting from typing.
  */
 export function formatPhoneInput(text: string, previous?: string): string {
   let digits = phoneDigits(text);
@@ -32,7 +32,7 @@ export function formatPhoneInput(text: string, previous?: string): string {
 
   let isInternational = text.trimStart().startsWith('+');
   if (previous !== undefined && isDeletion(text, previous)) {
-    // Deleting a bracket or a space means the digit before it.
+    // Deleting a bracket or space deletes the digit before it.
     if (digits.length >= phoneDigits(previous).length || digits.length <= 1) digits = digits.slice(0, -1);
     if (!digits) return '';
     isInternational = true;
@@ -43,7 +43,7 @@ export function formatPhoneInput(text: string, previous?: string): string {
   return isInternational ? `+${digits.slice(0, LONGEST_NUMBER)}` : russianMask(digits);
 }
 
-/** Where the caret stands with so many digits behind it: right after a digit, which the next key may delete. */
+/** Returns the caret position with this many digits after it: right behind a digit, ready to delete it. */
 export function caretInPhone(text: string, digitsBehind: number): number {
   if (digitsBehind === 0) return text.length;
   let caret = text.length;
@@ -52,7 +52,7 @@ export function caretInPhone(text: string, digitsBehind: number): number {
   return caret;
 }
 
-/** Something went and nothing came: a number pasted over a longer one is no deletion. */
+/** Whether text was only removed. Pasting a number over a longer one is not a deletion. */
 function isDeletion(text: string, previous: string): boolean {
   if (text.length >= previous.length) return false;
   let kept = 0;
@@ -60,7 +60,7 @@ function isDeletion(text: string, previous: string): boolean {
   return previous.endsWith(text.slice(kept));
 }
 
-/** A "+" typed into the empty field stays, so that the digits after it are not taken for Russian ones. */
+/** Whether a "+" was typed into the empty field. Digits after it must not become a Russian number. */
 function startsForeignNumber(text: string, previous = ''): boolean {
   return text.trim() === '+' && text.length > previous.length;
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { plainWebp } from '../../tests/helpers/plain-picture';
 import { isDrawable, measurePicture } from './picture-sides';
 
-/** Texts stand for their letters, numbers for bytes. */
+/** Strings are encoded by their characters, numbers as bytes. */
 const bytes = (...parts: (string | number | number[])[]) =>
   Uint8Array.from(
     parts.flatMap((part) => (typeof part === 'string' ? [...Buffer.from(part, 'latin1')] : part)),
@@ -99,13 +99,13 @@ test.each<[string, Uint8Array, [string, number, number] | null]>([
   ['half a head', png(pngPart('IHDR', 300, 200, 0)).subarray(0, 20), null],
   ['a drawing', bytes('<svg width="9" height="9"/>'), null],
   ['nothing', bytes(), null],
-])('%s is measured, in bytes and in base64', (_, picture, expected) => {
+])('the size of %s is read from bytes and from base64', (_, picture, expected) => {
   const sides = expected && { mime: `image/${expected[0]}`, width: expected[1], height: expected[2] };
   expect(measurePicture(picture)).toEqual(sides);
   expect(measurePicture(Buffer.from(picture).toString('base64'))).toEqual(sides);
 });
 
-test('a picture is drawn up to so many pixels, and only if everybody reads the same one out of its letters', () => {
+test('an image is displayed only up to a number of pixels, and only if every decoder reads its base64 the same way', () => {
   expect([isDrawable(small, 200), isDrawable(small, 199)]).toEqual([true, false]);
   const hidden = Buffer.from(jpeg(jpegPart(0xe1, ...LONG), jpegFrame(0xc0, 3, 2))).toString('base64');
   expect(isDrawable(hidden, 6)).toBe(true);

@@ -1,6 +1,6 @@
 /**
- * How large a picture is, from its own bytes: one of a few letters can claim more pixels than a device has memory.
- * The server asks here, too.
+ * Dimensions of an image, read from its own bytes: a tiny file can claim more pixels than a device has
+ * memory. Also used by the server.
  */
 export interface PictureSides {
   mime: 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp';
@@ -8,21 +8,21 @@ export interface PictureSides {
   height: number;
 }
 
-/** Pixels of a preview that a message carries. Ours are 200 wide. */
+/** Maximum pixels of a preview embedded in a message. The app's own are 200 wide. */
 export const PREVIEW_PIXELS = 500_000;
-/** Pixels of a person, a group, a space or a sticker. Ours are 800 wide. */
+/** Maximum pixels of an avatar, the image of a group or space, or a sticker. The app's own are 800 wide. */
 export const PORTRAIT_PIXELS = 4_000_000;
 
-/** Pixels of a photo that came as a file. JPEGs of cameras have more, which phones open at a fraction of their size. */
+/** Maximum pixels of a photo sent as a file. Camera JPEGs may have more: phones decode them smaller. */
 export const FILE_PIXELS = 50_000_000;
 
-/** In bytes or in base64. False also for what is no picture, and for forms that are not known here. */
+/** Accepts bytes or base64. Returns false for anything that is not an image, and for unknown formats. */
 export function isDrawable(picture: Uint8Array | string, mostPixels: number): boolean {
   const sides = measurePicture(picture);
   return sides !== null && sides.width * sides.height <= mostPixels;
 }
 
-/** Of a moving picture the sides that hold all its frames: some devices make room for each as it says. */
+/** For animations, the size that contains all frames: some devices allocate what each frame declares. */
 export function measurePicture(picture: Uint8Array | string): PictureSides | null {
   try {
     const bytes = typeof picture === 'string' ? openBase64(picture) : openBytes(picture);
@@ -37,11 +37,11 @@ export function measurePicture(picture: Uint8Array | string): PictureSides | nul
     }
     return width > 0 && height > 0 ? { mime: form.mime, width, height } : null;
   } catch {
-    return null; // no base64
+    return null; // not base64
   }
 }
 
-/** Behind its end there are only zeros: whoever draws a picture that breaks off gets no further either. */
+/** Reads zeros beyond the end: no decoder gets further in a truncated image either. */
 interface Bytes {
   length: number;
   at(place: number): number;
@@ -57,12 +57,12 @@ const NOT_BASE64 = 64;
 const SEXTETS = new Uint8Array(128).fill(NOT_BASE64);
 for (let value = 0; value < 64; value += 1) SEXTETS[ALPHABET.charCodeAt(value)] = value;
 
-/** Opens no more than is asked for: lists measure their pictures each time they are drawn. */
+/** Decodes only what is requested, because lists measure their images on every render. */
 function openBase64(text: string): Bytes {
   const end = text.endsWith('==') ? text.length - 2 : text.endsWith('=') ? text.length - 1 : text.length;
   let checked = 0;
   const sextet = (index: number) => {
-    // Others leave out a blank or a line feed, also in what is skipped here, and would read another picture behind it.
+    // Other decoders skip blanks and line feeds, even in parts skipped here, and read a different image.
     for (; checked <= index; checked += 1) {
       if ((SEXTETS[text.charCodeAt(checked)] ?? NOT_BASE64) === NOT_BASE64) throw new Error('not base64');
     }
@@ -110,12 +110,12 @@ const FORMS: Form[] = [
   },
 ];
 
-/** All that stands before the picture itself may be longer than it. */
+/** The metadata before the image may be longer than the image itself. */
 function* jpegAreas(bytes: Bytes): Areas {
   for (let at = 2; at < bytes.length && bytes.at(at) === 0xff; ) {
     const marker = bytes.at(at + 1);
     if (marker === 0xff) {
-      at += 1; // filled up
+      at += 1; // fill byte
       continue;
     }
     const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
@@ -143,7 +143,7 @@ function* gifAreas(bytes: Bytes): Areas {
   for (let at = 13 + colorsLength(bytes.at(10)); at < bytes.length; ) {
     const block = bytes.at(at);
     if (block === 0) {
-      at += 1; // one too many
+      at += 1; // extra zero byte
       continue;
     }
     if (block !== GIF_FRAME && block !== GIF_EXTENSION) return;
@@ -173,7 +173,7 @@ function* webpAreas(bytes: Bytes): Areas {
     if (name === 'ANMF') {
       const [left, top, width, height] = [0, 3, 6, 9].map((offset) => little(bytes, content + offset, 3));
       yield [2 * left! + width! + 1, 2 * top! + height! + 1];
-      at = content + 16; // its picture lies inside
+      at = content + 16; // the frame's image is inside
     } else {
       const length = little(bytes, at + 4, 4);
       at = content + length + (length % 2);

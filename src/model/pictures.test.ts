@@ -15,6 +15,6 @@ test.each([
   [' https://tracker.example/a.png', false],
   [`${settings.apiBaseUrl}.tracker.example/a.png`, false],
   ['data:text/html,<b>', false],
-])('the picture %j is drawn: %s', (uri, isDrawn) => {
+])('the image %j is displayed: %s', (uri, isDrawn) => {
   expect(harmlessPicture(uri)).toBe(isDrawn ? uri : null);
 });

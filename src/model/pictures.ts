@@ -5,8 +5,8 @@ const CARRIED = /^data:image\/[a-z+.-]+;base64,/;
 const OF_THIS_DEVICE = /^(?:blob:|file:|content:)/;
 
 /**
- * The picture itself, one of this device, or one of our own server. Null for one too large to be drawn, and for any
- * other address: drawn from what a stranger chose, it would tell him who looks, when and from where.
+ * Accepts embedded images, and those on this device or our own server. Returns null for images too large to
+ * display, and for other URLs: loading one would tell a stranger who views it, when and from where.
  */
 export function harmlessPicture(uri: string | null | undefined): string | null {
   if (!uri) return null;

@@ -1,6 +1,6 @@
 import type { MessageRow } from './types/timeline';
 
-/** What a row of a chat says of a message that is nothing but a text. */
+/** Fields of a row whose message is only text. */
 export const PLAIN_ROW = {
   editedAt: null,
   isDeleted: false,

@@ -1,4 +1,4 @@
-/** The Russian word form for a number: 1 день, 2 дня, 5 дней. */
+/** Returns the Russian word form for a number: 1 день, 2 дня, 5 дней. */
 export function pluralWord(n: number, one: string, few: string, many: string): string {
   const lastTwo = n % 100;
   const last = n % 10;

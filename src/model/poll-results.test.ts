@@ -12,7 +12,7 @@ const poll: Poll = {
 
 const reaction = (userId: string, attachmentId: string | null) => ({ userId, emoji: '✅', attachmentId });
 
-test('only the keys of options count as votes', () => {
+test('only reactions with the key of an option count as votes', () => {
   const strange = ['poll:1.5', 'poll:-1', 'poll:later', 'poll:3', 'poll:', 'file', null];
   const reactions = [
     reaction('marina', 'poll:2'),

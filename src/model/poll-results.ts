@@ -1,7 +1,7 @@
 import type { Poll } from './contents/poll';
 import type { MessageReaction } from './types/messages';
 
-// A vote is a reaction to the poll under the key of its option, and one more such reaction closes the poll.
+// A vote is a reaction to the poll with an option's key. One with the key "poll:closed" closes the poll.
 
 export const POLL_VOTE_EMOJI = '✅';
 export const POLL_CLOSED_EMOJI = '🛑';
@@ -13,12 +13,12 @@ export const isPollKey = (key: string | null | undefined) => Boolean(key?.starts
 export const isVoteKey = (key: string | null | undefined) => isPollKey(key) && key !== POLL_CLOSED_KEY;
 
 export interface PollResults {
-  /** Who chose each option, in the order of the votes. */
+  /** Voters of each option, in the order of their votes. */
   votes: string[][];
   totalVoters: number;
   totalVotes: number;
   closed: boolean;
-  /** The options that the viewer chose, rising. */
+  /** The options chosen by the viewer, in ascending order. */
   mine: number[];
 }
 
@@ -43,7 +43,7 @@ export function computePollResults(
   };
 }
 
-/** Whole numbers that make 100 together: what rounding down leaves goes to those that lost most by it. */
+/** Returns whole percentages that add up to 100: the rest goes to those that lost most by rounding down. */
 export function pollPercents(counts: number[]): number[] {
   const total = counts.reduce((sum, count) => sum + count, 0);
   if (total <= 0) return counts.map(() => 0);

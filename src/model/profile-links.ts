@@ -3,7 +3,7 @@ import { settings } from '@/settings';
 const hostOf = (address: string) => new URL(address).host.replace(/^www\./, '');
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
-/** For a regular expression: the hosts under which "/@name" is somebody's profile. */
+/** Hosts on which "/@name" is a profile, for use in a regular expression. */
 export const PROFILE_HOSTS = [
   hostOf(settings.shortLinkSite),
   hostOf(settings.infoSite),

@@ -19,7 +19,7 @@ test.each([
   expect(isValidPersonName(name)).toBe(valid);
 });
 
-test('typing keeps only what a name may hold', () => {
+test('characters not allowed in a name are removed while typing', () => {
   expect(stripInvalidPersonNameChars('Анна-Мария 😀')).toBe('АннаМария');
 });
 
@@ -30,7 +30,7 @@ test.each([
   [' а б ', true],
   ['7', true],
   ['😀 чат', false],
-])('the title %j has good edges: %s', (title, good) => {
+])('the title %j starts and ends with a letter or number: %s', (title, good) => {
   expect(hasAlnumEdges(title)).toBe(good);
 });
 
@@ -40,7 +40,7 @@ test.each([
   ['12.', '12'],
   ['010420001', '01.04.2000'],
   ['01.04.2000', '01.04.2000'],
-])('%j is laid out as %j', (typed, shown) => {
+])('%j is formatted as %j', (typed, shown) => {
   expect(formatBirthdayInput(typed)).toBe(shown);
 });
 
@@ -52,7 +52,7 @@ test.each([
   ['00.01.2000', null],
   ['01.01.0050', null],
   ['1.4.2000', null],
-])('%j is the date %s', (text, iso) => {
+])('%j is parsed as the date %s', (text, iso) => {
   expect(ruDateToIso(text)).toBe(iso);
 });
 

@@ -13,18 +13,18 @@ export function stripInvalidPersonNameChars(text: string): string {
 
 export const TITLE_RULE = 'Название должно начинаться и заканчиваться буквой или цифрой';
 
-/** True when a title begins and ends with a letter or a number; what lies between is free. */
+/** Whether a title starts and ends with a letter or number. Anything may be in between. */
 export function hasAlnumEdges(text: string): boolean {
   return /^[\p{L}\p{N}](?:[\s\S]*[\p{L}\p{N}])?$/u.test(text.trim());
 }
 
-/** Lays typed digits out as DD.MM.YYYY so far. */
+/** Formats the digits typed so far as DD.MM.YYYY. */
 export function formatBirthdayInput(text: string): string {
   const digits = text.replace(/[^0-9]/g, '').slice(0, 8);
   return [digits.slice(0, 2), digits.slice(2, 4), digits.slice(4)].filter(Boolean).join('.');
 }
 
-/** YYYY-MM-DD of a date that exists, written DD.MM.YYYY; else null. */
+/** Converts DD.MM.YYYY to YYYY-MM-DD. Returns null if there is no such date. */
 export function ruDateToIso(text: string): string | null {
   const [, day, month, year] = /^(\d{2})\.(\d{2})\.(\d{4})$/.exec(text.trim()) ?? [];
   if (!day || !month || !year || Number(year) < 100) return null;
@@ -33,7 +33,7 @@ export function ruDateToIso(text: string): string | null {
   return date.toISOString().slice(0, 10) === iso ? iso : null;
 }
 
-/** Does not look at the phone itself: callers that mean a phone that is there test that too. */
+/** Does not check whether there is a phone number. Callers that need one must check that too. */
 export function phoneNeedsVerification(user: SessionUser | null | undefined): boolean {
   return Boolean(user) && user?.phoneVerified !== true;
 }
@@ -46,7 +46,7 @@ export function missingRequiredProfileFields(user: SessionUser | null | undefine
   return fields.filter((field) => !user[field]?.trim());
 }
 
-/** Any address made of a local part, an at sign and a domain with a top-level part of letters, encoded or not. */
+/** Accepts a local part, an at sign and a domain whose top level consists of letters, encoded or not. */
 export function isEmailAddress(text: string): boolean {
   return /^[^\s@]+@[^\s@.]+(?:\.[^\s@.]+)*\.(?:\p{L}{2,}|xn--[a-z0-9-]+)$/iu.test(text);
 }

@@ -12,6 +12,6 @@ test.each([
   [`Kestrup://qr-login?t=${TOKEN}`, null],
   [buildQrLoginPayload(`${TOKEN}\n${TOKEN}`), null],
   ['', null],
-])('%j carries %s', (text, token) => {
+])('%j contains the token %s', (text, token) => {
   expect(parseQrLoginPayload(text)).toBe(token);
 });

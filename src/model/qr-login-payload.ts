@@ -1,4 +1,4 @@
-/** The text inside a QR code that signs another device in: the prefix and the server's token. */
+/** The content of a QR code that signs in another device: the prefix and the server's token. */
 const PREFIX = 'kestrup://qr-login?t=';
 const TOKEN = /^[A-Za-z0-9_-]{16,200}$/;
 
@@ -6,7 +6,7 @@ export function buildQrLoginPayload(token: string): string {
   return PREFIX + token;
 }
 
-/** The token, or null when the text is no such payload. */
+/** Returns the token, or null if the text is not such a payload. */
 export function parseQrLoginPayload(text: string): string | null {
   const payload = text.trim();
   if (!payload.startsWith(PREFIX)) return null;

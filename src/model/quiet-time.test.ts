@@ -23,12 +23,12 @@ test.each([
   ['the end of a day window', DAY, '2026-12-22T18:00Z', false],
   ['equal ends, a whole day', schedule(600, 600), '2026-12-22T03:00Z', true],
   ['another time zone', schedule(540, 600, WORKDAYS, 'Asia/Vladivostok'), '2026-12-21T23:30Z', true],
-  // Without an offset a moment is one of the device's clock.
+  // Without an offset, a time is in the device's time zone.
   ['a zone that nobody knows', schedule(540, 600, WORKDAYS, 'Moon/Base'), '2026-12-22T09:30', true],
   ['no zone', schedule(540, 600, WORKDAYS, null), '2026-12-22T09:30', true],
   ['no days', schedule(0, 600, 0), '2026-12-22T03:00Z', false],
   ['no end', { ...NIGHT, dndToMinutes: null }, '2026-12-22T23:30Z', false],
-])('%s', (_name, value, moment, expected) => {
+])('quiet hours are evaluated for %s', (_name, value, moment, expected) => {
   expect(isQuietNow(value, new Date(moment))).toBe(expected);
 });
 
@@ -38,6 +38,6 @@ test.each([
   ['the mute has ended in quiet hours', { ...NIGHT, muted: true, mutedUntil: '2026-12-22T22:00:00Z' }, true],
   ['quiet hours', { ...NIGHT, muted: false }, true],
   ['neither', { ...DAY, muted: false }, false],
-])('a chat is silent: %s', (_name, rules, expected) => {
+])('a chat is silenced by its mute and quiet hours: %s', (_name, rules, expected) => {
   expect(isSilenced(rules, Date.parse('2026-12-22T23:00:00Z'))).toBe(expected);
 });

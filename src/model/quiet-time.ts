@@ -13,7 +13,7 @@ export function isScheduleEnabled(schedule: AnySchedule): schedule is EnabledSch
   return Boolean(schedule?.dndDays) && schedule?.dndFromMinutes != null && schedule.dndToMinutes != null;
 }
 
-/** What follows midnight belongs to the day on which the quiet hours began. */
+/** Times after midnight belong to the day on which the quiet hours started. */
 export function isQuietNow(schedule: AnySchedule, now: Date): boolean {
   if (!isScheduleEnabled(schedule)) return false;
   const { dndDays, dndFromMinutes: from, dndToMinutes: to } = schedule;
@@ -26,7 +26,7 @@ export function isQuietNow(schedule: AnySchedule, now: Date): boolean {
 
 export interface NotificationRules extends Partial<NotificationSchedule> {
   muted: boolean;
-  /** ISO-8601; a mute without an end has none. */
+  /** ISO-8601; null for a permanent mute. */
   mutedUntil?: string | null;
 }
 
@@ -35,7 +35,6 @@ export const isMuteOver = (
   now = serverNow(),
 ) => muted === true && Date.parse(mutedUntil ?? '') <= now;
 
-/** Whether a chat keeps silent at this moment. */
 export const isSilenced = (rules: NotificationRules, now = serverNow()): boolean =>
   (rules.muted && !isMuteOver(rules, now)) || isQuietNow(rules, new Date(now));
 
@@ -54,7 +53,7 @@ function localTime(moment: Date, timeZone: string | null): { weekday: number; mi
     const weekday = ENGLISH_WEEKDAYS.indexOf(part('weekday'));
     if (weekday >= 0) return { weekday, minutes: Number(part('hour')) * 60 + Number(part('minute')) };
   } catch {
-    // A zone that this device does not know: its own clock is the best there is.
+    // The device does not know this time zone; its own clock is the best available.
   }
   return { weekday: (moment.getDay() + 6) % 7, minutes: moment.getHours() * 60 + moment.getMinutes() };
 }

@@ -7,7 +7,7 @@ import {
   stripQuoteRange,
 } from './quote-range';
 
-test('the suffix is the one other clients read', () => {
+test('the quote suffix has the format that other clients read', () => {
   expect(appendQuoteRange('Да', { start: 0, length: 1 })).toBe('Да\u2063\u200B\u2060\u200C\u2063');
   expect(appendQuoteRange('', { start: 5, length: 3 })).toBe(
     '\u2063\u200C\u200B\u200C\u2060\u200C\u200C\u2063',
@@ -15,13 +15,13 @@ test('the suffix is the one other clients read', () => {
   expect(appendQuoteRange('Да', { start: 2, length: 0 })).toBe('Да');
 });
 
-test('only white space may follow it', () => {
+test('only white space may follow the quote suffix', () => {
   const text = appendQuoteRange('Да', { start: 2, length: 4 });
   expect(splitQuoteRange(`${text} \n`)).toEqual({ text: 'Да', range: { start: 2, length: 4 } });
   expect(stripQuoteRange(`${text}!`)).toBe(`${text}!`);
 });
 
-test('a quote comes back out of the message answered', () => {
+test('a quoted fragment is found again in the original message', () => {
   const answered = '😀 Привет,  (мир)!';
   const range = locateQuote(answered, ' Привет, (мир ');
   expect(range).toEqual({ start: 3, length: 13 });
@@ -30,6 +30,6 @@ test('a quote comes back out of the message answered', () => {
   expect(locateQuote(answered, '  ')).toBeNull();
 });
 
-test('a selection of a list has no boxes', () => {
+test('a selection from a checklist is located without its checkboxes', () => {
   expect(locateQuote('☐ хлеб\n☑ соль\n☐ мыло', ' соль\n мыло')).toEqual({ start: 9, length: 11 });
 });

@@ -1,12 +1,12 @@
-/** Where a quoted fragment lies in the plain text of the message answered. */
+/** Position of a quoted fragment in the plain text of the original message. */
 export interface QuoteRange {
   start: number;
   length: number;
 }
 
 /**
- * A reply that quotes a fragment carries the fragment's place at its end, in characters that nobody
- * sees: two numbers in base 2 between marks. Offsets count UTF-16 code units of the plain text.
+ * A reply that quotes a fragment ends with the fragment's position in invisible characters: two binary
+ * numbers between marks. Offsets count UTF-16 code units of the plain text.
  */
 const MARK = '\u2063';
 const SEPARATOR = '\u2060';
@@ -32,18 +32,18 @@ export function stripQuoteRange(text: string): string {
   return splitQuoteRange(text).text;
 }
 
-/** The fragment, or null when the range does not fit the text. */
+/** Returns the fragment, or null if the range does not fit the text. */
 export function sliceQuote(plainText: string, range: QuoteRange | null): string | null {
   if (!range || range.start < 0 || range.start + range.length > plainText.length) return null;
   return plainText.slice(range.start, range.start + range.length).trim() || null;
 }
 
-/** What a reply quotes of the message it answers. */
+/** Returns the part of the original message that a reply quotes. */
 export function quotedFragment(replyText: string, answeredText: string): string | null {
   return sliceQuote(answeredText, splitQuoteRange(replyText).range);
 }
 
-/** Where a selection lies in the text. The screen may have broken its white space differently, and draws boxes to tick. */
+/** Locates a selection in the text. On screen, white space may differ and checkboxes are not text. */
 export function locateQuote(plainText: string, selection: string): QuoteRange | null {
   const wanted = selection.trim();
   if (!wanted) return null;
@@ -61,7 +61,7 @@ export function locateQuote(plainText: string, selection: string): QuoteRange | 
 const SPACE = /[\s☐☑]+/g;
 const squeeze = (text: string) => text.replace(SPACE, ' ');
 
-/** Where a place of the squeezed text lies in the text itself. */
+/** Converts a position in the squeezed text to the original text. */
 function unsqueezedPlace(text: string, squeezedPlace: number): number {
   let place = squeezedPlace;
   for (const { index, 0: space } of text.matchAll(SPACE)) {

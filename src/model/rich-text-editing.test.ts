@@ -24,11 +24,11 @@ test.each([
   ['a word that the keyboard corrects with a space behind it', '[b]teh[/b]', 'the ', 3, '[b]the[/b] '],
   ['several words at once behind a style', '[b]a[/b]', 'a, b c', 1, '[b]a,[/b] b c'],
   ['deleting everything', '[b]abc[/b]', '', 0, ''],
-])('%s', (_, before, newText, caret, after) => {
+])('styles are adjusted after %s', (_, before, newText, caret, after) => {
   expect(serializeMarkup(applyTextEdit(parseMarkup(before), newText, caret))).toBe(after);
 });
 
-test('a style goes where it covers the whole selection, else it is added', () => {
+test('a style is removed if it covers the whole selection, otherwise it is added', () => {
   const bold = parseMarkup('[b]abcdefg[/b]');
   expect(serializeMarkup(toggleStyle(bold, 'bold', 5, 2))).toBe('[b]ab[/b]cde[b]fg[/b]');
   expect(serializeMarkup(toggleStyle(parseMarkup('[b]ab[/b]cd'), 'bold', 1, 3))).toBe('[b]abc[/b]d');
@@ -37,7 +37,7 @@ test('a style goes where it covers the whole selection, else it is added', () =>
   );
 });
 
-test('a quote takes whole lines', () => {
+test('a quote covers whole lines', () => {
   expect(serializeMarkup(toggleStyle(parseMarkup('l1\nl2\nl3'), 'quote', 4, 4))).toBe('l1\n[q]l2[/q]\nl3');
   const emptyFirstLine = parseMarkup('\nabc');
   expect(toggleStyle(emptyFirstLine, 'quote', 0, 0)).toBe(emptyFirstLine);
@@ -55,7 +55,7 @@ test('a caret right behind a styled word has its style', () => {
   expect(isStyleActive(doc, 'bold', 1, 4)).toBe(false);
 });
 
-test('links are set, read and taken away', () => {
+test('links are set, read and removed', () => {
   const link = setLink(parseMarkup('abc'), 0, 3, ' https://a ');
   expect(linkAt(link, 1, 2)).toBe('https://a');
   expect(serializeMarkup(setLink(link, 1, 2))).toBe('[url=https://a]a[/url]b[url=https://a]c[/url]');
@@ -70,18 +70,18 @@ test.each([
   ['Hello. Click here (https://a.b)', 'Hello. [url=https://a.b]Click here[/url]'],
   ['(https://a.b)', '(https://a.b)'],
   ['a (https://a) b (https://b)', '[url=https://a]a[/url] [url=https://b]b[/url]'],
-])('pasted "%s"', (text, markup) => {
+])('links in the pasted text "%s" are recognized', (text, markup) => {
   expect(serializeMarkup(linkifyPastedText(text))).toBe(markup);
 });
 
-test('a paste with a link moves the caret behind it', () => {
+test('pasting a link moves the caret behind it', () => {
   const edit = pastedLinkEdit(parseMarkup('x '), 'x see this (https://a.b)', 2)!;
   expect(serializeMarkup(edit.doc)).toBe('x [url=https://a.b]see this[/url]');
   expect(edit.caret).toBe(10);
   expect(pastedLinkEdit(parseMarkup('x '), 'x see this', 2)).toBeNull();
 });
 
-test('fragments are inserted and white space is trimmed with the styles in place', () => {
+test('styles stay in place when fragments are inserted and white space is trimmed', () => {
   const inserted = insertDoc(parseMarkup('[b]ab[/b]'), 1, 1, parseMarkup('[i]X[/i]'));
   expect(serializeMarkup(inserted)).toBe('[b]a[i]X[/i]b[/b]');
   expect(serializeMarkup(trimDoc(parseMarkup('  [b]ab [/b] ')))).toBe('[b]ab[/b]');

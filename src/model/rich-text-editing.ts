@@ -1,8 +1,8 @@
 import { EMPTY_DOC, type MarkupDoc, type MarkupSpan, type MarkupSpanType, normalizeSpans } from './markup';
 
 /*
- * The composer's text input knows only plain text and a selection. These operations keep the
- * styles in place while the text changes; none of them changes its arguments.
+ * The composer's text input knows only plain text and a selection. These operations keep the styles in place
+ * while the text changes. None of them modifies its arguments.
  */
 
 export interface DocCaretEdit {
@@ -10,7 +10,7 @@ export interface DocCaretEdit {
   caret: number;
 }
 
-/** What differs between two texts: old.slice(start, oldEnd) became new.slice(start, newEnd). */
+/** The difference between two texts: old.slice(start, oldEnd) became new.slice(start, newEnd). */
 export interface TextChange {
   start: number;
   oldEnd: number;
@@ -18,8 +18,8 @@ export interface TextChange {
 }
 
 /**
- * `caretHint` is where the selection began before the change: only it tells which of several equal
- * letters was typed.
+ * `caretHint` is the start of the selection before the change. Only it tells which of several equal letters
+ * was typed.
  */
 export function findTextChange(oldText: string, newText: string, caretHint?: number): TextChange {
   const shorter = Math.min(oldText.length, newText.length);
@@ -43,7 +43,7 @@ export function applyTextEdit(doc: MarkupDoc, newText: string, caretHint?: numbe
   return replacePieces(doc, [{ start, end: oldEnd, text: newText.slice(start, newEnd) }]);
 }
 
-/** Stands in place of text.slice(start, end). */
+/** Replaces text.slice(start, end). */
 export interface Replacement {
   start: number;
   end: number;
@@ -51,13 +51,13 @@ export interface Replacement {
 }
 
 interface Change extends TextChange {
-  /** By how much the text before the change has grown. */
+  /** How much the text before the change has grown. */
   shift: number;
-  /** What came in. */
+  /** The inserted text. */
   text: string;
 }
 
-/** The replacements are in the order of the text and do not touch each other. */
+/** Replacements must be in the order of the text and must not touch each other. */
 export function replacePieces(doc: MarkupDoc, replacements: Replacement[]): MarkupDoc {
   const parts: string[] = [];
   const changes: Change[] = [];
@@ -95,15 +95,15 @@ export function replacePieces(doc: MarkupDoc, replacements: Replacement[]): Mark
 
 function moveStart(span: MarkupSpan, { start, oldEnd, newEnd }: TextChange): number {
   const isInsertion = oldEnd === start;
-  // What is typed right in front of a style stays outside it.
+  // Text typed right before a style stays outside it.
   if (isInsertion && span.start === start) return newEnd;
   if (span.start >= oldEnd) return span.start + newEnd - oldEnd;
   return Math.min(span.start, start);
 }
 
 /**
- * What is typed right behind a style joins it to the end of the word, and a quote to the end of the line. Keyboards put in
- * the white space together with the word that they correct.
+ * Text typed right behind a style continues it to the end of the word, and a quote to the end of the line.
+ * Keyboards insert the white space together with the word they correct.
  */
 function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd, text }: Change): number {
   const isQuote = span.type === 'quote';
@@ -152,7 +152,7 @@ export function isStyleActive(doc: MarkupDoc, type: MarkupSpanType, a: number, b
   return doc.spans.some((span) => span.type === type && span.start < a && span.end >= a);
 }
 
-/** A quote always takes whole lines, so it works without a selection, too. */
+/** A quote always covers whole lines, so it works without a selection too. */
 export function toggleStyle(
   doc: MarkupDoc,
   type: Exclude<MarkupSpanType, 'link'>,
@@ -180,7 +180,7 @@ export function clearFormatting(doc: MarkupDoc, a: number, b: number): MarkupDoc
   };
 }
 
-/** Without an address the links in the range go. The caller has checked that the address is allowed. */
+/** Without a URL, removes the links in the range. The caller must have checked that the URL is allowed. */
 export function setLink(doc: MarkupDoc, a: number, b: number, url?: string | null): MarkupDoc {
   const [start, end] = ordered(a, b);
   if (start === end) return doc;
@@ -198,7 +198,7 @@ export const linkAt = (doc: MarkupDoc, a: number, b: number): string | null =>
 
 // Text
 
-/** The whole lines that a selection touches, without the line feed behind them. */
+/** Returns the whole lines that a selection touches, without the line feed behind them. */
 export function expandToLines(text: string, a: number, b: number): { start: number; end: number } {
   const start = a > 0 ? text.lastIndexOf('\n', a - 1) + 1 : 0;
   const lineFeed = text.indexOf('\n', Math.max(a, b - 1));
@@ -223,7 +223,7 @@ export function trimDoc(doc: MarkupDoc): MarkupDoc {
   return { text, spans: normalizeSpans(shiftSpans(doc.spans, -removed), text.length) };
 }
 
-// Links out of pasted text: "the docs (https://…)"
+// Links in pasted text: "the docs (https://…)"
 
 const BRACKETED_ADDRESS = /\s?\((https?:\/\/[^\s()]+)\)/g;
 const WORDS_END = new Set('.!?;:…«»"“”()[]\n');
@@ -246,7 +246,7 @@ export function linkifyPastedText(text: string): MarkupDoc {
   return { text: output, spans: normalizeSpans(spans, output.length) };
 }
 
-/** The last words of a stretch of text, at most six and all of one sentence. */
+/** Returns the last words of a stretch of text: at most six, and all from one sentence. */
 function findLinkWords(text: string, from: number, to: number): { start: number; end: number } | null {
   const isSpace = (index: number) => /\s/.test(text[index]!);
   let end = to;
@@ -260,7 +260,7 @@ function findLinkWords(text: string, from: number, to: number): { start: number;
   return start < end ? { start, end } : null;
 }
 
-/** Null unless the change is a paste with such links in it. */
+/** Returns null unless the change is a paste with such links. */
 export function pastedLinkEdit(doc: MarkupDoc, newText: string, caretHint?: number): DocCaretEdit | null {
   if (newText.length < doc.text.length + 2 || !newText.includes('(http')) return null;
   const { start, oldEnd, newEnd } = findTextChange(doc.text, newText, caretHint);

@@ -17,7 +17,7 @@ test.each<[ListKind, string, string]>([
   ['checklist', '- a\n• b', '☐ a\n☐ b'],
   ['bulleted', '  - a', 'a'],
   ['bulleted', '[b]a[/b]\nb', '• [b]a[/b]\n• b'],
-])('%s list over "%s"', (kind, before, after) => {
+])('a %s list is toggled for "%s"', (kind, before, after) => {
   const doc = parseMarkup(before);
   const edit = toggleList(doc, 0, doc.text.length, kind);
   expect(serializeMarkup(edit.doc)).toBe(after);
@@ -31,14 +31,14 @@ test.each([
   ['  * x', 5, '  * x\n  * ', 10],
   ['1) ab', 4, '1) a\n2) b', 8],
   ['007. x', 6, '007. x\n8. ', 10],
-  // The item is not the last line: only the caret tells at which line feed Enter was pressed.
+  // The item is not the last line: only the caret tells which line feed was typed.
   ['- a\nb', 3, '- a\n- \nb', 6],
-])('Enter in "%s" at %d', (text, caret, after, caretAfter) => {
+])('Enter in "%s" at %d continues or ends the list', (text, caret, after, caretAfter) => {
   const typed = `${text.slice(0, caret)}\n${text.slice(caret)}`;
   expect(continueList(text, typed, caret)).toEqual({ text: after, caret: caretAfter });
 });
 
-test('other changes continue no list', () => {
+test('other changes do not continue a list', () => {
   expect(continueList('abc', 'abc\n')).toBeNull();
   expect(continueList('- a', '- ab')).toBeNull();
   expect(continueList('- a', '- a\nb\n')).toBeNull();
@@ -49,15 +49,15 @@ test.each([
   ['a\n- [x]', 'a\n☑ ', 4],
   ['[Х]', '☑ ', 2],
   ['[]', '☐ ', 2],
-])('a space behind "%s" makes a box', (typed, text, caret) => {
+])('a space after "%s" creates a checkbox', (typed, text, caret) => {
   expect(autoChecklist(typed, `${typed} `)).toEqual({ text, caret });
 });
 
-test('no box within a line', () => {
+test('no checkbox is created in the middle of a line', () => {
   expect(autoChecklist('a []', 'a [] ')).toBeNull();
 });
 
-test('boxes are found and ticked through the formatting', () => {
+test('checkboxes are found and ticked in formatted text', () => {
   expect(checklistBoxes('☐ a\n  ☑ b\nc ☐')).toEqual([0, 6]);
   expect(toggleChecklistItem('[b]☐ a[/b]\n☑ b', 0)).toBe('[b]☑ a[/b]\n☑ b');
   expect(toggleChecklistItem('[b]☐ a[/b]\n☑ b', 1)).toBe('[b]☐ a[/b]\n☐ b');
@@ -69,7 +69,7 @@ test.each([
   ['ticks in a longer list', '☑ a\n☐ b\n☑ b', 'c\n☐ a\n☐ d', 'c\n☑ a\n☐ d'],
   ['nothing', '☐ a\n☐ b\n☐ b', 'c', 'c'],
   ['other words', '☐ a', 'c', null],
-])('one text keeps what two have changed: %s', (_what, one, other, merged) => {
+])('concurrent checklist edits are merged unless both change the text: %s', (_what, one, other, merged) => {
   const before = '☐ a\n☐ b\n☐ b';
   expect(mergeTicks(before, one, other)).toBe(merged);
   expect(mergeTicks(before, other, one)).toBe(merged);

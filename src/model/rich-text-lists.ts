@@ -2,8 +2,8 @@ import { type MarkupDoc, parseMarkup, serializeMarkup } from './markup';
 import { type DocCaretEdit, expandToLines, findTextChange, replacePieces } from './rich-text-editing';
 
 /*
- * Lists are plain text: every item is a line that begins with a marker, so a list is readable
- * without any formatting.
+ * Lists are plain text: every item is a line that starts with a marker, so a list is readable without any
+ * formatting.
  */
 
 export const CHECK_OPEN = '☐';
@@ -22,12 +22,12 @@ const MARKERS: Record<ListKind, RegExp> = {
   bulleted: /^[ \t]*[•\-–*] /,
 };
 
-/** Length of the line's marker with its indentation; 0 without one. */
+/** Returns the length of the line's marker including indentation, or 0 without one. */
 function markerLength(line: string, kinds = Object.keys(MARKERS) as ListKind[]): number {
   return Math.max(...kinds.map((kind) => MARKERS[kind].exec(line)?.[0].length ?? 0));
 }
 
-/** Makes the touched lines items of a list, or plain lines when all of them are items already. */
+/** Turns the selected lines into list items, or back into plain lines if all of them are items already. */
 export function toggleList(doc: MarkupDoc, a: number, b: number, kind: ListKind): DocCaretEdit {
   const { start, end } = expandToLines(doc.text, Math.min(a, b), Math.max(a, b));
   let lineStart = start;
@@ -63,8 +63,8 @@ export function toggleChecklist(doc: MarkupDoc, a: number, b: number): DocCaretE
 }
 
 /**
- * After Enter at a list item: begins the next one, or ends the list after an empty one. Null when
- * the change was something else. `caretHint` is where the selection began before the change.
+ * Handles Enter in a list item: starts the next item, or ends the list after an empty one. Returns null for
+ * any other change. `caretHint` is the start of the selection before the change.
  */
 export function continueList(oldText: string, newText: string, caretHint?: number): TextCaretEdit | null {
   if (newText.length <= oldText.length) return null;
@@ -89,13 +89,13 @@ export function continueList(oldText: string, newText: string, caretHint?: numbe
   return { text: head + rest, caret: head.length };
 }
 
-/** Turns "[ ]" or "[x]" at the start of a line into a box when a space is typed behind it. */
+/** Turns "[ ]" or "[x]" at the start of a line into a checkbox when a space is typed after it. */
 export function autoChecklist(oldText: string, newText: string): TextCaretEdit | null {
   if (newText.length !== oldText.length + 1) return null;
   const { start } = findTextChange(oldText, newText);
   if (newText[start] !== ' ') return null;
   const lineStart = expandToLines(newText, start, start).start;
-  // The second letter is the Cyrillic one that stands on the same key.
+  // The second letter is the Cyrillic one on the same key.
   const typed = /^([ \t]*)(?:- )?\[([ xх]?)\] $/i.exec(newText.slice(lineStart, start + 1));
   if (!typed) return null;
   const box = typed[2]?.trim() ? CHECK_DONE : CHECK_OPEN;
@@ -103,13 +103,13 @@ export function autoChecklist(oldText: string, newText: string): TextCaretEdit |
   return { text: head + newText.slice(start + 1), caret: head.length };
 }
 
-/** Where the boxes stand in a plain text. */
+/** Returns the positions of the checkboxes in a plain text. */
 export function checklistBoxes(text: string): number[] {
   if (!text.includes(CHECK_OPEN) && !text.includes(CHECK_DONE)) return [];
   return Array.from(text.matchAll(/(?:^|\n)[ \t]*[☐☑] /g), (match) => match.index + match[0].length - 2);
 }
 
-/** Ticks or clears a box of a stored message text; null when it has no such box. */
+/** Ticks or clears a checkbox of a stored message text. Returns null if there is no such box. */
 export function toggleChecklistItem(markup: string, boxIndex: number): string | null {
   const { text, spans } = parseMarkup(markup);
   const position = checklistBoxes(text)[boxIndex];
@@ -118,7 +118,7 @@ export function toggleChecklistItem(markup: string, boxIndex: number): string | 
   return serializeMarkup({ text: text.slice(0, position) + box + text.slice(position + 1), spans });
 }
 
-/** What two have made of one text, where one of them has only ticked or cleared boxes; null where both have changed more. */
+/** Merges two edits of a text. Returns null unless one of them has only ticked or cleared boxes. */
 export const mergeTicks = (before: string, one: string, other: string): string | null =>
   carryTicks(before, one, other) ?? carryTicks(before, other, one);
 

@@ -1,4 +1,4 @@
-/** The row of a delivered message is known by the message's id, that of an unsent one by its place in the outbox. */
+/** Rows of delivered messages are identified by message id, those of unsent ones by outbox entry. */
 const PENDING = 'pending:';
 
 const LOCAL = 'local-';
@@ -9,6 +9,6 @@ export const clientMessageIdOf = (localPendingId: string) => localPendingId.slic
 
 export const pendingRowKey = (localPendingId: string) => PENDING + localPendingId;
 
-/** The `localPendingId` of an unsent message; null for a delivered one. */
+/** Returns the `localPendingId` of an unsent message, or null for a delivered one. */
 export const pendingIdOfRow = ({ key }: { key: string }): string | null =>
   key.startsWith(PENDING) ? key.slice(PENDING.length) : null;

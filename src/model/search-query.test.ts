@@ -8,7 +8,7 @@ test.each([
   ['http://www.localhost:8080/@anna/?from=qr', 'anna'],
   ['http://localhost:8080/@anna/more', 'http://localhost:8080/@anna/more'],
   ['http://elsewhere.example/@anna', 'http://elsewhere.example/@anna'],
-])('%j looks for %j', (text, query) => {
+])('%j searches for %j', (text, query) => {
   expect(normalizeSearchQuery(text)).toBe(query);
 });
 
@@ -18,6 +18,6 @@ test.each([
   ['@@anna', null],
   ['anna', null],
   ['localhost:8080/@a', 'a'],
-])('%j names exactly %j', (text, handle) => {
+])('the username in %j is %j', (text, handle) => {
   expect(extractHandle(text)).toBe(handle);
 });

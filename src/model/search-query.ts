@@ -5,7 +5,7 @@ const PROFILE_LINK = new RegExp(
   'i',
 );
 
-/** What to look for when somebody typed or pasted this: a profile link stands for its user name. */
+/** Returns the query for typed or pasted text. A profile link stands for its username. */
 export function normalizeSearchQuery(text: string): string {
   const trimmed = text.trim();
   return PROFILE_LINK.exec(trimmed)?.[1] ?? trimmed.replace(/^@+/, '').trim();
@@ -13,7 +13,7 @@ export function normalizeSearchQuery(text: string): string {
 
 const HANDLE = /^@([a-z0-9._-]{3,})$/i;
 
-/** The user name, when the text names exactly one. */
+/** Returns the username if the text names exactly one. */
 export function extractHandle(text: string): string | null {
   const trimmed = text.trim();
   return (PROFILE_LINK.exec(trimmed) ?? HANDLE.exec(trimmed))?.[1] ?? null;

@@ -15,6 +15,6 @@ test.each([
   [[rule('any'), rule('space', { spaceId: LEGACY_SPACE_ID })], { botUserId: 'space', from: 'space' }],
   [[rule('any'), rule(null, { conversationId: 'chat' })], { botUserId: null, from: 'chat' }],
   [[rule('other', { spaceId: 'other' }), rule('elsewhere', { conversationId: 'elsewhere' })], null],
-])('by %j a chat of the global space is answered by %j', (rules, found) => {
+])('with the rules %j, a chat in the global space is answered by %j', (rules, found) => {
   expect(effectiveSecretary(rules, { conversationId: 'chat' })).toEqual(found);
 });

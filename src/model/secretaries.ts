@@ -5,7 +5,7 @@ export type SecretaryScope =
   { kind: 'chat'; conversationId: string } | { kind: 'space'; spaceId: string } | { kind: 'default' };
 
 export interface EffectiveSecretary {
-  /** Null: switched off there. */
+  /** Null if turned off there. */
   botUserId: string | null;
   from: SecretaryScope['kind'];
 }
@@ -22,7 +22,7 @@ export function isOfScope(rule: SecretaryRule, scope: SecretaryScope): boolean {
   return scope.kind === 'space' ? rule.spaceId === scope.spaceId : !rule.spaceId;
 }
 
-/** Who answers in a chat: its own rule counts before that of its space, and that before the general one. */
+/** Returns who replies in a chat. Its own rule takes precedence, then its space's, then the default. */
 export function effectiveSecretary(
   rules: readonly SecretaryRule[],
   { conversationId, spaceId }: { conversationId: string; spaceId?: string | null },

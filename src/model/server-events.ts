@@ -1,4 +1,4 @@
-/** Everything that the server tells on the real-time channel. */
+/** All events that the server sends over the real-time channel. */
 import type { CallRecord, IncomingCallEvent } from './types/calls';
 import type { MessageEnvelope } from './types/messages';
 import type { ScheduledMessageRecord } from './types/scheduled';
@@ -25,7 +25,7 @@ export interface MessageAckEvent {
   conversationId: string;
   userId: string;
   sequence: string;
-  /** "READ"; other values are for later. */
+  /** "READ"; other values are reserved for later. */
   state: string;
   readAt?: string;
 }
@@ -34,9 +34,9 @@ export interface ReactionChangedEvent {
   conversationId: string;
   messageId: string;
   userId: string;
-  /** Empty or absent when the reaction was taken back. */
+  /** Empty or absent if the reaction was removed. */
   emoji?: string | null;
-  /** Ids that begin with "poll:" are votes. */
+  /** Ids that start with "poll:" are votes. */
   attachmentId?: string;
 }
 
@@ -49,7 +49,7 @@ export interface DiscussionChangedEvent {
 
 export interface FeedChangedEvent {
   messageId: string;
-  /** Empty when the message left the feed. */
+  /** Null if the message was removed from the feed. */
   feedAt: string | null;
 }
 
@@ -61,7 +61,7 @@ export interface UnreadCountChangedEvent {
 export interface ConversationReadUpdatedEvent {
   conversationId: string;
   sequence?: string;
-  /** In place of `sequence` when that is absent. */
+  /** Used if `sequence` is absent. */
   lastReadSeq?: string;
 }
 
@@ -80,7 +80,7 @@ export interface ScheduledMessageSentEvent extends ScheduledMessageGoneEvent {
 
 export interface PinChangedEvent {
   conversationId: string;
-  /** The whole list. */
+  /** The complete list. */
   pinnedMessages: { messageId: string; pinnedAt: string; pinnedBy: string | null }[];
 }
 
@@ -110,7 +110,7 @@ export interface BotDraftNotice {
   senderId: string;
   draftId: string;
   threadId?: string | null;
-  /** The whole text so far; empty when the draft is over. */
+  /** The complete text so far; empty when the draft has ended. */
   text?: string | null;
 }
 
@@ -118,7 +118,7 @@ interface ChatEvent {
   conversationId: string;
 }
 
-/** The payload of each event by its name. */
+/** Payloads by event name. */
 export interface ServerEvents {
   'presence.snapshot': { onlineUserIds: string[] };
   'presence.online': { userId: string };
@@ -153,14 +153,14 @@ export interface ServerEvents {
   'conversation.cleared': ChatEvent;
   'conversation.pin_changed': PinChangedEvent;
   'attachment.transcribed': { attachmentId: string };
-  /** Somebody was added, removed, named, blocked or unblocked, perhaps on another device. */
+  /** A person was added, removed, renamed, blocked or unblocked, perhaps on another device. */
   'contacts.changed': object;
-  /** The own one, on another device. */
+  /** The user's own profile, changed on another device. */
   'profile.changed': object;
-  /** The name or picture of somebody with whom the user has a chat. */
+  /** The name or avatar of someone the user has a chat with. */
   'person.changed': { userId: string };
   'space.added': object;
-  /** Its name or picture, or the user's own settings of it. */
+  /** The space's name or image, or the user's own settings for it. */
   'space.changed': { spaceId: string };
   'spaces.visibility_changed': { deviceIds: string[] };
 

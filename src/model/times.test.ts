@@ -32,18 +32,18 @@ test.each([
   ['был(а) недавно', { isOnline: false, lastSeenAt: null, lastSeenApprox: 'recently' }],
   ['был(а) давно', { isOnline: false, lastSeenAt: null, lastSeenApprox: 'long_ago' }],
   ['не в сети', { isOnline: false, lastSeenAt: null }],
-])('%s', (text, presence) => {
+])('presence is displayed as "%s"', (text, presence) => {
   expect(formatPresenceText(presence)).toBe(text);
   expect(formatPresenceText(presence, true)).toBe(text[0]!.toUpperCase() + text.slice(1));
 });
 
-test('presence in a contact row', () => {
+test('presence is abbreviated in a contact row', () => {
   expect(formatPresenceCompact(ago(25 * HOUR))).toEqual({ icon: true, text: '1д' });
   expect(formatPresenceCompact(ago(49 * HOUR))).toEqual({ icon: false, text: '18.05' });
   expect(formatPresenceCompact(ago(365 * DAY))).toEqual({ icon: false, text: '20.05.24' });
 });
 
-test('dates', () => {
+test('dates are formatted for lists, separators and copied messages', () => {
   const lastYear = new Date(2024, 0, 2, 3, 4).toISOString();
   expect(formatConversationListTime(ago(HOUR))).toBe('11:00');
   expect(formatConversationListTime(ago(DAY))).toBe('19.05');
@@ -55,7 +55,7 @@ test('dates', () => {
   expect([ago(HOUR), ago(DAY)].map(formatReadTime)).toEqual(['в 11:00', '19 мая в 12:00']);
 });
 
-test('today is the same day on a device whose clock is wrong, and nobody is older there', () => {
+test('a device with a wrong clock shows the right day and the right age', () => {
   learnServerTime(Date.parse(ago(DAY)));
   expect([ago(DAY), ago(0)].map(formatReadTime)).toEqual(['в 12:00', '20 мая в 12:00']);
   expect(formatBirthday('2004-05-20')).toBe('20 мая 2004 (20 лет)');
@@ -69,11 +69,11 @@ test.each([
   ['2013-01-01', '1 января 2013 (12 лет)'],
   ['2013-02-31', '2013-02-31'],
   ['soon', 'soon'],
-])('born %s', (date, text) => {
+])('the birthday %s is formatted, unless it is invalid', (date, text) => {
   expect(formatBirthday(date)).toBe(text);
 });
 
-test('a birthday without a year', () => {
+test('a birthday without a year has no age', () => {
   expect(formatBirthdayFromParts(3, 0)).toBe('3 января');
   expect(formatBirthdayFromParts(1, 0, 2003)).toBe('1 января 2003 (22 года)');
 });

@@ -2,9 +2,9 @@ import { serverNow } from '@/core/clock';
 import { pluralWord } from './plural';
 import type { PresenceStatus } from './types/people';
 
-/* How moments and days read everywhere in the app, in the device's time zone. */
+/* How times and dates are displayed throughout the app, in the device's time zone. */
 
-/** As in a date. */
+/** Genitive forms, as used in dates. */
 export const MONTHS = [
   'января',
   'февраля',
@@ -45,7 +45,7 @@ export function formatDateTime(time: string): string {
   return `${dayAndMonth(date)}.${date.getFullYear()}, ${clock(date)}`;
 }
 
-/** In front of messages copied as text. */
+/** Formats the time that precedes messages copied as text. */
 export function formatCopyTimestamp(time: string): string {
   const date = new Date(time);
   return `[${dayAndMonth(date)}, ${clock(date)}]`;
@@ -57,7 +57,7 @@ export function formatDateSeparator(time: string): string {
   return isThisYear(date) ? day : `${day} ${date.getFullYear()} г.`;
 }
 
-/** After "read": with the day unless it is today. */
+/** Formats the time after "read". Includes the date unless it is today. */
 export function formatReadTime(time: string): string {
   const at = `в ${formatClockTime(time)}`;
   return isSameCalendarDay(time, new Date(serverNow()).toISOString())
@@ -83,7 +83,7 @@ export function formatListTimestamp(time: string | null | undefined): string {
   return dayAndMonth(new Date(time));
 }
 
-/** The calendar day of a date-only text, or the local day of a time; null for no valid date. */
+/** Returns the calendar day of a date-only string or the local day of a time, or null for an invalid date. */
 function parseBirthday(text: string): Date | null {
   const parts = /^(\d{4})-(\d{2})-(\d{2})$/.exec(text);
   if (!parts) {
@@ -93,7 +93,7 @@ function parseBirthday(text: string): Date | null {
   const [year, month, day] = parts.slice(1).map(Number) as [number, number, number];
   const date = new Date(2000, 0, 1);
   date.setFullYear(year, month - 1, day);
-  // 31 February would otherwise become a day in March.
+  // Otherwise 31 February would become a day in March.
   return date.getMonth() === month - 1 && date.getDate() === day ? date : null;
 }
 
@@ -109,7 +109,7 @@ export function formatBirthday(text: string): string {
   return `${date.getDate()} ${MONTHS[date.getMonth()]} ${date.getFullYear()} (${age} ${years})`;
 }
 
-/** `monthIndex` counts from 0. */
+/** `monthIndex` starts at 0. */
 export function formatBirthdayFromParts(day: number, monthIndex: number, year?: number | null): string {
   if (!year) return `${day} ${MONTHS[monthIndex]}`;
   return formatBirthday(`${String(year).padStart(4, '0')}-${twoDigits(monthIndex + 1)}-${twoDigits(day)}`);
@@ -134,7 +134,7 @@ function presenceText({ isOnline, lastSeenAt, lastSeenApprox }: PresenceStatus):
   return 'не в сети';
 }
 
-/** For contact rows: `icon` asks for a small clock before the text. */
+/** For contact rows. `icon` requests a small clock before the text. */
 export function formatPresenceCompact(
   lastSeenAt: string | null | undefined,
   now?: number,

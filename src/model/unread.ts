@@ -1,11 +1,11 @@
-/** What counts as unread in a chat are the newest messages of others, above the mark up to which the user has read. */
+/** Unread messages are the newest ones from others, after the mark up to which the user has read. */
 
 interface Countable {
-  /** Sequences are decimal texts. */
+  /** Sequences are decimal strings. */
   sequence: string;
-  /** Of the message before, if that is known. */
+  /** Of the previous message, if known. */
   prevSequence?: string | null;
-  /** Null for the server's own notices: they count only in the chat that has nothing else. */
+  /** Null for notices from the server, which count only in the notices chat. */
   senderId: string | null;
   deletedAt: string | null;
 }
@@ -19,7 +19,7 @@ const counted = <Message extends Countable>(
     ({ senderId, deletedAt }) => !deletedAt && senderId !== userId && (senderId !== null || isNoticesChat),
   );
 
-/** How far the user has read, when so many messages are unread. Null: further up than these begin. */
+/** Returns how far the user has read, given the unread count. Null: further back than these messages. */
 export function markFromCount(
   newestFirst: Countable[],
   unreadCount: number,
@@ -31,7 +31,7 @@ export function markFromCount(
   return first ? String(BigInt(first.sequence) - 1n) : null;
 }
 
-/** How many are unread above the mark. Null: others may be, between the mark and these newest ones. */
+/** Counts the unread messages after the mark. Null: there may be more between it and these newest ones. */
 export function countFromMark(
   newest: Countable[],
   mark: bigint,

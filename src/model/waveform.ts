@@ -1,4 +1,4 @@
-/** Heights of the bars that stand for a sound, each a share of the full height. */
+/** Heights of the bars that represent audio, as fractions of the full height. */
 export type Waveform = number[];
 
 export const WAVEFORM_BAR_COUNT = 32;
@@ -16,7 +16,7 @@ function heightOf(db: number): number {
   return above(FLOOR, (heard - QUIETEST_DB) / (LOUDEST_DB - QUIETEST_DB));
 }
 
-/** From the levels of a recording, in decibels: its quietest bar is low and its loudest one full. */
+/** Converts the levels of a recording, in decibels: the quietest bar is low, the loudest one full. */
 export function buildWaveformFromMeteringSamples(samples: number[], barCount = WAVEFORM_BAR_COUNT): Waveform {
   if (samples.length === 0) return Array<number>(barCount).fill(FLOOR);
   const heights = samples.map(heightOf);
@@ -31,12 +31,12 @@ export function buildWaveformFromMeteringSamples(samples: number[], barCount = W
   return bars.map((bar) => above(FLOOR, (bar - lowest) / span));
 }
 
-/** For a sound without levels: the same bars for the same seed, on every device. */
+/** For audio without levels: returns the same bars for the same seed on every device. */
 export function fallbackWaveformHeights(seed: string, barCount = WAVEFORM_BAR_COUNT): Waveform {
   let number = 0;
   for (let index = 0; index < seed.length; index++) number = (number * 31 + seed.charCodeAt(index)) | 0;
   return Array.from({ length: barCount }, () => {
-    // Rounded as a floating-point number before it wraps: `Math.imul` would give other bars.
+    // Rounded as a floating-point number before it wraps: `Math.imul` would produce other bars.
     number = (number * 1103515245 + 12345) | 0;
     return above(0.25, (Math.abs(number) % 100) / 100);
   });

@@ -1,4 +1,4 @@
-/** As the person wrote it into the phone's address book. */
+/** As entered in the phone's address book. */
 export interface AddressBookEntry {
   fullName: string | null;
   firstName: string | null;
@@ -11,13 +11,13 @@ export interface AddressBookEntry {
 export interface AddressBookPerson {
   name: string | null;
   phones: string[];
-  /** The large photo, or else the small one. */
+  /** The large photo, or the thumbnail if there is none. */
   photoUri: string | null;
-  /** `month` counts from 0. */
+  /** `month` starts at 0. */
   birthday: { day: number; month: number; year: number | null } | null;
 }
 
-/** What the form for a new entry begins with. */
+/** The initial values of the form for a new entry. */
 export interface NewAddressBookEntry {
   name: string;
   phones: string[];

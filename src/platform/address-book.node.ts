@@ -2,7 +2,7 @@ import type { AddressBookEntry, AddressBookPerson, NewAddressBookEntry } from '.
 
 export const canUsePhoneBook = true;
 
-/** What a test puts into the phone. */
+/** The address book of a test. */
 export const addressBook = {
   people: [] as AddressBookPerson[],
   picked: null as AddressBookEntry | null,

@@ -9,7 +9,7 @@ import {
 
 export const canUsePhoneBook = true;
 
-/** Loaded when it is needed: in a build without an address book this fails. */
+/** Loaded on demand, because it fails in a build without an address book. */
 function loadContacts(): typeof import('expo-contacts') {
   try {
     return require('expo-contacts');
@@ -21,7 +21,7 @@ function loadContacts(): typeof import('expo-contacts') {
 let changes = 0;
 let isWatched = false;
 
-/** Another number means that the address book has changed since. */
+/** Returns a counter that changes whenever the address book does. */
 export const addressBookChanges = () => changes;
 
 async function openAddressBook() {
@@ -39,7 +39,7 @@ async function openAddressBook() {
 
 const isFilled = (text: string | null | undefined): text is string => Boolean(text);
 
-/** The system's own list, from which the person picks one. Null when he has changed his mind. */
+/** Opens the system's contact picker. Returns null if the user cancels. */
 export async function pickAddressBookEntry(): Promise<AddressBookEntry | null> {
   const { Contact, ContactField } = await openAddressBook();
   const picked = await Contact.presentPicker();
@@ -71,7 +71,7 @@ export async function readAddressBook(): Promise<AddressBookPerson[]> {
     ContactField.THUMBNAIL,
   ] as const;
   const entries = await Contact.getAllDetails([...fields, ContactField.DATES])
-    // One date in a form of its own, as other apps write them, and the package reads none of the people.
+    // A single date in an unusual format, as some apps write them, makes the package fail for all contacts.
     .catch(async () => (await Contact.getAllDetails([...fields])).map((entry) => ({ ...entry, dates: [] })));
   return entries.map(({ fullName, phones, image, thumbnail, dates }) => {
     const birthday = dates?.find(({ label }) => label === 'birthday')?.date;
@@ -87,13 +87,13 @@ export async function readAddressBook(): Promise<AddressBookPerson[]> {
   });
 }
 
-/** The system's form takes three of each. */
+/** The system's form accepts three values of each kind. */
 const PLACES = ['', 'secondary_', 'tertiary_'];
 
 const inPlaces = (key: string, values: string[]) =>
   Object.fromEntries(values.slice(0, PLACES.length).map((value, index) => [PLACES[index] + key, value]));
 
-/** Opens the form for a new entry, which the person saves or leaves. */
+/** Opens the form for a new entry, which the user saves or discards. */
 export async function openNewAddressBookEntry(entry: NewAddressBookEntry): Promise<void> {
   await startActivityAsync('android.intent.action.INSERT', {
     data: 'content://com.android.contacts/contacts',

@@ -2,7 +2,7 @@ type Named = Partial<
   Record<'city' | 'subregion' | 'region' | 'street' | 'streetNumber' | 'name', string | null>
 >;
 
-/** What the device knows of a place, as one line. */
+/** Formats what the device knows about a location as one line. */
 export function addressLine({ city, subregion, region, street, streetNumber, name }: Named): string | null {
   const house = [street, streetNumber].filter(Boolean).join(', ');
   const parts = [city || subregion || region, house || name].filter(Boolean);

@@ -8,7 +8,7 @@ const inputs = createListeners();
 const hidings = createListeners();
 const leavings = createListeners();
 
-/** For tests: what the system would tell. */
+/** For tests: simulates a state change reported by the system. */
 export function setAppStateForTest(state: AppState) {
   current = state;
   states.tell(state);
@@ -24,19 +24,19 @@ export const runsTimersUnseen: boolean = true;
 
 export const onWindowFocus = (_listener: () => void) => () => {};
 
-/** For tests: a press or a key. */
+/** For tests: simulates a click or a key press. */
 export const touchWindowForTest = inputs.tell;
 
 export const onWindowInput = inputs.on;
 
 export const lastInputElsewhere = (): number => 0;
 
-/** For tests: the page is left, or loaded again. */
+/** For tests: simulates leaving or reloading the page. */
 export const hidePageForTest = hidings.tell;
 
 export const onPageHide = hidings.on;
 
-/** For tests: another page is asked for. */
+/** For tests: simulates a request to leave the page. */
 export const leavePageForTest = leavings.tell;
 
 export const onPageLeaving = leavings.on;

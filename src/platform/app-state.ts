@@ -11,20 +11,20 @@ export function onAppStateChange(listener: (state: AppState) => void): () => voi
   return () => subscription.remove();
 }
 
-/** The system also knows "unknown" and "extension", both without a screen of ours. */
+/** The system also reports "unknown" and "extension"; the app has no visible screen in either. */
 function named(state: string | null | undefined): AppState {
   return state === 'active' || state === 'inactive' ? state : 'background';
 }
 
-/** While another app is in front, no timer of ours ends, not even one of 0 ms. */
+/** While the app is in the background, no timer fires, not even one of 0 ms. */
 export const runsTimersUnseen: boolean = false;
 
-/** A phone has no window that could lose the focus while it is in front. */
+/** On a phone, the app cannot lose focus while it is in the foreground. */
 export function onWindowFocus(_listener: () => void): () => void {
   return () => {};
 }
 
-/** Only for browsers: on phones the root view hears every touch (src/shell/root-layout.tsx). */
+/** Only for browsers: on phones the root view receives every touch (src/shell/root-layout.tsx). */
 export function onWindowInput(_listener: () => void): () => void {
   return () => {};
 }
@@ -38,7 +38,7 @@ export function onPageHide(_listener: () => void): () => void {
 
 export const onPageLeaving = onPageHide;
 
-/** False where there is no page to reload. */
+/** Returns false if there is no page to reload. */
 export function reloadPage(): boolean {
   return false;
 }

@@ -18,9 +18,9 @@ export function onWindowFocus(listener: () => void): () => void {
   return listen(window, 'focus', listener);
 }
 
-/** Every press and key. The root view hears only touches, and a mouse and a keyboard make none. */
+/** Reports clicks, scrolling and keys. The root view receives only touches, not a mouse or keyboard. */
 export function onWindowInput(listener: () => void): () => void {
-  // In the capture phase: presses and shortcuts are often kept from going further up.
+  // In the capture phase, because other handlers often stop clicks and shortcuts from bubbling.
   const options = { capture: true, passive: true };
   return stopAll(
     ...['pointerdown', 'wheel', 'keydown'].map((event) => listen(window, event, listener, options)),
@@ -40,23 +40,22 @@ onWindowInput(() => {
   inputs.tell(toldAt);
 });
 
-/** When somebody last pressed something in another tab, to some seconds; 0 for never. */
+/** Returns when another tab last received input, accurate to a few seconds; 0 for never. */
 export const lastInputElsewhere = (): number => usedElsewhereAt;
 
-/** The last moment at which a page can be sure to run. */
+/** Fires at the last moment at which a page is guaranteed to run. */
 export function onPageHide(listener: () => void): () => void {
   return listen(window, 'pagehide', listener);
 }
 
 /**
- * Somebody is about to leave the page, and may still think better of it. What a page writes for its tab later than this,
- * Firefox forgets when another site follows.
+ * Fires when the user is about to leave the page, which they can still cancel. Firefox discards tab data that
+ * a page writes later than this if another site follows.
  */
 export function onPageLeaving(listener: () => void): () => void {
   return listen(window, 'beforeunload', listener, { capture: true }); // an open chat stops the event there
 }
 
-/** False where there is no page to reload. */
 export function reloadPage(): boolean {
   window.location.reload();
   return true;

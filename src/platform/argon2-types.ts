@@ -2,6 +2,6 @@ export interface Argon2Options {
   memoryKiB: number;
   passes: number;
   parallelism: number;
-  /** Bytes of the derived key. */
+  /** The length of the derived key in bytes. */
   length: number;
 }

@@ -11,7 +11,8 @@ export async function argon2id(
   salt: Uint8Array,
   { memoryKiB, passes, parallelism, length }: Argon2Options,
 ): Promise<Uint8Array> {
-  // The device's library knows one lane and one length of salt; anything else takes the slow way.
+  // The native library supports only one lane and one salt length. Anything else uses the slow
+  // implementation.
   if (parallelism === 1 && salt.length === SODIUM_SALT_BYTES) {
     return sodium.crypto_pwhash(
       length,

@@ -1,4 +1,7 @@
-/** Asks something that only workers can find out. The script answers its message with one. Null: no answer in time. */
+/**
+ * Runs a script in a worker, for checks that only workers can make, and returns the message it responds with.
+ * Returns null if it fails or exceeds `limitMs`.
+ */
 export function askWorker<Answer>(script: string, limitMs: number): Promise<Answer | null> {
   return new Promise((resolve) => {
     let address: string | null = null;

@@ -1,6 +1,6 @@
 import { type AudioMode, setAudioModeAsync } from 'expo-audio';
 
-/** Also with a silenced phone and behind other apps, which pause their own sound. */
+/** Plays even if the phone is muted or another app is in front. Other apps pause their sound. */
 const BASE: Partial<AudioMode> = {
   playsInSilentMode: true,
   interruptionMode: 'doNotMix',
@@ -9,7 +9,7 @@ const BASE: Partial<AudioMode> = {
 
 let isCallLive = false;
 
-/** While a call lasts nobody changes the mode: any change would throw the call onto the loudspeaker. */
+/** Keeps the audio mode unchanged during a call: any change would switch the call to the loudspeaker. */
 export function leaveAudioModeToCall(isLive: boolean) {
   isCallLive = isLive;
 }
@@ -20,7 +20,7 @@ const apply = async (mode: Partial<AudioMode>) => {
 
 export const applyBaseAudioMode = (): Promise<void> => apply(BASE);
 
-/** Through the earpiece, or aloud. */
+/** Plays through the earpiece or the loudspeaker. */
 export const applyPlaybackRouteAudioMode = (isAtEar: boolean): Promise<void> =>
   apply({ ...BASE, shouldRouteThroughEarpiece: isAtEar });
 

@@ -1,2 +1,2 @@
-/** Only browsers take their time to start the audio. */
+/** Only browsers take time to start their audio output. */
 export function wakeAudioOutput() {}

@@ -1,12 +1,12 @@
-/** Eight samples. */
+/** Eight silent samples. */
 const SILENCE =
   'data:audio/wav;base64,UklGRiwAAABXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YQgAAACAgICAgICAgA==';
 
 let isAwake = false;
 
 /**
- * Browsers start their audio with the first sound that they load, which takes 150 ms and more. This one is never played.
- * An `AudioContext` would do as well, but the page stands still meanwhile.
+ * Starts the audio output in advance. Browsers start it when they load their first sound, which takes 150 ms
+ * or more. This sound is never played. An `AudioContext` would do as well, but it blocks the page meanwhile.
  */
 export function wakeAudioOutput() {
   if (isAwake) return;

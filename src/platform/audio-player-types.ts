@@ -1,17 +1,17 @@
 export interface AudioPlayerStatus {
   isPlaying: boolean;
-  /** Seconds, like `duration`, which is 0 until it is known. */
+  /** In seconds, like `duration`, which is 0 until it is known. */
   currentTime: number;
   duration: number;
-  /** The sound is over. May be told more than once. */
+  /** The sound has finished. May be reported more than once. */
   hasEnded: boolean;
-  /** It cannot be played. */
+  /** The sound cannot be played. */
   hasFailed: boolean;
 }
 
 export interface AudioPlayerListener {
   onStatus(status: AudioPlayerStatus): void;
-  /** Keys and the lock screen ask for another track. */
+  /** Called when media keys or the lock screen request another track. */
   onSkip?(direction: 1 | -1): void;
 }
 
@@ -21,16 +21,16 @@ export interface LockScreenTexts {
   artworkUrl?: string;
 }
 
-/** What fails in a player leaves silence, and no call throws. */
+/** Errors in a player only lead to silence: no method throws. */
 export interface AudioPlayer {
-  /** Another sound, from its beginning. Rate and loop must be set anew. */
+  /** Loads another sound from the start. Rate and loop have to be set again. */
   replace(uri: string): void;
   play(): void;
   pause(): void;
   seekTo(seconds: number): void;
-  /** The sound begins again by itself. */
+  /** Repeats the sound automatically. */
   setLoop(isOn: boolean): void;
-  /** Voices keep their pitch. */
+  /** Changes the speed but not the pitch. */
   setRate(rate: number): void;
   showOnLockScreen(texts: LockScreenTexts, hasTracks: boolean): void;
   updateLockScreen(texts: LockScreenTexts): void;

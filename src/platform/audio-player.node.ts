@@ -1,6 +1,6 @@
 import type { AudioPlayer, AudioPlayerListener, LockScreenTexts } from './audio-player-types';
 
-/** The players of a test make no sound: they show what they were told, and the test speaks for them. */
+/** A silent player for tests: it records its commands, and the test reports the status to its listener. */
 export interface SilentPlayer {
   uri: string;
   isPlaying: boolean;

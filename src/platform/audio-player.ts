@@ -1,9 +1,9 @@
 import type { AudioPlayer, AudioPlayerListener } from './audio-player-types';
 import { commandsOf, openPlayer } from './expo-player';
 
-/** `release` it in the end. */
+/** Call `release` when the player is no longer needed. */
 export const createAudioPlayer = (uri: string | number, listener: AudioPlayerListener): AudioPlayer =>
   commandsOf(openPlayer(uri), listener, ({ error }) => Boolean(error));
 
-/** For the one sound that plays over all screens. */
+/** For the one sound that keeps playing across all screens. */
 export const createMainPlayer = createAudioPlayer;

@@ -6,11 +6,11 @@ type BrowserPlayer = ExpoPlayer & { media: HTMLAudioElement };
 
 const open = (uri: string | number) => openPlayer(uri) as BrowserPlayer;
 
-/** A browser that refuses to begin without a press tells of an error, too: the next press helps. */
+/** A browser that blocks playback until the user taps also reports an error, which the next tap resolves. */
 const follow = (player: BrowserPlayer, listener: AudioPlayerListener) =>
   commandsOf(player, listener, () => player.media.error !== null);
 
-/** `release` it in the end. */
+/** Call `release` when the player is no longer needed. */
 export const createAudioPlayer = (uri: string | number, listener: AudioPlayerListener): AudioPlayer =>
   follow(open(uri), listener);
 
@@ -27,8 +27,8 @@ function openMain(uri: string) {
 }
 
 /**
- * For the one sound that plays over all screens. Some browsers begin a sound without a press only in an element that a
- * press has started before: there is one for all of them, and the next message begins by itself.
+ * For the one sound that keeps playing across all screens. Some browsers autoplay only in an element that a
+ * tap has started before. All sounds share one element, so that the next message starts automatically.
  */
 export function createMainPlayer(uri: string, listener: AudioPlayerListener): AudioPlayer {
   mainListener = listener;
@@ -48,7 +48,7 @@ export function createMainPlayer(uri: string, listener: AudioPlayerListener): Au
       player.pause();
       player.clearLockScreenControls();
       player.media.removeAttribute('src');
-      player.media.load(); // lets go of the file
+      player.media.load(); // releases the file
     },
   };
 }

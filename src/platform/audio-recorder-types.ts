@@ -1,16 +1,16 @@
 export interface RecorderLevel {
   durationMs: number;
-  /** In decibels below the loudest; null when there is none. */
+  /** In decibels below the maximum; null if unavailable. */
   db: number | null;
-  /** The microphone has gone. What it has heard is there, and no more will come. */
+  /** The microphone was disconnected. The recording so far is kept, but no more will follow. */
   hasEnded?: boolean;
 }
 
-/** A recording that runs. */
+/** A running recording. */
 export interface AudioRecorder {
   level(): RecorderLevel;
   pause(): void;
   resume(): void;
-  /** Lets go of the microphone. The address of an MPEG-4 file, or null when nothing was written. */
+  /** Releases the microphone. Returns the URI of an MPEG-4 file, or null if nothing was written. */
   stop(): Promise<string | null>;
 }

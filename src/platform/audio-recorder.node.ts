@@ -1,6 +1,6 @@
 import type { AudioRecorder } from './audio-recorder-types';
 
-/** A test has no microphone. */
+/** Tests have no microphone. */
 export async function startRecorder(): Promise<AudioRecorder | null> {
   return null;
 }

@@ -6,10 +6,10 @@ import type { AudioRecorder } from './audio-recorder-types';
 const { android, ios: _ios, web: _web, ...common } = RecordingPresets.HIGH_QUALITY!;
 const OPTIONS = { ...common, ...android, isMeteringEnabled: true };
 
-/** A dark screen takes the app out of the front, and the system the microphone from the app. */
+/** When the screen turns off, the app goes to the background and loses the microphone. */
 const AWAKE = 'recording';
 
-/** Null when the person does not let the app hear him. */
+/** Returns null if the user denies access to the microphone. */
 export async function startRecorder(): Promise<AudioRecorder | null> {
   if (!(await requestRecordingPermissionsAsync()).granted) return null;
   await applyRecordingAudioMode();
@@ -17,12 +17,12 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
   const letGo = async () => {
     recorder.release();
     deactivateKeepAwake(AWAKE).catch(() => {});
-    await applyBaseAudioMode().catch(() => {}); // what was recorded is worth more than how the next sound plays
+    await applyBaseAudioMode().catch(() => {}); // the recording matters more than the audio mode of the next sound
   };
   try {
     await recorder.prepareToRecordAsync();
     recorder.record();
-    activateKeepAwakeAsync(AWAKE).catch(() => {}); // then the screen goes dark unless it is touched
+    activateKeepAwakeAsync(AWAKE).catch(() => {}); // without it, the screen turns off unless it is touched
   } catch (error) {
     await letGo();
     throw error;

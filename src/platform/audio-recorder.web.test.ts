@@ -31,7 +31,7 @@ class FakeContext {
   close() {}
 }
 
-test('the screen stays on while somebody records, and what a lost microphone has heard is kept', async () => {
+test('the screen stays on during a recording, and a lost microphone keeps what was recorded', async () => {
   const release = vi.fn();
   const request = vi.fn(async () => ({ release }));
   const page = Object.assign(new EventTarget(), { visibilityState: 'visible' });
@@ -43,10 +43,10 @@ test('the screen stays on while somebody records, and what a lost microphone has
     wakeLock: { request },
   });
   const recorder = (await startRecorder())!;
-  page.dispatchEvent(new Event('visibilitychange')); // back from another app: the browser has let go of the screen
+  page.dispatchEvent(new Event('visibilitychange')); // back from another app: the browser has released the wake lock
   expect(request).toHaveBeenCalledTimes(2);
   expect(recorder.level().hasEnded).toBe(false);
-  browserRecorder.stop(); // as browsers do when the microphone goes
+  browserRecorder.stop(); // as browsers do when the microphone is disconnected
   await vi.waitFor(() => expect(recorder.level().hasEnded).toBe(true));
   const { durationMs } = recorder.level();
   recorder.pause();

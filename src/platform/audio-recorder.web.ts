@@ -2,15 +2,15 @@ import type { AudioRecorder } from './audio-recorder-types';
 import { addressOfFile } from './picked-files';
 import { holdScreen } from './screen-lock.web';
 
-/** Browsers that cannot write it choose a format themselves; players look into the file. */
+/** Browsers that do not support it choose a format themselves. Players detect it from the file. */
 const FORMAT = 'audio/mp4';
 const SILENCE_DB = -160;
 
-/** Null when the person does not let the app hear him. */
+/** Returns null if the user denies access to the microphone. */
 export async function startRecorder(): Promise<AudioRecorder | null> {
   const stream = await openMicrophone();
   if (!stream) return null;
-  // A phone whose screen goes dark takes the microphone from the page.
+  // A phone takes the microphone from the page when its screen turns off.
   const letScreenGo = holdScreen();
   const letGo = () => {
     for (const track of stream.getTracks()) track.stop();
@@ -23,7 +23,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
     recorder.ondataavailable = ({ data }) => pieces.push(data);
     const meter = createMeter(stream);
     const clock = startClock();
-    // Also when the microphone was taken away.
+    // Also resolves when the microphone was disconnected.
     const ended = new Promise((resolve) => {
       recorder.onstop = resolve;
     }).then(clock.pause);
@@ -77,7 +77,7 @@ function createMeter(stream: MediaStream) {
       const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
       return power > 0 ? 10 * Math.log10(power) : SILENCE_DB;
     },
-    /** The pause of the recorder does not reach it. */
+    /** Pausing the recorder does not pause the meter. */
     pause() {
       source.disconnect();
       void context.suspend();

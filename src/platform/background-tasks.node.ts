@@ -1,6 +1,6 @@
 export type TaskData = Record<string, unknown>;
 
-/** For tests, which start a task by its name as the device would. */
+/** For tests, which start a task by name as the device would. */
 export const definedTasks = new Map<string, (data: TaskData) => Promise<void>>();
 
 export function defineBackgroundTask(name: string, run: (data: TaskData) => Promise<void>) {

@@ -4,20 +4,20 @@ import { AppRegistry } from 'react-native';
 
 export type TaskData = Record<string, unknown>;
 
-/** A task that the app's push module or the notification service starts by its name, without screens. */
+/** Defines a task that the push module or the notification service starts by name, without any screens. */
 export function defineBackgroundTask(name: string, run: (data: TaskData) => Promise<void>) {
   TaskManager.defineTask<TaskData | null>(name, async ({ data, error }) => {
-    if (error) throw new Error(error.message); // the runner writes it down and ends the task
+    if (error) throw new Error(error.message); // the runner logs it and ends the task
     await run(data ?? {});
   });
 }
 
-/** A task of the system itself; its service starts it beside the others. */
+/** Defines a headless task that its own native service starts, alongside the others. */
 export function defineSystemTask(name: string, run: () => Promise<void>) {
   AppRegistry.registerHeadlessTask(name, () => run);
 }
 
-/** The task to run when a notification arrives while the app is not in front. */
+/** Registers the task to run when a notification arrives while the app is in the background. */
 export async function registerNotificationTask(name: string): Promise<void> {
   await Notifications.registerTaskAsync(name);
 }

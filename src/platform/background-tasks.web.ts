@@ -1,6 +1,6 @@
 export type TaskData = Record<string, unknown>;
 
-/** A page runs only while it is open: there is nobody to start these. */
+/** A page only runs while it is open, so nothing could start these tasks. */
 export function defineBackgroundTask(_name: string, _run: (data: TaskData) => Promise<void>) {}
 
 export function defineSystemTask(_name: string, _run: () => Promise<void>) {}

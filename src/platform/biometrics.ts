@@ -4,7 +4,7 @@ export async function isBiometricsAvailable(): Promise<boolean> {
   return (await LocalAuthentication.hasHardwareAsync()) && LocalAuthentication.isEnrolledAsync();
 }
 
-/** True only when the person proved to be the owner of the device. */
+/** Returns true only if the user was verified as the owner of the device. */
 export async function authenticate(prompt: string, cancelLabel = 'Отмена'): Promise<boolean> {
   const answer = await LocalAuthentication.authenticateAsync({
     promptMessage: prompt,

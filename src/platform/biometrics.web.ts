@@ -1,4 +1,4 @@
-/** A page has no fingerprint of its own to compare with. */
+/** Pages have no access to the device's fingerprints. */
 export async function isBiometricsAvailable(): Promise<boolean> {
   return false;
 }

@@ -3,25 +3,25 @@ import { type CameraHandle, type CameraState, CLOSED_CAMERA, type Lens } from '.
 import { recordFrames } from './frame-recorder';
 import { addressOfFile } from './picked-files';
 
-/** Without a wish browsers give 640 × 480. */
+/** Without a requested size, browsers use 640 × 480. */
 const SIZE = { width: { ideal: 1920 }, height: { ideal: 1440 } };
 const LONGEST_VIDEO_SIDE = 1280;
 const NOTE_SIDE = 640;
 const PHOTO_QUALITY = 0.9;
-/** The camera has to get used to the light of its flash. */
+/** The camera needs time to adjust to its flash. */
 const FLASH_MS = 400;
 
 export interface BrowserCamera extends CameraHandle {
-  /** Through this lens from now on, also while a video is recorded. */
+  /** Switches to this lens, even while a video is being recorded. */
   look(lens: Lens): Promise<void>;
-  /** Otherwise the microphone is let go. */
+  /** Opens or releases the microphone. */
   hear(isHearing: boolean): Promise<void>;
   pause(isPaused: boolean): void;
   shine(isLit: boolean): void;
   close(): void;
 }
 
-/** Shows a camera in the video element and takes from there what is asked for. */
+/** Shows a camera in the video element, and takes photos and videos from there. */
 export function openBrowserCamera(
   picture: HTMLVideoElement,
   takesNotes: boolean,
@@ -36,7 +36,7 @@ export function openBrowserCamera(
 
   let track: MediaStreamTrack | null = null;
   let microphone: Promise<MediaStreamTrack | null> | null = null;
-  /** Counts the changes of lens: the camera of an earlier one may come late. */
+  /** Counts lens changes: the camera of an earlier one may open late. */
   let turn = 0;
   let isPaused = false;
   let isLit = false;
@@ -45,7 +45,7 @@ export function openBrowserCamera(
   const light = async (isOn: boolean) => {
     if (!state.hasFlash) return;
     const torch = { torch: isOn } as MediaTrackConstraintSet;
-    await track?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the picture goes on without
+    await track?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the camera continues without it
   };
 
   const hear = async (isHearing: boolean) => {
@@ -53,17 +53,17 @@ export function openBrowserCamera(
     microphone = isHearing ? openTrack({ audio: true }).catch(() => null) : null;
     if (!microphone) return;
     const sound = await microphone;
-    if (sound) sound.onended = () => void hear(true); // a headset has gone: there may be another microphone
+    if (sound) sound.onended = () => void hear(true); // a headset was disconnected: there may be another microphone
     tell({ canHear: sound !== null });
   };
 
-  /** For a moment after a change of lens there is no picture. */
+  /** After a lens change there is no image for a moment. */
   const untilSeen = async () => {
     if (picture.videoWidth > 0) return;
     await new Promise((resolve) => picture.addEventListener('loadeddata', resolve, { once: true }));
   };
 
-  /** What is seen fills the canvas. */
+  /** Scales the visible image to fill the canvas. */
   const draw = (context: CanvasRenderingContext2D) => {
     const { width, height } = context.canvas;
     const scale = Math.max(width / picture.videoWidth, height / picture.videoHeight);
@@ -143,5 +143,5 @@ function createContext(width: number, height: number): CanvasRenderingContext2D 
   return canvas.getContext('2d', { alpha: false })!;
 }
 
-/** Encoders know no odd sizes. */
+/** Encoders do not support odd sizes. */
 const even = (length: number) => 2 * Math.round(length / 2);

@@ -2,7 +2,7 @@ import type { Lens } from './camera-types';
 
 const FACING: Record<Lens, string> = { back: 'environment', front: 'user' };
 
-/** Cameras that do not say where they look stand on a desk, before the person. */
+/** Cameras that do not report their direction are webcams, which face the user. */
 export const lensOf = (track: MediaStreamTrack): Lens =>
   track.getSettings().facingMode === FACING.back ? 'back' : 'front';
 
@@ -14,7 +14,7 @@ export async function openTrack(wish: MediaStreamConstraints): Promise<MediaStre
 export const listCameras = async () =>
   (await navigator.mediaDevices.enumerateDevices()).filter(({ kind }) => kind === 'videoinput');
 
-/** `before`: the device that was used until now, which is not the one meant. */
+/** `before` is the device that was used until now and is not the requested one. */
 export async function openCamera(
   lens: Lens,
   wish: MediaTrackConstraints,
@@ -22,7 +22,7 @@ export async function openCamera(
 ): Promise<MediaStreamTrack> {
   const track = await openTrack({ video: { ...wish, facingMode: FACING[lens] } });
   if (track.getSettings().deviceId !== before) return track;
-  // Cameras that stand on a desk do not say where they look.
+  // Webcams do not report their direction.
   const other = (await listCameras()).find(({ deviceId }) => deviceId !== before);
   if (!other) return track;
   track.stop();

@@ -9,7 +9,7 @@ vi.mock('./kept-page', () => ({
   },
 }));
 
-/** What the module needs of a connection, and what browsers do with it. */
+/** The part of a connection that the module uses, with the behaviour of browsers. */
 class Connection {
   isClosed = false;
   onclose: (() => void) | null = null;
@@ -34,7 +34,7 @@ class Connection {
         put: (value: unknown, name: string) => ({ result: records.set(name, value) && name }),
         count() {
           const request = { onsuccess() {} };
-          clearTimeout(ending); // it ends behind its last answer
+          clearTimeout(ending); // it completes after its last response
           ending = setTimeout(() => {
             hasBegun = true;
             request.onsuccess();
@@ -68,7 +68,7 @@ afterEach(() => {
 test.each([
   ['without a word', () => {}],
   ['and has said so', (connection: Connection) => connection.onclose?.()],
-])('secrets are read and written after the browser has closed the connection %s', async (_, tell) => {
+])('secrets can be read and written after the browser has closed the connection %s', async (_, tell) => {
   const { readRecord, writeRecord } = await import('./browser-records');
   await writeRecord('secrets', 'token', 'first');
   connections[0]!.isClosed = true;
@@ -82,7 +82,7 @@ test.each([
   expect(connections).toHaveLength(2);
 });
 
-test('a browser that opens nothing usable is asked twice, not for ever', async () => {
+test('a browser whose connections are unusable is tried twice, not forever', async () => {
   const { readRecord } = await import('./browser-records');
   vi.spyOn(Connection.prototype, 'transaction').mockImplementation(() => {
     throw new DOMException('closing', 'InvalidStateError');
@@ -91,7 +91,7 @@ test('a browser that opens nothing usable is asked twice, not for ever', async (
   expect(connections).toHaveLength(2);
 });
 
-test('a page that the browser keeps asleep holds up nobody with what it was reading', async () => {
+test('a suspended page does not block others with an unfinished read', async () => {
   const { readRecord } = await import('./browser-records');
   await readRecord('secrets', 'token');
   const reading = readRecord('secrets', 'token');

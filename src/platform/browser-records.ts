@@ -1,6 +1,6 @@
 import { onPageKept } from './kept-page';
 
-/** One IndexedDB database for everything the app keeps outside SQL, one object store a kind. */
+/** One IndexedDB database for everything the app stores outside SQL, with one object store per kind. */
 const STORES = ['secrets', 'keys', 'files', 'database-images', 'stored-files'] as const;
 type StoreName = (typeof STORES)[number];
 
@@ -12,7 +12,7 @@ onPageKept(() => {
     try {
       transaction.abort();
     } catch {
-      // It is committed, and ends without the page.
+      // It is committed and finishes without the page.
     }
   }
 });
@@ -28,11 +28,11 @@ function openRecords(): Promise<IDBDatabase> {
     };
     request.onsuccess = () => {
       const db = request.result;
-      // Browsers close the connection of a page that lay in the background for long.
+      // Browsers close the connection of a page that was in the background for a long time.
       db.onclose = () => {
         opened = null;
       };
-      // A later version of the app, in another tab, must be able to change the stores.
+      // A later version of the app in another tab must be able to change the object stores.
       db.onversionchange = () => {
         db.close();
         opened = null;
@@ -47,7 +47,7 @@ function openRecords(): Promise<IDBDatabase> {
   return opened;
 }
 
-/** `ask` answers what reads the result once the transaction has ended. */
+/** `ask` returns a function that reads the result once the transaction has completed. */
 async function transact<T>(
   store: StoreName,
   mode: IDBTransactionMode,
@@ -61,7 +61,7 @@ async function transact<T>(
     transaction = db.transaction(store, mode);
   } catch (error) {
     if (isSecondTry || (error as DOMException).name !== 'InvalidStateError') throw error;
-    // The browser has closed the connection and told nobody. Another call may have opened the next one by now.
+    // The browser has closed the connection without an event. Another call may already have opened a new one.
     if (opened === connection) opened = null;
     return transact(store, mode, ask, true);
   }
@@ -86,12 +86,13 @@ const change = (store: StoreName, ask: (records: IDBObjectStore) => void): Promi
   transact(store, 'readwrite', (records) => {
     const write = () => {
       ask(records);
-      // A page that is just being left does not live to end it later. The answer to a reading of a large record, which
-      // browsers bring as a file, would never come.
+      // Commit explicitly, because a page that is being closed cannot do it later. Reads must not do this: a
+      // large record, which browsers deliver as a file, would never arrive.
       records.transaction.commit?.();
     };
-    // WebKit never ends what was committed before it had begun, when a worker ends in between: nobody could read these
-    // records again until the browser is closed. The first answer tells that it has begun.
+    // If a worker ends after committing a transaction that has not started yet, WebKit never finishes it, and
+    // the records stay locked until the browser is closed. The first response shows that the transaction has
+    // started.
     if (isWorker) records.count().onsuccess = write;
     else write();
     return () => {};
@@ -106,7 +107,7 @@ export const writeRecord = (store: StoreName, name: string, value: unknown): Pro
 export const deleteRecord = (store: StoreName, name: string): Promise<void> =>
   change(store, (records) => records.delete(name));
 
-/** All of a kind, by name. */
+/** Returns all records of a kind with their names. */
 export const readRecords = <T>(store: StoreName): Promise<[string, T][]> =>
   transact(store, 'readonly', (records) => {
     const names = records.getAllKeys();
@@ -117,7 +118,7 @@ export const readRecords = <T>(store: StoreName): Promise<[string, T][]> =>
 export const recordNames = (store: StoreName): Promise<IDBValidKey[]> =>
   transact(store, 'readonly', (records) => resultOf(records.getAllKeys()));
 
-/** Writes a value only where none stands yet and answers the one that stands afterwards. */
+/** Writes a value only if there is none yet, and returns the stored one. */
 export const keepFirstRecord = <T>(store: StoreName, name: string, value: T): Promise<T> =>
   transact(store, 'readwrite', (records) => {
     const asked = records.get(name);

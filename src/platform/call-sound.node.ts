@@ -1,4 +1,4 @@
-/** What a test hears. */
+/** The sounds that are currently playing in a test. */
 export const callSound = { ringback: false, ringing: false, vibrates: false };
 
 export function startRingbackTone() {

@@ -1,14 +1,14 @@
 import { Vibration } from 'react-native';
 import InCallManager from 'react-native-incall-manager';
 
-/** Milliseconds: at once, a second long, then a rest. */
+/** In milliseconds: no delay, one second of vibration, then a pause. */
 const RINGING = [0, 1000, 800];
 
-/** What the caller hears while it rings over there. */
+/** Plays the tone that the caller hears while the other phone rings. */
 export function startRingbackTone() {
   try {
     InCallManager.startRingback('_DTMF_');
-  } catch {} // it rings there all the same
+  } catch {} // the other phone rings anyway
 }
 
 export function stopRingbackTone() {
@@ -17,10 +17,10 @@ export function stopRingbackTone() {
   } catch {}
 }
 
-/** What the phone's owner has chosen for calls, for builds without the app's own module. */
+/** Plays the ringtone chosen on the phone, for builds without the app's native module. */
 export function playRingtone() {
   try {
-    InCallManager.startRingtone('_DEFAULT_', 0, 'default', 0); // `startRinging` makes it vibrate
+    InCallManager.startRingtone('_DEFAULT_', 0, 'default', 0); // `startRinging` handles the vibration
   } catch {}
 }
 
@@ -30,7 +30,10 @@ export function endRingtone() {
   } catch {}
 }
 
-/** On phones this only vibrates: `playRingtone` or the app's own module plays the ringtone. In browsers this plays it. */
+/**
+ * On phones this only vibrates: `playRingtone` or the native module plays the ringtone. In browsers this
+ * plays it.
+ */
 export function startRinging(vibrates: boolean, _callId: string) {
   if (vibrates) Vibration.vibrate(RINGING, true);
 }

@@ -2,13 +2,13 @@ import { onWindowInput } from './app-state.web';
 import type { Turn } from './cross-tab-lock';
 import { takeTurn } from './cross-tab-lock.web';
 
-/** Seconds of one round, the silence at its end included. */
+/** `round` is the length of one repetition in seconds, including the silence at its end. */
 type Tone = { round: number; notes: { at: number; seconds: number; pitches: number[] }[]; loudness: number };
 
-/** As telephones here sound to who calls. */
+/** The ringback tone of the local telephone network. */
 const RINGBACK: Tone = { round: 5, notes: [{ at: 0, seconds: 1, pitches: [425] }], loudness: 0.12 };
 
-/** Two rising calls and a rest. */
+/** Two rising sequences and a pause. */
 const RINGTONE: Tone = {
   round: 3,
   notes: [0, 0.8].flatMap((start) =>
@@ -21,11 +21,11 @@ const RINGTONE: Tone = {
   loudness: 0.15,
 };
 
-/** One buffer that repeats itself: the timers of a hidden page are too slow to start each tone. */
+/** Uses a single looping buffer, because the timers of a hidden page are too slow to start each tone. */
 function createTone({ round, notes, loudness }: Tone) {
   let silence: (() => void) | null = null;
   return {
-    /** `whenAudible` is called once the page may make a sound, and can keep the tone waiting. */
+    /** `whenAudible` is called once the page may play sound, and can delay the tone. */
     start(whenAudible = async () => {}) {
       if (silence) return;
       const context = new AudioContext();
@@ -47,7 +47,7 @@ function createTone({ round, notes, loudness }: Tone) {
       source.buffer = sound;
       source.loop = true;
       source.connect(context.destination);
-      // A page that nobody has touched yet is mute until somebody does, perhaps to end the ringing.
+      // A page is muted until the user interacts with it, perhaps only to stop the ringing.
       const stopListening = onWindowInput(() => void context.resume().catch(() => {}));
       silence = () => {
         stopListening();
@@ -58,7 +58,7 @@ function createTone({ round, notes, loudness }: Tone) {
         await whenAudible();
         if (context.state !== 'closed') source.start();
       };
-      begin().catch(() => {}); // it was closed before it could be heard
+      begin().catch(() => {}); // it was closed before it became audible
     },
     stop() {
       silence?.();
@@ -71,10 +71,10 @@ export const { start: startRingbackTone, stop: stopRingbackTone } = createTone(R
 
 const ringtone = createTone(RINGTONE);
 
-/** Kept until the next call: the other tabs learn a moment later that this one rings no more. */
+/** Kept until the next call: other tabs learn a moment later that this one has stopped ringing. */
 let turn: Turn | null = null;
 
-/** A call comes in to every tab. One that can be heard rings, and another one goes on when it is closed. */
+/** An incoming call reaches every tab. One audible tab rings; if it is closed, another one takes over. */
 export function startRinging(_vibrates: boolean, callId: string) {
   ringtone.start(() => {
     turn?.end();

@@ -1,4 +1,4 @@
-/** A phone has no tabs. */
+/** Phones have no tabs. */
 export function tellTabsOfCall() {}
 
 export const onCallInOtherTab = (_act: () => void) => () => {};

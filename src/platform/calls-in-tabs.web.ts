@@ -4,14 +4,14 @@ import { eventsBetweenTabs } from './other-tabs.web';
 
 const begun = eventsBetweenTabs<null>('calls');
 
-/** A call that comes in rings in all tabs; one that is placed is known to its own alone. */
+/** Notifies other tabs of an outgoing call. An incoming one rings in all tabs anyway. */
 export const tellTabsOfCall = () => begun.tell(null);
 
 export const onCallInOtherTab = (act: () => void): (() => void) => begun.listen(act);
 
 const silenced = eventsBetweenTabs<string>('silenced-calls');
 
-/** Somebody answers or refuses the call here. The server may hear of it much later, after a question for the microphone. */
+/** Silences other tabs: the server may learn of the answer much later, after the microphone prompt. */
 export const silenceTabs = silenced.tell;
 
 export const onSilencedByTab = silenced.listen;
@@ -19,7 +19,9 @@ export const onSilencedByTab = silenced.listen;
 const CALL = 'call';
 let turn: Turn | null = null;
 
-/** Until it is let go, or the tab closes, other tabs can know where the person talks: for the server they are one device. */
+/**
+ * Marks the tab with the call until `letCallGo`, or until it closes. To the server, all tabs are one device.
+ */
 export function keepCallInTab() {
   turn ??= takeTurn(CALL);
 }

@@ -7,12 +7,12 @@ export interface CameraProps {
   ref: Ref<CameraHandle>;
   style?: StyleProp<ViewStyle>;
   lens: Lens;
-  /** A note is a small square video that goes on while the lens changes. Photos need no microphone. */
+  /** A note is a small square video that continues when the lens changes. Photos need no microphone. */
   takes: 'photo' | 'video' | 'note';
-  /** Fills its place and is cut there, instead of being seen whole. */
+  /** Fills the view and is cropped, instead of being fully visible. */
   isCropped?: boolean;
   isPaused?: boolean;
-  /** The flash shines all the time. */
+  /** Keeps the flash on continuously. */
   isLit?: boolean;
   onChange(state: CameraState): void;
   onError(error: Error): void;
@@ -20,9 +20,9 @@ export interface CameraProps {
 
 export interface CameraState {
   isReady: boolean;
-  /** By the person, or there is none. */
+  /** The user denied access, or there is no camera. */
   isRefused: boolean;
-  /** Whether the camera may hear. Null until that is known. */
+  /** Whether the microphone can be used. Null until that is known. */
   canHear: boolean | null;
   hasFlash: boolean;
   hasOtherLens: boolean;
@@ -37,13 +37,13 @@ export const CLOSED_CAMERA: CameraState = {
 };
 
 export interface CameraHandle {
-  /** The address of a JPEG. */
+  /** Returns the URI of a JPEG. */
   takePhoto(withFlash: boolean): Promise<string>;
-  /** Null when the person does not let the app hear him. */
+  /** Returns null if the user denies access to the microphone. */
   startVideo(limits?: VideoLimits): Promise<VideoRecorder | null>;
 }
 
-/** The recording ends by itself when it reaches one of them. */
+/** The recording stops automatically when it reaches either limit. */
 export interface VideoLimits {
   seconds: number;
   bytes: number;
@@ -52,15 +52,15 @@ export interface VideoLimits {
 export interface RecordedVideo {
   uri: string;
   mime: string;
-  /** It ends where the microphone has gone, and not where somebody wanted it to. */
+  /** The recording ended because the microphone was disconnected, not because the user stopped it. */
   isCutOff?: boolean;
 }
 
-/** A recording that runs. */
+/** A running recording. */
 export interface VideoRecorder {
-  /** There when it has ended, by a limit too; fails with the recorder. Never there for a cancelled one. */
+  /** Resolves when the recording ends, rejects if the recorder fails, and never settles if cancelled. */
   video: Promise<RecordedVideo>;
   stop(): Promise<void>;
-  /** Keeps nothing. */
+  /** Discards the recording. */
   cancel(): Promise<void>;
 }

@@ -18,13 +18,13 @@ import type { CameraProps, RecordedVideo, VideoLimits, VideoRecorder } from './c
 const PHOTO = { quality: 0.8, containerFormat: 'jpeg' } as const;
 const NOTE_SIZE = { width: 640, height: 640 };
 
-/** The picture of a camera. What it is to take is asked of it by the `ref`. */
+/** The live image of a camera. Use `ref` to take photos and videos. */
 export function Camera(props: CameraProps) {
   const { ref, style, lens, takes, isCropped = false, isPaused = false, isLit = false } = props;
   const { onChange, onError } = props;
   useKeepAwake('camera', { suppressDeactivateWarnings: true });
   const camera = useAnswer(useCameraPermission(), true);
-  // One question after the other: Android forgets the first when a second comes.
+  // One permission request after the other: Android drops the first when a second one arrives.
   const microphone = useAnswer(useMicrophonePermission(), takes !== 'photo' && camera.isGranted);
   const isMissing = useNoDevice();
   const devices = { back: useCameraDevice('back'), front: useCameraDevice('front') };
@@ -41,11 +41,11 @@ export function Camera(props: CameraProps) {
   const view = useRef<CameraRef>(null);
   const [starts, setStarts] = useState(0);
   const countStart = () => setStarts((count) => count + 1);
-  // Each new start puts the light out.
+  // Every start of the camera turns the light off.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     const mode = isLit ? 'on' : 'off';
-    if (hasFlash) view.current?.controller?.setTorchMode(mode).catch(() => {}); // the picture goes on without
+    if (hasFlash) view.current?.controller?.setTorchMode(mode).catch(() => {}); // the camera continues without it
   }, [hasFlash, isLit, starts]);
 
   const isOpen = camera.isGranted && (takes !== 'note' || microphone.isGranted);
@@ -79,7 +79,7 @@ export function Camera(props: CameraProps) {
       outputs={[takes === 'photo' ? photos : videos]}
       isActive={!isPaused}
       resizeMode={isCropped ? 'cover' : 'contain'}
-      implementationMode={isCropped ? 'compatible' : 'performance'} // the faster one cannot be cut round
+      implementationMode={isCropped ? 'compatible' : 'performance'} // the faster mode cannot be clipped to a circle
       onConfigured={countStart}
       onStarted={countStart}
       onError={onError}
@@ -87,7 +87,7 @@ export function Camera(props: CameraProps) {
   );
 }
 
-/** Asks when the answer is needed. */
+/** Requests the permission when it is needed. */
 function useAnswer({ hasPermission, requestPermission }: PermissionState, isNeeded: boolean) {
   const [wasRefused, setRefused] = useState(false);
   useEffect(() => {

@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 import { type BrowserCamera, openBrowserCamera } from './browser-camera';
 import type { CameraProps } from './camera-types';
 
-/** The picture of a camera. What it is to take is asked of it by the `ref`. */
+/** The live image of a camera. Use `ref` to take photos and videos. */
 export function Camera(props: CameraProps) {
   const { ref, style, lens, takes, isCropped = false, isPaused = false, isLit = false } = props;
   const picture = useRef<HTMLVideoElement>(null);

@@ -4,7 +4,7 @@ import { deletePicture, getImageSize, paintPicture } from './pictures';
 export const canCopyPictures = (): boolean =>
   typeof ClipboardItem !== 'undefined' && Boolean(navigator.clipboard?.write);
 
-/** The clipboard takes pictures as PNG only. */
+/** The clipboard accepts images only as PNG. */
 async function asPng(uri: string): Promise<Blob> {
   const file = await fileBehind(uri);
   if (file.type === 'image/png') return file;
@@ -16,6 +16,7 @@ async function asPng(uri: string): Promise<Blob> {
 }
 
 export async function copyPicture(uri: string): Promise<void> {
-  // Asked for at once, while the browser still knows of the click; the picture may come later.
+  // Called immediately, while the browser still counts the click as a user gesture. The image may follow
+  // later.
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': asPng(uri) })]);
 }

@@ -1,7 +1,7 @@
 import * as Clipboard from 'expo-clipboard';
 import { clockTick } from './haptics';
 
-/** The HTML form, where given, keeps the formatting for programs that read it. A tick tells that it was copied. */
+/** If given, `html` preserves the formatting for apps that support it. A haptic tick confirms the copy. */
 export async function setClipboard(text: string, html?: string): Promise<void> {
   if (html) await Clipboard.setStringAsync(html, { inputFormat: Clipboard.StringFormat.HTML });
   else await Clipboard.setStringAsync(text);

@@ -1,4 +1,4 @@
-/** The HTML form, where given, keeps the formatting for programs that read it. */
+/** If given, `html` preserves the formatting for apps that support it. */
 export async function setClipboard(text: string, html?: string): Promise<void> {
   if (!navigator.clipboard) return copyBySelection(text);
   if (!html) return navigator.clipboard.writeText(text);
@@ -13,7 +13,7 @@ export async function getClipboard(): Promise<string> {
   return (await navigator.clipboard?.readText()) ?? '';
 }
 
-/** Pages without https have no clipboard object, only the old command. */
+/** Pages without HTTPS have no clipboard object, only the old command. */
 function copyBySelection(text: string) {
   const area = document.createElement('textarea');
   area.value = text;

@@ -1,9 +1,9 @@
-/** A phone runs one instance of the app: nobody to wait for. */
+/** A phone runs a single instance of the app, so there is no one to wait for. */
 export function withCrossTabLock<T>(_name: string, task: () => Promise<T>): Promise<T> {
   return task();
 }
 
-/** For work that may begin before its turn has come. */
+/** For work that may start before its turn. */
 export function takeTurn(_name: string): Turn {
   return { hasCome: Promise.resolve(), end() {} };
 }
@@ -13,5 +13,5 @@ export interface Turn {
   end(): void;
 }
 
-/** Whether no other page of the app was open when this one began. */
+/** Returns whether no other page of the app was open when this one started. */
 export const isFirstPage = async (): Promise<boolean> => true;

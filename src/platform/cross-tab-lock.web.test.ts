@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
-test('what a page hears in its sleep keeps no other tab waiting', async () => {
+test('an event received by a frozen page does not block other tabs', async () => {
   const page = new EventTarget();
   vi.stubGlobal('document', page);
   const { withCrossTabLock } = await import('./cross-tab-lock.web');

@@ -1,6 +1,9 @@
 import type { Turn } from './cross-tab-lock';
 
-/** While the browser has frozen this page: ends when it wakes. Such a page still hears other tabs, but finishes nothing. */
+/**
+ * Set while this page is frozen; resolves when it resumes. A frozen page still receives events from other
+ * tabs but finishes nothing.
+ */
 let sleep: Promise<void> | null = null;
 globalThis.document?.addEventListener('freeze', () => {
   const hasWoken = new Promise((wake) => document.addEventListener('resume', wake, { once: true }));
@@ -9,7 +12,7 @@ globalThis.document?.addEventListener('freeze', () => {
   });
 });
 
-/** One tab at a time runs a task of this name; the others wait for their turn. */
+/** Runs tasks with the same name in one tab at a time. The other tabs wait for their turn. */
 export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promise<T> {
   if (!navigator.locks) return task();
   const ask = () => navigator.locks.request(`kestrup-${name}`, task) as Promise<T>;
@@ -17,8 +20,8 @@ export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promi
 }
 
 /**
- * For work that may begin before its turn has come, and that others may do once more: a page that the browser puts to sleep
- * keeps nobody waiting until it wakes.
+ * For work that may start before its turn and that other tabs may repeat. A page that the browser freezes
+ * gives up its turn, so that no one waits until it resumes.
  */
 export function takeTurn(name: string): Turn {
   let end = () => {};
@@ -39,7 +42,7 @@ export function takeTurn(name: string): Turn {
   return { hasCome, end };
 }
 
-/** Whether a tab has its turn now, maybe this one. */
+/** Returns whether any tab currently has its turn, including this one. */
 export async function isTaken(name: string): Promise<boolean> {
   if (!navigator.locks) return false;
   const { held = [] } = await navigator.locks.query();
@@ -49,7 +52,7 @@ export async function isTaken(name: string): Promise<boolean> {
 const OPEN_PAGE = 'open-page';
 let first: Promise<boolean> | undefined;
 
-/** Whether no other page of the app was open when this one began. */
+/** Returns whether no other page of the app was open when this one started. */
 export function isFirstPage(): Promise<boolean> {
   first ??= joinOpenPages();
   return first;

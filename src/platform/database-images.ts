@@ -4,7 +4,7 @@ const PREFIX = 'image-';
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** A newer image must not be overtaken by an older one that is still being written. */
+/** An older image that is still being written must not overwrite a newer one. */
 function afterLast(change: () => Promise<void>): Promise<void> {
   const result = last.then(change);
   last = result.catch(() => {});
@@ -15,7 +15,7 @@ export function readDatabaseImage(name: string): Promise<Uint8Array | null> {
   return readBytes(documentPath(PREFIX + name));
 }
 
-/** The app may be ended in the middle of it: the image before stays until this one is whole. */
+/** Keeps the previous image until the new one is complete, because the app may be killed while writing. */
 export function writeDatabaseImage(name: string, image: Uint8Array): Promise<void> {
   const unfinished = documentPath('unfinished-image');
   return afterLast(async () => {

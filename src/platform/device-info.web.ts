@@ -10,7 +10,7 @@ const SYSTEMS: [RegExp, string][] = [
   [/CrOS/, 'ChromeOS'],
   [/Linux/, 'Linux'],
 ];
-// The order matters: most browsers also name the ones they descend from.
+// The order matters: most browsers also name the ones they are based on.
 const BROWSERS: [RegExp, string][] = [
   [/YaBrowser/, 'Yandex Browser'],
   [/Edg\//, 'Edge'],
@@ -31,7 +31,7 @@ export const systemVersion = '';
 export const appVersion: string = version;
 export const buildNumber = '';
 
-/** Started from the home screen of an iPhone, where the system's home indicator lies over the page. */
+/** Started from the home screen of an iPhone, where the system's home indicator overlaps the page. */
 export function isIosStandalonePwa(): boolean {
   return (navigator as { standalone?: boolean }).standalone === true;
 }

@@ -1,5 +1,2 @@
-/**
- * Files become addresses here, and the packages read those in different ways: with any other sign some of them find
- * no file, or fail.
- */
+/** File names become URLs here. With any other character, some packages fail or do not find the file. */
 export const nameOnDevice = (name: string): string => name.replace(/[^\p{L}\p{M}\p{N} ._()-]/gu, '_');

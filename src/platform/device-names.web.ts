@@ -1,2 +1,2 @@
-/** Names are keys only. What is stored is found by the name that it had from the beginning. */
+/** Names are only keys. Stored files are found by the name they had from the start. */
 export const nameOnDevice = (name: string): string => name;

@@ -1,4 +1,4 @@
-/** A test has no folders but its own. */
+/** Tests only have folders of their own. */
 export async function saveToDownloads(
   _uri: string,
   _file: { name: string; mime: string },

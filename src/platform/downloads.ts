@@ -4,7 +4,7 @@ import { StorageAccessFramework } from 'expo-file-system/legacy';
 import { openSource } from './stored-files';
 import type { SourceFile } from './stored-files-types';
 
-/** Writes into the folder that every app's downloads share. Done when the file is whole. */
+/** Writes to the Downloads folder that all apps share. Resolves when the file is complete. */
 interface DownloadsSaver {
   saveToDownloads(sourceUri: string, fileName: string, mimeType: string, subfolder: string): Promise<void>;
 }
@@ -12,7 +12,7 @@ interface DownloadsSaver {
 const saver = requireOptionalNativeModule<DownloadsSaver>('DownloadsSaver');
 
 const COPY_AT_ONCE = 4 * 1024 * 1024;
-/** The system would add an ending of its own to the name of any other type. */
+/** For any other type, the system would append an extension of its own to the name. */
 const TYPE_WITHOUT_ENDING = 'application/octet-stream';
 
 export async function saveToDownloads(
@@ -24,28 +24,30 @@ export async function saveToDownloads(
   await saver.saveToDownloads(uri, name, mime, subfolder);
 }
 
-/** Asks for a folder of the device. Null when the person refuses. The system grants no access to "Download" itself. */
+/**
+ * Asks for access to a folder; null if the user declines. The system grants no access to "Download" itself.
+ */
 export async function askForFolder(): Promise<string | null> {
   const documents = StorageAccessFramework.getUriForDirectoryInRoot('Documents');
   const answer = await StorageAccessFramework.requestDirectoryPermissionsAsync(documents);
   return answer.granted ? answer.directoryUri : null;
 }
 
-/** The addresses of what lies in such a folder. */
+/** Returns the URIs of everything in such a folder. */
 export const listGrantedFolder = (folder: string): Promise<string[]> =>
   StorageAccessFramework.readDirectoryAsync(folder);
 
 export const makeGrantedFolder = (parent: string, name: string): Promise<string> =>
   StorageAccessFramework.makeDirectoryAsync(parent, name);
 
-/** Copies a file into such a folder, under its whole name. */
+/** Copies a file into such a folder under its full name. */
 export async function copyIntoGrantedFolder(uri: string, folder: string, name: string): Promise<void> {
   const source = await openSource(uri);
   if (!source) throw new Error('Source file not found');
   try {
     const copy = new File(await StorageAccessFramework.createFileAsync(folder, name, TYPE_WITHOUT_ENDING));
     await fill(copy, source).catch((error) => {
-      copy.delete(); // half a file would pass for a whole one
+      copy.delete(); // a partial file would pass for a complete one
       throw error;
     });
   } finally {
@@ -53,7 +55,7 @@ export async function copyIntoGrantedFolder(uri: string, folder: string, name: s
   }
 }
 
-/** The package's own copying replaces a file by deleting it first, and then finds no place to write to. */
+/** The package's own copy function deletes the target first, and then has nowhere to write. */
 async function fill(copy: File, source: SourceFile) {
   const target = copy.open(FileMode.WriteOnly);
   try {

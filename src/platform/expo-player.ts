@@ -10,7 +10,7 @@ const STATUS_INTERVAL_MS = 250;
 export const openPlayer = (uri: string | number): ExpoPlayer =>
   createPlayer(uri, { updateInterval: STATUS_INTERVAL_MS });
 
-/** The commands alone: what the player does is told to the listener. */
+/** Returns only the commands of a player. Its status is reported to the listener. */
 export function commandsOf(
   player: ExpoPlayer,
   { onStatus, onSkip }: AudioPlayerListener,
@@ -18,11 +18,11 @@ export function commandsOf(
 ): AudioPlayer {
   player.addListener('playbackStatusUpdate', (status) => {
     const { playing, currentTime, duration, didJustFinish } = status;
-    // A browser's status says no until the first sound is out.
+    // In browsers, the status reports false until the first sound is audible.
     const isPlaying = playing || player.playing;
     onStatus({ isPlaying, currentTime, duration, hasEnded: didJustFinish, hasFailed: hasFailed(status) });
   });
-  // The keys of a browser call these two. A phone's lock screen jumps by ten seconds in their place.
+  // Media keys in browsers call these two. The lock screen of a phone skips ten seconds instead.
   Object.assign(player, { next: () => onSkip?.(1), previous: () => onSkip?.(-1) });
 
   return {
@@ -61,5 +61,5 @@ const TRACK_CONTROLS = {
 async function quietly(step: () => unknown) {
   try {
     await step();
-  } catch {} // the status tells that nothing plays
+  } catch {} // the status reports that nothing is playing
 }

@@ -1,4 +1,4 @@
-/** Files of a test live in memory. */
+/** Tests keep their files in memory. */
 const files = new Map<string, Uint8Array>();
 
 export const filesReady: Promise<void> = Promise.resolve();

@@ -1,6 +1,6 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
 
-/** A path is the address of a file in one of the app's two folders. */
+/** A path is the URI of a file in one of the app's two folders. */
 export function documentPath(name: string): string {
   return new File(Paths.document, name).uri;
 }
@@ -9,7 +9,7 @@ export function cachePath(name: string): string {
   return new File(Paths.cache, name).uri;
 }
 
-/** Resolves when names and sizes are known; on phones they always are. */
+/** Resolves when names and sizes are known. On phones they always are. */
 export const filesReady: Promise<void> = Promise.resolve();
 
 export async function readText(path: string): Promise<string | null> {
@@ -17,13 +17,13 @@ export async function readText(path: string): Promise<string | null> {
   return file.exists ? file.text() : null;
 }
 
-/** Without a wait; always null in browsers. */
+/** Reads synchronously. Always null in browsers. */
 export function readTextNow(path: string): string | null {
   const file = new File(path);
   return file.exists ? file.textSync() : null;
 }
 
-/** The first bytes of a file in the app's cache, without a wait. Null for all others, and always in browsers. */
+/** Reads the first bytes of a cached file synchronously. Null for all other files, and always in browsers. */
 export function readStartNow(uri: string, length: number): Uint8Array | null {
   if (!uri.startsWith(cachePath('-').slice(0, -1))) return null;
   try {
@@ -34,7 +34,7 @@ export function readStartNow(uri: string, length: number): Uint8Array | null {
       handle.close();
     }
   } catch {
-    return null; // it has been cleared away
+    return null; // it was cleared from the cache
   }
 }
 
@@ -57,7 +57,7 @@ async function write(path: string, content: string | Uint8Array): Promise<void> 
   await file.write(content);
 }
 
-/** Takes the place of what is there. */
+/** Replaces an existing file. */
 export async function moveFile(from: string, to: string): Promise<void> {
   await new File(from).move(new File(to), { overwrite: true });
 }
@@ -67,7 +67,7 @@ export async function deleteFile(path: string): Promise<void> {
   if (file.exists) file.delete();
 }
 
-/** With all that lies in it. */
+/** Deletes the folder with all its contents. */
 export async function deleteFolder(path: string): Promise<void> {
   const folder = new Directory(path);
   if (folder.exists) folder.delete();
@@ -82,16 +82,16 @@ export function fileSize(path: string): number | null {
   return file.exists ? file.size : null;
 }
 
-/** Names of the files in a folder; none when there is no such folder. */
+/** Returns the names of the files in a folder, or none if the folder does not exist. */
 export function listFolder(path: string): string[] {
   const folder = new Directory(path);
   return folder.exists ? folder.list().map((entry) => entry.name) : [];
 }
 
-/** An address that images and players can open. */
+/** Returns a URI that images and players can open. */
 export async function fileUri(path: string): Promise<string | null> {
   return fileExists(path) ? path : null;
 }
 
-/** At once, if it is known. */
+/** Returns the URI synchronously, if it is known. */
 export const knownFileUri = (path: string): string | null => (fileExists(path) ? path : null);

@@ -1,6 +1,6 @@
 import { deleteRecord, readRecord, readRecords, writeRecord } from './browser-records';
 
-/** Files are records of the browser's own database; a path is the record's name. */
+/** Files are records in the browser's database. A path is the name of a record. */
 export function documentPath(name: string): string {
   return `document/${name}`;
 }
@@ -12,12 +12,12 @@ export function cachePath(name: string): string {
 const sizes = new Map<string, number>();
 const addresses = new Map<string, string>();
 
-/** Resolves when names and sizes are known: they are asked for synchronously afterwards. */
+/** Resolves when names and sizes are known, which can be read synchronously afterwards. */
 export const filesReady: Promise<void> = readRecords<Blob>('files')
   .then((files) => {
     for (const [path, file] of files) sizes.set(path, file.size);
   })
-  .catch(() => {}); // no storage: the app runs without files
+  .catch(() => {}); // without storage, the app runs without files
 
 export async function readText(path: string): Promise<string | null> {
   return (await readRecord<Blob>('files', path))?.text() ?? null;
@@ -45,7 +45,7 @@ async function write(path: string, file: Blob): Promise<void> {
   sizes.set(path, file.size);
 }
 
-/** Takes the place of what is there. */
+/** Replaces an existing file. */
 export async function moveFile(from: string, to: string): Promise<void> {
   const file = await readRecord<Blob>('files', from);
   if (!file) throw new Error(`no file ${from}`);
@@ -59,7 +59,7 @@ export async function deleteFile(path: string): Promise<void> {
   sizes.delete(path);
 }
 
-/** With all that lies in it. */
+/** Deletes the folder with all its contents. */
 export async function deleteFolder(path: string): Promise<void> {
   await Promise.all(listFolder(path).map((name) => deleteFile(`${path}/${name}`)));
 }
@@ -72,13 +72,13 @@ export function fileSize(path: string): number | null {
   return sizes.get(path) ?? null;
 }
 
-/** Names of the files in a folder; none when there is no such folder. */
+/** Returns the names of the files in a folder, or none if the folder does not exist. */
 export function listFolder(path: string): string[] {
   const folder = path.endsWith('/') ? path : `${path}/`;
   return [...sizes.keys()].filter((name) => name.startsWith(folder)).map((name) => name.slice(folder.length));
 }
 
-/** An address that images and players can open, the same one while the file stays. */
+/** Returns a URI that images and players can open. It stays the same as long as the file exists. */
 export async function fileUri(path: string): Promise<string | null> {
   const known = addresses.get(path);
   if (known) return known;

@@ -1,4 +1,4 @@
-/** Switches of this device, by their names in the theme store. They are on until "off" is written. */
+/** Switches of this device, by their names in the theme store. They are on unless "off" is stored. */
 export const SWITCH_ENTRIES = {
   quickReactionEnabled: 'quick_reaction_enabled',
   discoverEnabled: 'discover_enabled',
@@ -8,8 +8,8 @@ export const SWITCH_ENTRIES = {
 } as const;
 
 /**
- * Entries that the first frame needs and that therefore can be read synchronously.
- * None of them is a secret: browsers keep them in the clear.
+ * Entries that the first frame needs and that can therefore be read synchronously. None of them is secret:
+ * browsers store them unencrypted.
  */
 export const FIRST_FRAME_ENTRIES = {
   themeMode: 'theme_mode',

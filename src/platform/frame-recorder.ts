@@ -1,23 +1,23 @@
 import type { RecordedVideo, VideoLimits, VideoRecorder } from './camera-types';
 import { addressOfFile } from './picked-files';
 
-/** Every phone plays the first. Browsers that write none of them choose a format themselves. */
+/** Every phone can play the first format. Browsers that support neither choose a format themselves. */
 const FORMATS = ['video/mp4;codecs=avc1.42E01F,mp4a.40.2', 'video/mp4;codecs=avc1.42E01F,opus'];
 const FRAMES_PER_SECOND = 30;
 const BITS_PER_SECOND = 2_500_000;
-/** How often the size is looked at. */
+/** How often the size is checked. */
 const PIECE_MS = 1000;
 
 interface Source {
   picture: HTMLVideoElement;
-  /** Its canvas is what is recorded. */
+  /** The canvas that is recorded. */
   context: CanvasRenderingContext2D;
   draw(context: CanvasRenderingContext2D): void;
   sound: MediaStreamTrack;
   limits?: VideoLimits;
 }
 
-/** Over a canvas, because a recording ends when another camera takes the place of its own. */
+/** Records from a canvas, because a recording of the camera itself ends when another camera replaces it. */
 export function recordFrames({ picture, context, draw, sound, limits }: Source): VideoRecorder {
   let nextFrame = 0;
   const drawFrames = () => {
@@ -37,7 +37,7 @@ export function recordFrames({ picture, context, draw, sound, limits }: Source):
 
   let isCancelled = false;
   let isCutOff = false;
-  // The recorder would go on in silence.
+  // Otherwise the recorder would continue without sound.
   sound.addEventListener('ended', () => {
     isCutOff = recorder.state !== 'inactive';
     end();

@@ -1,4 +1,4 @@
-/** A picture or video of the device's gallery. */
+/** A photo or video in the device's gallery. */
 export interface GalleryAsset {
   id: string;
   uri: string;

@@ -1,6 +1,6 @@
 import type { GalleryAsset } from './gallery-types';
 
-/** A test has no gallery. */
+/** Tests have no gallery. */
 export const isGalleryAvailable = (): boolean => false;
 
 export const hasGalleryPage = isGalleryAvailable;

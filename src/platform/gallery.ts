@@ -5,7 +5,7 @@ type MediaLibrary = typeof import('expo-media-library');
 
 const log = createDevLogger('gallery');
 
-/** Loaded when it is needed: in a build without a media library this fails. */
+/** Loaded on demand, because it fails in a build without a media library. */
 function loadLibrary(): MediaLibrary | null {
   try {
     return require('expo-media-library');
@@ -16,10 +16,10 @@ function loadLibrary(): MediaLibrary | null {
 
 export const isGalleryAvailable = (): boolean => loadLibrary() !== null;
 
-/** Phones offer a page with the gallery, also to tell that it cannot be read. */
+/** Phones always offer a gallery page, even if only to say that the gallery cannot be read. */
 export const hasGalleryPage = (): boolean => true;
 
-/** May the app read photos and videos? Asks the person where the system allows it. */
+/** Returns whether the app may read photos and videos. Asks the user if the system allows it. */
 export async function ensureGalleryPermission(): Promise<boolean> {
   const library = loadLibrary();
   if (!library) return false;
@@ -33,13 +33,16 @@ export async function ensureGalleryPermission(): Promise<boolean> {
   }
 }
 
-/** Android lets the person name single photos and videos. Once they are named, it offers no others by itself. */
+/**
+ * Returns whether the app can see the whole gallery. Android lets users select individual photos and videos,
+ * and then does not offer any others on its own.
+ */
 export async function seesWholeGallery(): Promise<boolean> {
   const known = await loadLibrary()?.getPermissionsAsync(false, ['photo', 'video']);
   return known?.accessPrivileges !== 'limited';
 }
 
-/** The newest first. Null stands for one that cannot be read. */
+/** Newest first. Null stands for an item that cannot be read. */
 export async function readNewestAssets(offset: number, limit: number): Promise<(GalleryAsset | null)[]> {
   const library = loadLibrary();
   if (!library) return [];
@@ -67,7 +70,7 @@ export async function readNewestAssets(offset: number, limit: number): Promise<(
   );
 }
 
-/** Adds a copy of a file to the gallery, and to an album where one is named. */
+/** Adds a copy of a file to the gallery, and to an album if a name is given. */
 export async function addToGallery(uri: string, albumName?: string): Promise<void> {
   const library = loadLibrary();
   if (!library) throw new Error('no gallery in this build');

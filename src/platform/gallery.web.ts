@@ -1,6 +1,6 @@
 import type { GalleryAsset } from './gallery-types';
 
-/** A browser has no gallery. The page with all controls lends one, to show what phones show. */
+/** Browsers have no gallery. The page that displays all controls supplies one, to show what phones show. */
 let lent: GalleryAsset[] = [];
 
 export function lendGallery(assets: GalleryAsset[]) {

@@ -3,19 +3,19 @@ import * as Haptics from 'expo-haptics';
 export type ImpactStyle = 'light' | 'medium' | 'heavy' | 'soft' | 'rigid';
 export type NotifyType = 'success' | 'warning' | 'error';
 
-// A device without a motor refuses; nothing is lost by that.
+// A device without a vibration motor rejects, which can be ignored.
 const ignore = () => {};
 
 export function impact(style: ImpactStyle = 'light') {
   Haptics.impactAsync(style as Haptics.ImpactFeedbackStyle).catch(ignore);
 }
 
-/** As the hands of a clock that is set. */
+/** Feels like the hands of a clock being set. */
 export function clockTick() {
   Haptics.performAndroidHapticsAsync(Haptics.AndroidHaptics.Clock_Tick).catch(ignore);
 }
 
-/** As a key of the system's keyboard. */
+/** Feels like a key of the system keyboard. */
 export function keyboardTap() {
   Haptics.performAndroidHapticsAsync(Haptics.AndroidHaptics.Keyboard_Tap).catch(ignore);
 }

@@ -1,7 +1,10 @@
-/** How often each address is in use. */
+/** Number of current uses per address. */
 const held = new Map<string, number>();
 
-/** What is shown or plays keeps its file and its address, until the answer is called. */
+/**
+ * Marks an address as displayed or playing, which keeps it and its file until the returned function is
+ * called.
+ */
 export function holdAddress(address: string): () => void {
   held.set(address, (held.get(address) ?? 0) + 1);
   return () => {

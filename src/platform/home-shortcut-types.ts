@@ -1,19 +1,19 @@
-/** A picture on the home screen that opens an address of the app. */
+/** An icon on the home screen that opens a link in the app. */
 export interface HomeShortcut {
   id: string;
   label: string;
   uri: string;
   iconUri: string | null;
-  /** Where there is no picture, the first letter of the text on this colour stands for it. */
+  /** Used if there is no icon: the first letter of the text on this colour. */
   fallbackColor: string;
   fallbackText: string;
 }
 
 export interface HomeShortcutModule {
   isSupported(): boolean;
-  /** "added", or whatever else the system knows. */
+  /** "added", or any other state that the system reports. */
   getStatus(id: string): Promise<string>;
-  /** True when the system asks the user now. */
+  /** Returns true if the system now asks the user. */
   requestPin(shortcut: HomeShortcut): Promise<boolean>;
   addListener(event: 'onShortcutPinned', listener: (event: { id: string }) => void): { remove(): void };
 }

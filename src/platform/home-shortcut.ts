@@ -1,5 +1,5 @@
 import { requireOptionalNativeModule } from 'expo';
 import type { HomeShortcutModule } from './home-shortcut-types';
 
-/** Null in a build without it. */
+/** Null in a build without the module. */
 export const homeShortcut = requireOptionalNativeModule<HomeShortcutModule>('HomeShortcut');

@@ -1,9 +1,9 @@
 import { writeDatabaseImage } from './database-images';
 
-/** Databases in memory are saved as byte images, once no write has come for a moment. */
+/** Saves in-memory databases as byte images after a short pause in writing. */
 
 const SAVE_DELAY_MS = 800;
-/** While a busy chat or a long history comes in, that moment never comes. */
+/** While a busy chat or a long history is loading, there is no such pause. */
 const LONGEST_DELAY_MS = 10_000;
 const HEADER = 'SQLite format 3\0';
 
@@ -13,9 +13,9 @@ export function looksLikeSqliteImage(image: Uint8Array): boolean {
 }
 
 export function createImageSaves(serialize: (name: string) => Promise<Uint8Array>) {
-  /** Images that lack what was written last. */
+  /** Images that lack the latest writes. */
   const unsaved = new Map<string, { since: number; timer?: ReturnType<typeof setTimeout> }>();
-  /** How the last save of each went, or goes. */
+  /** The last save of each image, finished or running. */
   const saves = new Map<string, Promise<void>>();
 
   function noteWrite(name: string) {
@@ -30,7 +30,7 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
   async function write(name: string) {
     try {
       const image = await serialize(name);
-      // Never over the last good one.
+      // Never overwrite the last good image.
       if (!looksLikeSqliteImage(image)) throw new Error(`no SQLite image, ${image.length} bytes`);
       await writeDatabaseImage(name, image);
     } catch (error) {
@@ -39,7 +39,7 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
     }
   }
 
-  /** Ends when the image has everything. */
+  /** Resolves when the image contains all writes. */
   function save(name: string): Promise<void> {
     if (unsaved.has(name)) {
       clearTimeout(unsaved.get(name)?.timer);
@@ -49,7 +49,7 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
     return saves.get(name) ?? Promise.resolve();
   }
 
-  /** The database is being deleted. */
+  /** Cancels pending saves of a database that is being deleted. */
   function forget(name: string) {
     clearTimeout(unsaved.get(name)?.timer);
     unsaved.delete(name);

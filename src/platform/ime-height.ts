@@ -3,7 +3,7 @@ import { requireOptionalNativeModule } from 'expo';
 /** Null in a build without the module. */
 const module = requireOptionalNativeModule<{ getImeHeight(): Promise<number> }>('ImeInsets');
 
-/** Of the keyboard on the screen at this moment; 0 without one, null when the system does not tell. */
+/** Returns the height of the visible keyboard: 0 without one, null if the system does not report it. */
 export async function getImeHeight(): Promise<number | null> {
   return module ? module.getImeHeight().catch(() => null) : null;
 }

@@ -1,6 +1,6 @@
 export type Headset = 'WIRED_HEADSET' | 'BLUETOOTH';
 
-/** The names of all audio devices, as a list in JSON, and of the one in use. */
+/** The names of all audio devices, as a JSON list, and of the one in use. */
 export interface AudioDeviceNames {
   availableAudioDeviceList: string;
   selectedAudioDevice: string;

@@ -4,7 +4,7 @@ import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 const ear = createListeners<[isNear: boolean]>();
 const devices = createListeners<[names: AudioDeviceNames]>();
 
-/** What a test finds the phone doing. */
+/** The state of the phone in a test. */
 export const earpiece = {
   isInCall: false,
   speaker: null as boolean | null,
@@ -14,10 +14,10 @@ export const earpiece = {
   isDark: false,
 };
 
-/** For tests: what the sensor would tell. */
+/** For tests: simulates the proximity sensor. */
 export const holdToEarForTest = ear.tell;
 
-/** For tests: headsets that come and go. */
+/** For tests: simulates connecting and disconnecting headsets. */
 export const changeAudioDevicesForTest = devices.tell;
 
 export async function askForHeadsets(): Promise<void> {}

@@ -1,16 +1,17 @@
-// biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
+// biome-ignore lint/correctness/useReactNativePlatformComponents: Android is the only phone platform
 import { DeviceEventEmitter, PermissionsAndroid, Platform } from 'react-native';
 import InCallManager from 'react-native-incall-manager';
 import type { AudioDeviceNames, Headset } from './in-call-audio-types';
 
-/** Older systems know no such permission. */
+/** Older systems do not have this permission. */
 const FIRST_TO_ASK = 31;
 
 let hasAsked = false;
 
 /**
- * Before the call begins: the package looks for wireless headsets once, and finds none without this permission. Once a
- * start, since each question, also one that the system answers itself, takes the app out of the front.
+ * Call it before the call starts: the package searches for wireless headsets only once, and finds none
+ * without this permission. Asks only once per app start, because every request sends the app to the
+ * background, even one that the system answers itself.
  */
 export async function askForHeadsets(): Promise<void> {
   if (hasAsked || Number(Platform.Version) < FIRST_TO_ASK) return;
@@ -18,14 +19,14 @@ export async function askForHeadsets(): Promise<void> {
   await quietly(() => PermissionsAndroid.request(PermissionsAndroid.PERMISSIONS.BLUETOOTH_CONNECT!));
 }
 
-/** The earpiece and what belongs to a phone at the ear. Where the device has none of it, nothing happens. */
+/** Starts call audio as for a phone at the ear. Does nothing on devices without an earpiece. */
 export function startInCallAudio(media: 'audio' | 'video' = 'audio') {
   quietly(() => InCallManager.start({ media, auto: false }));
-  // Left to itself the package lists no devices, and then refuses each of them.
+  // By default, the package lists no devices and then rejects all of them.
   quietly(() => InCallManager.setForceSpeakerphoneOn(null as unknown as boolean));
 }
 
-/** Also stops the proximity sensor, and lets the screen go dark again. */
+/** Also stops the proximity sensor and lets the screen turn off again. */
 export function stopInCallAudio() {
   quietly(() => InCallManager.stop());
 }
@@ -47,7 +48,8 @@ export function onAudioDevicesChange(listener: (names: AudioDeviceNames) => void
       selected = names.selectedAudioDevice;
       listener(names);
     }),
-    // The package tells when a wired headset comes or goes, but changes its list only with the next choice of a device.
+    // The package reports when a wired headset is connected or disconnected, but updates its list only when a
+    // device is chosen.
     DeviceEventEmitter.addListener('WiredHeadset', () =>
       quietly(() => InCallManager.chooseAudioRoute(selected)),
     ),
@@ -66,12 +68,12 @@ export function watchEar(isOn: boolean) {
   if (!isOn) darkenScreen(false);
 }
 
-/** So that a cheek presses nothing. */
+/** Prevents accidental taps by the cheek. */
 export function darkenScreen(isDark: boolean) {
   quietly(() => (isDark ? InCallManager.turnScreenOff() : InCallManager.turnScreenOn()));
 }
 
-/** While the ear is watched: whether the phone is held to it. */
+/** Reports whether the phone is held to the ear, while `watchEar` is on. */
 export function onEarChange(listener: (isNear: boolean) => void): () => void {
   const subscription = DeviceEventEmitter.addListener('Proximity', (event?: { isNear?: boolean }) =>
     listener(event?.isNear === true),
@@ -82,5 +84,5 @@ export function onEarChange(listener: (isNear: boolean) => void): () => void {
 async function quietly(step: () => unknown) {
   try {
     await step();
-  } catch {} // the sound stays where it is
+  } catch {} // the audio output stays the same
 }

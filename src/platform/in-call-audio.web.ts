@@ -3,7 +3,7 @@ import { holdScreen } from './screen-lock.web';
 
 export async function askForHeadsets(): Promise<void> {}
 
-/** Nobody holds a browser to the ear, and the system leads its sound. */
+/** Browsers are never held to the ear, and the system controls their sound. */
 export function startInCallAudio(_media?: 'audio' | 'video') {}
 
 export function stopInCallAudio() {}

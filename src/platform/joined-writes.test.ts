@@ -12,7 +12,7 @@ vi.stubGlobal('fetch', async () => {
   return new Response(engine, { headers: { 'content-type': 'application/wasm' } });
 });
 
-/** They stay when the engine is gone. */
+/** Files outlive the engine. */
 const disk = new Map<string, SyncFile>();
 let writes = 0;
 const folder = {
@@ -21,7 +21,7 @@ const folder = {
     if (!disk.has(name)) disk.set(name, await openMemoryFile(name));
     const file = disk.get(name)!;
     const bytesOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
-      new Uint8Array(buffer, byteOffset, byteLength); // some come as larger numbers
+      new Uint8Array(buffer, byteOffset, byteLength); // some are arrays of larger numbers
     const createSyncAccessHandle = async (): Promise<SyncFile> => ({
       ...file,
       read: (bytes, at) => file.read(bytesOf(bytes), at),
@@ -49,7 +49,7 @@ async function start() {
   return db;
 }
 
-test('a change is one write, and what was answered is there after a crash', async () => {
+test('a transaction takes a single write, and acknowledged data survives a crash', async () => {
   const first = await start();
   await first.exec('CREATE TABLE texts (id INTEGER PRIMARY KEY, text)');
   writes = 0;
@@ -58,7 +58,8 @@ test('a change is one write, and what was answered is there after a crash', asyn
   });
   expect(writes).toBe(1);
 
-  // With little memory the engine reads pages of a change back from its log, and writes them there again.
+  // With a small cache, the engine reads pages of a transaction back from its log and writes them there
+  // again.
   await first.exec('PRAGMA cache_size = 10');
   const fill: [string] = [
     `WITH RECURSIVE n(id) AS (SELECT 3 UNION ALL SELECT id + 1 FROM n WHERE id < 3000)

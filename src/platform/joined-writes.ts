@@ -1,21 +1,21 @@
 import type { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 
-/** Stands before each page in the engine's log. */
+/** Precedes each page in the engine's write-ahead log. */
 const HEADER_BYTES = 24;
-/** In the header: not 0 when a change ends with this page. */
+/** Offset in the header. Not 0 if the transaction ends with this page. */
 const END_MARK = 4;
-/** A larger change goes out in pieces. */
+/** A larger transaction is written in several pieces. */
 const MOST_BYTES = 256 * 1024;
 
 /**
- * The engine logs a change in many small writes, and in a private window each takes a millisecond. They are joined, and
- * leave with the one that ends the change: it answers for all of them.
+ * Joins the many small writes with which the engine logs a transaction: in a private window, each of them
+ * takes a millisecond. They are written together with the last one, which returns the result for all of them.
  */
 export function joinWrites(files: AccessHandlePoolVFS) {
   const write = files.jWrite.bind(files);
   const joined = new Uint8Array(MOST_BYTES);
   let length = 0;
-  /** Of the last write: the log goes on there. */
+  /** File and end of the last write, where the log continues. */
   let [lastFile, end] = [-1, -1];
   let isLastPage = false;
 
@@ -27,7 +27,7 @@ export function joinWrites(files: AccessHandlePoolVFS) {
   }
 
   files.jWrite = (file, given, at) => {
-    const bytes = given.subarray(); // the engine's memory as it is now
+    const bytes = given.subarray(); // a view of the engine's memory as it is now
     const isHeader = bytes.length === HEADER_BYTES;
     const isJoined = file === lastFile && at === end && (isHeader || length > 0);
     if (!isJoined || length + bytes.length > MOST_BYTES) {

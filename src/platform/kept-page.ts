@@ -1,2 +1,2 @@
-/** Only browsers keep pages. */
+/** Only browsers have a back/forward cache. */
 export const onPageKept = (_letGo: () => void): void => {};

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 vi.mock('./kept-page', () => import('./kept-page.web'));
 
-test('a page that is kept for the way back ends its workers, and is loaded anew on that way', async () => {
+test('a page in the back/forward cache terminates its workers, and reloads when the user returns to it', async () => {
   const page = new EventTarget();
   const reload = vi.fn();
   vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
@@ -21,7 +21,7 @@ test('a page that is kept for the way back ends its workers, and is loaded anew 
   expect(worker.terminate).not.toHaveBeenCalled();
   tell('pagehide', true);
   expect(worker.terminate).toHaveBeenCalled();
-  void ask({}); // as whoever saves something at the last moment
+  void ask({}); // like code that saves something at the last moment
   expect(start).toHaveBeenCalledOnce();
   expect(reload).not.toHaveBeenCalled();
   tell('pageshow', true);

@@ -1,8 +1,9 @@
 /**
- * Some browsers keep a page that was left in their back/forward cache: asleep, with its workers and all that they hold. All
- * other pages would wait for the databases until it is thrown away. So it lets go of them, and reloads when somebody comes
- * back to it. Not in Chromium, which tells a page of its sleep ("freeze"), so that it can go on after it, and lets nobody
- * wait for its records.
+ * Some browsers keep a page that was left in their back/forward cache, suspended together with its workers
+ * and everything they hold. All other pages would wait for the databases until it is discarded. So the page
+ * releases them, and reloads when the user returns to it. Chromium does not need this: it notifies a page
+ * before suspending it ("freeze"), so that the page can continue afterwards, and lets no one wait for its
+ * records.
  */
 const isKept = ({ persisted }: PageTransitionEvent) => persisted && !('onfreeze' in document);
 

@@ -1,4 +1,6 @@
-/** A browser that runs short of room may else delete everything, with keys and unsent texts. Some ask the person. */
+/**
+ * A browser short of space may otherwise delete everything, even keys and unsent texts. Some ask the user.
+ */
 export function askForLastingStorage() {
-  navigator.storage?.persist?.().catch(() => {}); // then it stays as it was
+  navigator.storage?.persist?.().catch(() => {}); // then nothing changes
 }

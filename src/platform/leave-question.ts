@@ -1,2 +1,2 @@
-/** Only browsers ask before they close something. */
+/** Only browsers ask before closing a page. */
 export function askBeforeLeaving(_asks: boolean) {}

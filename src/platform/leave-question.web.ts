@@ -1,6 +1,6 @@
 const ask = (event: Event) => event.preventDefault();
 
-/** Whether the browser asks before it closes or reloads the page. */
+/** Sets whether the browser asks before it closes or reloads the page. */
 export function askBeforeLeaving(asks: boolean) {
   if (asks) window.addEventListener('beforeunload', ask);
   else window.removeEventListener('beforeunload', ask);

@@ -1,6 +1,6 @@
 import { getAppState, onAppStateChange } from './app-state';
 
-/** Time for what is drawn. Nothing is while the app is not in front, and a phone's timers stand still then. */
+/** Gives the app time to render. In the background it does not render, and a phone's timers do not fire. */
 export function letDraw(ms: number): Promise<void> {
   if (getAppState() !== 'active') return Promise.resolve();
   return new Promise((resolve) => {

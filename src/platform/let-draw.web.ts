@@ -1,2 +1,2 @@
-/** Also in workers, which know nothing of the page. */
+/** Also works in workers, which know nothing about the page. */
 export const letDraw = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));

@@ -1,12 +1,12 @@
 import * as WebBrowser from 'expo-web-browser';
 import { Linking, Share } from 'react-native';
 
-/** Hands an address to the program that the device has for it. */
+/** Opens a URL in the app that the device uses for it. */
 export async function openUrl(url: string): Promise<void> {
   await Linking.openURL(url);
 }
 
-/** Whether an app of the device took the address. */
+/** Returns whether an app on the device opened the URL. */
 export async function openAppLink(url: string): Promise<boolean> {
   return Linking.openURL(url).then(
     () => true,
@@ -14,21 +14,21 @@ export async function openAppLink(url: string): Promise<boolean> {
   );
 }
 
-/** Tells whether there was no share sheet, and the text went into the clipboard instead. */
+/** Returns "copied" if there was no share sheet and the text was copied to the clipboard instead. */
 export async function shareText(text: string): Promise<'shared' | 'copied'> {
   await Share.share({ message: text });
   return 'shared';
 }
 
-/** A page of the information site, shown inside the app. */
+/** Opens a page of the information site inside the app. */
 export async function openInAppBrowser(url: string): Promise<void> {
   await WebBrowser.openBrowserAsync(url);
 }
 
-/** Whether the person can change there what he has once refused. */
+/** Whether the user can grant permissions there that they denied before. */
 export const hasAppSettings: boolean = true;
 
-/** The page of the system's settings that belongs to this app. */
+/** Opens the page of the system settings that belongs to this app. */
 export async function openAppSettings(): Promise<void> {
   await Linking.openSettings();
 }

@@ -1,13 +1,13 @@
 export interface DeviceFix {
   point: { latitude: number; longitude: number };
-  /** In metres; null when the device does not know it. */
+  /** In metres; null if the device does not know it. */
   accuracy: number | null;
 }
 
 export type DeviceLocationResult =
   | ({ status: 'ok' } & DeviceFix)
-  /** "off": the device does not look for its place, or found none. */
+  /** "off": location services are off, or found no position. */
   | { status: 'denied' | 'off' | 'unavailable' };
 
-/** A place found a moment ago will do. */
+/** A position found this recently is good enough. */
 export const LATEST_FIX_MS = 60_000;

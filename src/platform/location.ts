@@ -4,7 +4,7 @@ import { type DeviceFix, type DeviceLocationResult, LATEST_FIX_MS } from './loca
 
 const GOOD_ENOUGH_METRES = 200;
 
-/** Null where the app was built without it. */
+/** Null in a build without the module. */
 const loadFacility = () => import('expo-location').catch(() => null);
 
 const fixOf = ({ coords: { latitude, longitude, accuracy } }: LocationObject): DeviceFix => ({
@@ -12,7 +12,7 @@ const fixOf = ({ coords: { latitude, longitude, accuracy } }: LocationObject): D
   accuracy,
 });
 
-/** Asks for the permission, and to switch the search on, where that is needed. */
+/** Asks for the permission, and to turn on location services, if necessary. */
 export async function getDeviceLocation(): Promise<DeviceLocationResult> {
   const facility = await loadFacility();
   if (!facility) return { status: 'unavailable' };
@@ -29,7 +29,7 @@ export async function getDeviceLocation(): Promise<DeviceLocationResult> {
   }
 }
 
-/** Looks anew and closely. */
+/** Determines a new, precise position. */
 export async function refineDeviceLocation(): Promise<DeviceFix | null> {
   try {
     const facility = await import('expo-location');

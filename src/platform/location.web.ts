@@ -21,8 +21,8 @@ export async function getDeviceLocation(): Promise<DeviceLocationResult> {
   }
 }
 
-/** Looks anew and closely. */
+/** Determines a new, precise position. */
 export const refineDeviceLocation = (): Promise<DeviceFix | null> => findPlace(0).catch(() => null);
 
-/** Browsers know no addresses. */
+/** Browsers cannot look up addresses. */
 export const reverseGeocodeOnDevice = async (_point: DeviceFix['point']): Promise<string | null> => null;

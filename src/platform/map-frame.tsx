@@ -2,7 +2,7 @@ import { useImperativeHandle, useRef } from 'react';
 import { WebView } from 'react-native-webview';
 import type { MapFrameProps } from './map-frame-props';
 
-/** A page of the maps. It fills its parent. */
+/** A map page that fills its parent. */
 export function MapFrame(props: MapFrameProps) {
   const { ref, url, html, background, onMessage, onError, home, onLeave } = props;
   const view = useRef<WebView<object>>(null);

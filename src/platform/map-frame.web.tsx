@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
 import type { MapFrameProps } from './map-frame-props';
 
-/** A page of the maps. It fills its parent, and cannot lead the app away. */
+/** A map page that fills its parent and cannot navigate away from the app. */
 export function MapFrame({ ref, url, background, onMessage }: MapFrameProps) {
   const place = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLIFrameElement>(null);
@@ -20,7 +20,7 @@ export function MapFrame({ ref, url, background, onMessage }: MapFrameProps) {
   return (
     <div ref={place} tabIndex={-1} style={{ flex: 1, display: 'flex', outline: 'none' }}>
       <iframe
-        key={url} // a frame does not load anew for what stands after "#"
+        key={url} // a frame does not reload when only the part after "#" changes
         ref={frame}
         src={url}
         title="Карта"
@@ -31,7 +31,7 @@ export function MapFrame({ ref, url, background, onMessage }: MapFrameProps) {
   );
 }
 
-/** With the focus in the frame, our page hears no keys: it stays there only when somebody went there with the Tab key. */
+/** A focused frame keeps key events from our page. Takes the focus back unless the Tab key moved it there. */
 function useKeysOfOurs(frame: RefObject<HTMLIFrameElement | null>, place: RefObject<HTMLDivElement | null>) {
   useEffect(() => {
     const stops = new AbortController();

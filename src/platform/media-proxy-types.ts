@@ -1,15 +1,15 @@
-/** What a player asks of the proxy. */
+/** A request from a player to the proxy. */
 export interface MediaProxyRequest {
   requestId: string;
   path: string;
   method: string;
-  /** Absent when the whole file is wanted. Below zero it counts from the end of the file. */
+  /** Absent if the whole file is requested. Negative values count from the end of the file. */
   rangeStart?: number;
-  /** The last byte, included. */
+  /** The last byte, inclusive. */
   rangeEnd?: number;
 }
 
-/** The phone app's own module: a small server that only this device reaches. */
+/** The native module of the phone app: a small server that only this device can reach. */
 export interface MediaProxyModule {
   start(): Promise<number>;
   respond(requestId: string, status: number, headers: Record<string, string>): Promise<boolean>;

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import type { MediaProxyRequest } from './media-proxy-types';
 import { parseRange } from './media-range';
 
-/** What the phone app's module does, so that a test can ask like a player. */
+/** Does what the native module of the phone app does, so that a test can send requests like a player. */
 const answers = new Map<string, ServerResponse>();
 const requestListeners: ((request: MediaProxyRequest) => void)[] = [];
 const closeListeners: ((requestId: string) => void)[] = [];
@@ -45,7 +45,7 @@ export async function respondMediaProxy(
   status: number,
   headers: Record<string, string>,
 ): Promise<boolean> {
-  // An answer that breaks off ends at once, too.
+  // Makes an aborted response end immediately, too.
   return answers.get(requestId)?.writeHead(status, { ...headers, Connection: 'close' }) !== undefined;
 }
 

@@ -1,14 +1,14 @@
 import { requireOptionalNativeModule } from 'expo';
 import type { MediaProxyModule, MediaProxyRequest } from './media-proxy-types';
 
-/** Null in a build without it. */
+/** Null in a build without the module. */
 const proxy = requireOptionalNativeModule<MediaProxyModule>('MediaProxy');
 let started: Promise<string> | null = null;
 
-/** Answers the players of this device in place of a server. It may come and go: ask before each use. */
+/** Responds to this device's players in place of a server. Availability can change: check before each use. */
 export const isMediaProxyAvailable = (): boolean => proxy !== null;
 
-/** Resolves with the base address, to which paths are added. */
+/** Resolves with the base URL that paths are appended to. */
 export function startMediaProxy(): Promise<string> {
   if (!proxy) return Promise.reject(new Error('media proxy is not in this build'));
   started ??= proxy.start().then(
@@ -26,20 +26,20 @@ export function onMediaProxyRequest(listener: (request: MediaProxyRequest) => vo
   return () => subscription?.remove();
 }
 
-/** The player has gone or wants other bytes. */
+/** Fires when the player is gone or wants other bytes. */
 export function onMediaProxyClose(listener: (requestId: string) => void): () => void {
   const subscription = proxy?.addListener('onClose', ({ requestId }) => listener(requestId));
   return () => subscription?.remove();
 }
 
-/** False when nobody waits for the answer any more; so does `writeMediaProxy`. */
+/** Returns false if no one is waiting for the response any more, as does `writeMediaProxy`. */
 export const respondMediaProxy = async (
   requestId: string,
   status: number,
   headers: Record<string, string>,
 ): Promise<boolean> => proxy?.respond(requestId, status, headers) ?? false;
 
-/** Resolves when the next piece may come. */
+/** Resolves when the next piece can be sent. */
 export const writeMediaProxy = async (requestId: string, bytes: Uint8Array): Promise<boolean> =>
   proxy?.write(requestId, bytes) ?? false;
 

@@ -3,13 +3,14 @@ import type { MediaProxyRequest } from './media-proxy-types';
 import { parseRange } from './media-range';
 
 /*
- * The service worker stands between players and the network. It knows no files and no keys: each request comes to the
- * page that plays, with a port for the answer. So nothing is lost when the browser stops the worker.
+ * The service worker sits between players and the network. It has no files and no keys: every request goes to
+ * the page that plays the file, with a port for the response. So nothing is lost when the browser stops the
+ * worker.
  */
 
 interface Answer {
   port: MessagePort;
-  /** Resolves when the player takes the next piece: with false when it has gone. */
+  /** Resolves with true when the player takes the next piece, or with false when it is gone. */
   turn: Promise<boolean>;
   take(isThere: boolean): void;
 }
@@ -24,12 +25,12 @@ const requests = createListeners<[request: MediaProxyRequest]>();
 const closings = createListeners<[requestId: string]>();
 let lastNumber = 0;
 
-/** On somebody's first visit there is no worker until it has fetched the app. */
+/** On a user's first visit there is no service worker until it has loaded the app. */
 export const isMediaProxyAvailable = (): boolean => Boolean(navigator.serviceWorker?.controller);
 
-/** Resolves with the base address, to which paths are added. */
+/** Resolves with the base URL that paths are appended to. */
 export async function startMediaProxy(): Promise<string> {
-  navigator.serviceWorker.addEventListener('message', receive); // a second time it changes nothing
+  navigator.serviceWorker.addEventListener('message', receive); // calling it again has no effect
   return location.origin;
 }
 
@@ -48,7 +49,7 @@ function receive({ data, ports: [port] }: MessageEvent<PlayerRequest>) {
     if (message.data === 'more') answer.take(true);
     else close();
   };
-  port.addEventListener('close', close); // the browser has stopped the worker
+  port.addEventListener('close', close); // the browser has stopped the service worker
   const request = { requestId, path: data.play, method: 'GET', ...parseRange(data.range) };
   requests.tell(request);
 }
@@ -61,10 +62,10 @@ function awaitTurn(answer: Answer) {
 
 export const onMediaProxyRequest = requests.on;
 
-/** The player has gone or wants other bytes. */
+/** Fires when the player is gone or wants other bytes. */
 export const onMediaProxyClose = closings.on;
 
-/** False when nobody waits for the answer any more; so does `writeMediaProxy`. */
+/** Returns false if no one is waiting for the response any more, as does `writeMediaProxy`. */
 export async function respondMediaProxy(
   requestId: string,
   status: number,
@@ -75,7 +76,7 @@ export async function respondMediaProxy(
   return answer !== undefined;
 }
 
-/** Resolves when the next piece may come. */
+/** Resolves when the next piece can be sent. */
 export async function writeMediaProxy(requestId: string, bytes: Uint8Array): Promise<boolean> {
   const answer = answers.get(requestId);
   if (!answer || !(await answer.turn)) return false;

@@ -1,6 +1,6 @@
 import type { MediaProxyRequest } from './media-proxy-types';
 
-/** Players ask for one range at a time; whatever else they may ask for is the whole file. */
+/** Players request one range at a time. Anything else counts as a request for the whole file. */
 export function parseRange(
   header: string | null | undefined,
 ): Pick<MediaProxyRequest, 'rangeStart' | 'rangeEnd'> {

@@ -1,4 +1,4 @@
-/** An open file, as browsers give it to workers. */
+/** An open file with the interface that browsers provide in workers. */
 export interface SyncFile {
   read(bytes: Uint8Array, at: { at: number }): number;
   write(bytes: Uint8Array, at: { at: number }): number;
@@ -8,19 +8,22 @@ export interface SyncFile {
   close(): void;
 }
 
-/** For a private window's file Chromium answers the number of its own error, as of a lost file; this one means a full device. */
+/**
+ * In private windows, Chromium's writes may return an error code instead of a byte count, also for a lost
+ * file. This one means that the device is full.
+ */
 const NO_SPACE_ERROR = 2 ** 32 - 8;
 
 export const foundNoRoom = (written: number, wanted: number): boolean =>
   written < wanted || written === NO_SPACE_ERROR;
 
-/** A file grows by so much at most beyond what it needs. */
+/** The most that a file may grow beyond what it needs. */
 const MOST_SPARE_BYTES = 8 * 1024 * 1024;
 
-/** Files of a browser that keeps none. They live as long as their worker. */
+/** Files for browsers that do not store any. They exist as long as their worker. */
 export const memoryFiles = new Map<string, Blob>();
 
-/** Others see what was written once it is closed. */
+/** Others see what was written once the file is closed. */
 export async function openMemoryFile(name: string): Promise<SyncFile> {
   const before = await memoryFiles.get(name)?.arrayBuffer();
   let bytes = new Uint8Array(before ?? new ArrayBuffer());

@@ -1,9 +1,9 @@
 import { addVisibilityListener, NavigationBar } from 'expo-navigation-bar';
 
-/** The system's own bar at the foot of a phone. Hiding it twice does nothing: show it in between. */
+/** The system's bar at the bottom of the screen. Hiding it twice has no effect: show it in between. */
 export const setNavigationBarHidden = (isHidden: boolean) => NavigationBar.setHidden(isHidden);
 
-/** Its buttons are light on dark grounds. */
+/** Uses light buttons on dark backgrounds. */
 export const setNavigationBarStyle = (isDark: boolean) => NavigationBar.setStyle(isDark ? 'light' : 'dark');
 
 export function onNavigationBarShown(listener: () => void): () => void {

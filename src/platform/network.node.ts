@@ -3,7 +3,7 @@ import { createListeners } from '@/tools/listeners';
 let online = true;
 const changes = createListeners<[online: boolean]>();
 
-/** For tests: what the device would tell. */
+/** For tests: simulates a change reported by the device. */
 export function setOnlineForTest(next: boolean) {
   online = next;
   changes.tell(online);

@@ -11,7 +11,7 @@ const changes = createListeners<[online: boolean]>();
 
 function hear(state: NetworkState) {
   // Unknown counts as connected: a wrong "offline" would hold back work that could succeed. Whether Android
-  // reaches its own test page says nothing about our server: many networks block that page.
+  // reaches its own test page says nothing about our server, because many networks block that page.
   const next = state.isConnected !== false || state.type === NetworkStateType.UNKNOWN;
   if (next === online) return;
   online = next;
@@ -27,7 +27,7 @@ export function isOnline(): boolean {
 
 export const onNetworkChange = changes.on;
 
-/** "WIFI", "ETHERNET", "CELLULAR" and others; null when the device does not tell. */
+/** "WIFI", "ETHERNET", "CELLULAR" and others; null if the device does not report it. */
 export async function connectionType(): Promise<string | null> {
   return (await getNetworkStateAsync()).type ?? null;
 }

@@ -12,7 +12,7 @@ export function onNetworkChange(listener: (online: boolean) => void): () => void
   };
 }
 
-/** Few browsers tell. Where none does, a computer is most often on a line that costs nothing; a phone may pay for it. */
+/** Few browsers report the type. Otherwise a computer counts as unmetered; a phone may pay for its data. */
 export async function connectionType(): Promise<string | null> {
   const { connection } = navigator as Navigator & { connection?: { type?: string } };
   const isComputer = window.matchMedia('(pointer: fine)').matches;

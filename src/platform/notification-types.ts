@@ -4,11 +4,11 @@ export interface NotificationContent {
   title: string;
   body: string;
   data?: NotificationData;
-  /** A category registered before gives the notification its actions. */
+  /** A registered category, which gives the notification its actions. */
   category?: string;
 }
 
-/** A tap on a notification, or one of its actions. */
+/** A tap on a notification or on one of its actions. */
 export interface NotificationAnswer {
   notificationId: string;
   /** The action's name; null for a tap on the notification itself. */

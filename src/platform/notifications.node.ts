@@ -11,7 +11,7 @@ export type * from './notification-types';
 
 export const ASKS_AT_SIGN_IN = true;
 
-/** For tests: what stands in the notification drawer, and the badge. */
+/** For tests: the contents of the notification drawer, and the badge. */
 export const drawer = new Map<string, NotificationContent>();
 export let badge = 0;
 let lastId = 0;
@@ -58,7 +58,7 @@ export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
   return null;
 }
 
-/** A test gives its task the answer itself. */
+/** Tests pass the response to their task directly. */
 export const answerOfTask = ({ answer }: Record<string, unknown>) =>
   (answer as NotificationAnswer | undefined) ?? null;
 

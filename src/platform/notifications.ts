@@ -11,10 +11,10 @@ import type {
 
 export type * from './notification-types';
 
-/** A phone may ask as soon as somebody signs in. */
+/** Phones may ask for the permission right after sign-in. */
 export const ASKS_AT_SIGN_IN = true;
 
-/** Decides, for each notification that arrives while the app is in front, whether it is shown. */
+/** Sets the function that decides whether a notification is shown while the app is in the foreground. */
 export function setForegroundRule(mayShow: (data: NotificationData) => Promise<boolean>) {
   Notifications.setNotificationHandler({
     handleNotification: async ({ request }) => {
@@ -29,7 +29,7 @@ export function setForegroundRule(mayShow: (data: NotificationData) => Promise<b
   });
 }
 
-/** A phone has only one page. */
+/** Phones have only one page. */
 export function leaveMessagesToOthers() {}
 
 export async function getNotificationPermission(): Promise<NotificationPermission> {
@@ -81,7 +81,7 @@ export function dismissNotification(id: string): Promise<void> {
   return Notifications.dismissNotificationAsync(id);
 }
 
-/** With 0 the package takes away all notifications: while there are any, the old number stays. */
+/** With 0, the package dismisses all notifications. While there are any, the old number stays. */
 export async function setBadge(count: number): Promise<void> {
   const mayClear = count > 0 || (await Notifications.getPresentedNotificationsAsync()).length === 0;
   if (mayClear) await Notifications.setBadgeCountAsync(count);
@@ -101,15 +101,15 @@ export function onNotificationAnswer(listener: (answer: NotificationAnswer) => v
   return () => subscription.remove();
 }
 
-/** The tap that started the app, given once. */
+/** Returns the tap that started the app, only once. */
 export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
   const response = await Notifications.getLastNotificationResponseAsync();
   if (!response) return null;
-  await Notifications.clearLastNotificationResponseAsync().catch(() => {}); // it is still to be acted upon
+  await Notifications.clearLastNotificationResponseAsync().catch(() => {}); // the tap still has to be handled
   return toAnswer(response);
 }
 
-/** What was pressed while the app was closed, as the background task gets it. Null for any other news. */
+/** Returns the action tapped while the app was closed, from the task's data. Null for other events. */
 export function answerOfTask(task: Record<string, unknown>): NotificationAnswer | null {
   if (typeof task.actionIdentifier !== 'string') return null;
   const response = task as unknown as Notifications.NotificationResponse;
@@ -129,13 +129,13 @@ function toAnswer(response: Notifications.NotificationResponse): NotificationAns
   };
 }
 
-/** The token of the device's own push service. */
+/** Returns the token of the device's own push service. */
 export async function getDevicePushToken(): Promise<{ type: string; token: string } | null> {
   const { type, data } = await Notifications.getDevicePushTokenAsync();
   return typeof data === 'string' ? { type, token: data } : null;
 }
 
-/** The token of the relay service that forwards to the device's own. */
+/** Returns the token of the relay service that forwards to the device's own. */
 export async function getRelayPushToken(projectId: string): Promise<string> {
   return (await Notifications.getExpoPushTokenAsync({ projectId })).data;
 }

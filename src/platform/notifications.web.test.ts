@@ -23,7 +23,7 @@ async function openPage({ inFront }: { inFront: boolean }) {
   return import('./notifications.web');
 }
 
-test('only the page in front tells of a message, and hidden pages tell of it in one notification', async () => {
+test('only the page in front notifies of a message, and hidden pages share one notification', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('Notification', Notification);
   const message = { title: 'Анна', body: 'Привет', data: { conversationId: 'c', messageId: 'm' } };
@@ -39,11 +39,11 @@ test('only the page in front tells of a message, and hidden pages tell of it in 
   for (const page of [first, second]) await page.showNotification(message);
   expect(shown).toEqual(['m', 'm', 'm']);
 
-  window.dispatchEvent(new Event('pagehide')); // the next page could not take them away
-  expect(shown).toEqual(['m']); // the browser has put one in the place of the other
+  window.dispatchEvent(new Event('pagehide')); // the next page could not close them
+  expect(shown).toEqual(['m']); // the browser has replaced one with the other
 });
 
-test('a message is told of also while a page is in front that shows none', async () => {
+test('a page in front that displays no messages does not suppress their notifications', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('Notification', Notification);
   shown.length = 0;
@@ -53,7 +53,7 @@ test('a message is told of also while a page is in front that shows none', async
   expect(shown).toEqual(['m']);
 });
 
-test('where only a service worker may show them, the next page finds and closes what it has shown', async () => {
+test('notifications that only a service worker may show are found and closed by the next page', async () => {
   const left = new Map<string, object>();
   const registration = {
     showNotification: async (_title: string, { tag, data }: { tag: string; data: object }) =>

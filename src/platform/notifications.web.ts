@@ -17,13 +17,13 @@ import {
 
 export type * from './notification-types';
 
-/** Browsers let a page ask for notifications only after a press. */
+/** Browsers let a page ask for the permission only after a click. */
 export const ASKS_AT_SIGN_IN = false;
 
 const presented = new Map<string, { shown: Notification; data: NotificationData }>();
 const answers = createListeners<[answer: NotificationAnswer]>();
 
-/** Held by the page that the person is looking at. */
+/** The lock held by the page that the user is looking at. */
 const IN_FRONT = 'kestrup-page-in-front';
 let leaveFront: (() => void) | null = null;
 let ownHold: Promise<unknown> = Promise.resolve();
@@ -47,7 +47,7 @@ noteFront();
 for (const event of ['focus', 'blur']) window.addEventListener(event, noteFront);
 document.addEventListener('visibilitychange', noteFront);
 
-/** For a page that shows no messages: the others tell of them also while it is in front. */
+/** For a page that displays no messages: other pages notify of them even while this one is in front. */
 export function leaveMessagesToOthers() {
   showsMessages = false;
   noteFront();
@@ -56,17 +56,17 @@ export function leaveMessagesToOthers() {
 async function isAnotherPageInFront(): Promise<boolean> {
   noteFront();
   if (!navigator.locks || leaveFront) return false;
-  await ownHold; // this page may have been left just now
+  await ownHold; // this page may have lost the focus just now
   const { held } = await navigator.locks.query();
   return held?.some(({ name }) => name === IN_FRONT) ?? false;
 }
 
-// A later page could not close these notifications: neither when their chat is read, nor behind the decoy PIN.
+// A later page could not close these notifications, neither when their chat is read nor behind the decoy PIN.
 window.addEventListener('pagehide', () => {
   for (const { shown } of presented.values()) shown.close();
 });
 
-/** Only for pushes that the system would show. A page shows each notification itself, and decides before. */
+/** Only for pushes shown by the system. A page shows every notification itself and decides beforehand. */
 export function setForegroundRule(_mayShow: (data: NotificationData) => Promise<boolean>) {}
 
 export async function getNotificationPermission(): Promise<NotificationPermission> {
@@ -86,9 +86,9 @@ export async function registerReplyCategory(_category: ReplyCategory): Promise<v
 
 export async function showNotification(content: NotificationContent, _channelId?: string): Promise<void> {
   if ((await getNotificationPermission()) !== 'granted') return;
-  if (await isAnotherPageInFront()) return; // that page shows the message, or tells of it
+  if (await isAnotherPageInFront()) return; // that page shows the message or notifies of it
   const data = content.data ?? {};
-  // Several hidden pages tell of one message or call: the browser shows one notification for each tag.
+  // Several hidden pages notify of the same message or call: the browser shows one notification per tag.
   const id = [data.messageId, data.callId].find((value) => typeof value === 'string') ?? randomUuid();
   const options = { body: content.body, tag: id, icon: '/icons/icon-192.png' };
   const shown = showByPage(content.title, options);
@@ -102,7 +102,7 @@ export async function showNotification(content: NotificationContent, _channelId?
   };
 }
 
-/** Null where only a service worker may. */
+/** Returns null if only a service worker may show notifications. */
 function showByPage(title: string, options: NotificationOptions): Notification | null {
   try {
     return new Notification(title, options);

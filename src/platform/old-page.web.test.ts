@@ -25,28 +25,28 @@ async function ask(scripts: string) {
 }
 const askAhead = (scripts: string) => fetchAhead(() => ask(scripts));
 
-test('a script is asked for again while only the line has lost it, and no more once its version is gone', async () => {
+test('a script is requested again if only the connection failed, but not once its version is gone', async () => {
   askForVersion.mockRejectedValueOnce(new TypeError('no line')).mockResolvedValueOnce(isThere);
   askForVersion.mockResolvedValue(isGone);
   for (let turn = 0; turn < 9; turn += 1) await askAhead('calls');
   expect([load.mock.calls.length, askForVersion.mock.calls.length]).toEqual([3, 3]);
   expect(told).not.toHaveBeenCalled();
 
-  // The router asks every few seconds for a screen that somebody has opened once.
+  // The router requests a screen every few seconds once the user has opened it.
   for (const scripts of ['calls', 'feed', 'feed', 'feed']) await ask(scripts);
   onScreenMissing();
   await settle();
   expect(told.mock.calls.flat()).toEqual([false, true, false, false, true]);
 });
 
-test('while there is no line, nobody is told: a page that no worker serves could not come back', async () => {
+test('nothing is reported while offline: a page without a service worker could not reload', async () => {
   told.mockClear();
   askForVersion.mockRejectedValueOnce(new TypeError('no line'));
   await ask('calls');
   expect(told).not.toHaveBeenCalled();
 });
 
-test('a release that is taken back brings back what was gone', async () => {
+test('missing scripts can be loaded again after a release is rolled back', async () => {
   load.mockClear();
   askForVersion.mockResolvedValue(isThere);
   onScreenMissing();

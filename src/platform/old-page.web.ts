@@ -1,50 +1,50 @@
 import { createListeners } from '@/tools/listeners';
 
 /**
- * A page may stay open for a month. Most screens have scripts of their own, and the server has those of the newest version
- * only: whoever opens such a screen for the first time would wait for ever.
+ * A page may stay open for a month. Most screens have separate scripts, and the server has only those of the
+ * latest version. A user who opens such a screen for the first time would wait forever.
  */
 
 const { on, tell } = createListeners<[build: string, isAskedAnew: boolean]>();
 
 /**
- * `build` names the version that the page was made of. Called every few seconds while somebody waits for a script;
- * `isAskedAnew` is true only when he has just begun to.
+ * `build` identifies the version of the page. Fires every few seconds while the user waits for a script;
+ * `isAskedAnew` is true only when they have just started to wait.
  */
 export const onOldPage = on;
 
-/** The first script of the body holds the names of all others, so its own name changes whenever one of theirs does. */
+/** The first script of the body contains the names of all others, so its name changes whenever theirs do. */
 const ownBuild = () => document.body.querySelector<HTMLScriptElement>('script[src]')?.src ?? '';
 
 const isGone = ({ status, ok, headers }: Response) =>
   status === 404 || status === 410 || (ok && !headers.get('Content-Type')?.includes('javascript'));
 
-/** Scripts that went with their version, and how that was noticed: to ask for them again would be in vain. */
+/** Scripts that are gone with their version, with the original error. Requesting them again is pointless. */
 const gone = new Map<string, unknown>();
 
-/** The line may have lost a script, or the version is no more. */
+/** Checks whether the version is gone, or only the connection failed. */
 async function isPageOld(): Promise<boolean> {
   const build = ownBuild();
   const answer = build && (await fetch(build, { method: 'HEAD', cache: 'no-store' }).catch(() => null));
   if (!answer) return false;
   if (isGone(answer)) return true;
-  gone.clear(); // a release was taken back
+  gone.clear(); // the release was rolled back
   return false;
 }
 
-/** For whoever could not get a script of the app. */
+/** Call this when a script of the app could not be loaded. */
 export async function onScriptFailure(isAskedAnew: boolean): Promise<void> {
   if (await isPageOld()) tell(ownBuild(), isAskedAnew);
 }
 
-/** For a screen that is opened while its script is missing: listeners may have heard of that long ago, or not at all. */
+/** For a screen opened while its script is missing: listeners may have been notified long ago, or never. */
 export function onScreenMissing(): void {
   if (gone.size > 0) void onScriptFailure(true);
 }
 
 let isAhead = false;
 
-/** Fetches scripts before somebody needs them: if they are gone with their version, the page need not be reloaded yet. */
+/** Preloads scripts. If they are gone with their version, the page does not have to reload yet. */
 export function fetchAhead<Answer>(fetch: () => Promise<Answer>): Promise<Answer> {
   isAhead = true;
   try {
@@ -54,7 +54,7 @@ export function fetchAhead<Answer>(fetch: () => Promise<Answer>): Promise<Answer
   }
 }
 
-/** Each `import()` of the built page comes here. */
+/** Called by every `import()` of the built page. */
 type LoadScripts = ((scripts: unknown) => Promise<void>) & object;
 
 const page = globalThis as { __loadBundleAsync?: LoadScripts };
@@ -64,7 +64,7 @@ if (load && !__DEV__) {
     const isWanted = !isAhead;
     const names = String(scripts);
     if (gone.has(names)) {
-      if (isWanted) void onScriptFailure(false); // the line may have gone since, and the page could not come back
+      if (isWanted) void onScriptFailure(false); // the connection may be lost by now, and the page could not reload
       throw gone.get(names);
     }
     try {

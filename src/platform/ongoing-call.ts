@@ -1,15 +1,16 @@
-// biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
+// biome-ignore lint/correctness/useReactNativePlatformComponents: Android is the only phone platform
 import { AppState, PermissionsAndroid } from 'react-native';
 import type { Event } from 'react-native-notify-kit';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
 /*
- * In the background an app keeps the microphone only with a service that shows itself in a notification.
+ * In the background, an app can use the microphone only with a foreground service, which shows a
+ * notification.
  */
 
 const ID = 'ongoing-call';
-/** Made by the build from the icon of all notifications. */
+/** Created by the build from the icon for all notifications. */
 const ICON = 'notification_icon';
 
 const log = createDevLogger('ongoing-call');
@@ -21,16 +22,16 @@ interface Call {
 }
 
 let call: Call | null = null;
-/** While the service runs: lets it end. */
+/** Set while the service is running; lets it end. */
 let end: (() => void) | null = null;
 let tellPress = () => {};
 
-/** Pressed to come back to the call. */
+/** Sets what happens when the user taps the notification to return to the call. */
 export function onOngoingCallPress(listener: () => void) {
   tellPress = listener;
 }
 
-/** Also changes what is shown already. */
+/** Also updates a notification that is already displayed. */
 export function showOngoingCall(name: string, isVideo: boolean) {
   call = { name, isVideo };
   update();
@@ -53,7 +54,7 @@ AppState.addEventListener('change', (state) => {
 
 let loaded: typeof import('react-native-notify-kit') | null = null;
 
-/** With the first call: in a build without it, only this fails. */
+/** Loaded with the first call, so that a build without the module lacks only this notification. */
 function notifyKit() {
   if (loaded) return loaded;
   const kit: typeof import('react-native-notify-kit') = require('react-native-notify-kit');
@@ -67,7 +68,7 @@ function notifyKit() {
 }
 
 async function show({ name, isVideo }: Call) {
-  // The system would end the whole app for a service that begins without these two.
+  // The system would kill the whole app if the service started without these two conditions.
   if (AppState.currentState !== 'active') return;
   if (!(await PermissionsAndroid.check(PermissionsAndroid.PERMISSIONS.RECORD_AUDIO!))) return;
   const { default: notifications, AndroidImportance } = notifyKit();
@@ -77,7 +78,7 @@ async function show({ name, isVideo }: Call) {
     const isOver = new Promise<void>((resolve) => {
       letEnd = resolve;
     });
-    notifications.registerForegroundService(() => isOver); // the service lives as long as this
+    notifications.registerForegroundService(() => isOver); // the service runs until this promise resolves
   }
   await notifications.displayNotification({
     id: ID,

@@ -5,7 +5,7 @@ import { shareFile } from './share-file';
 
 const GRANT_READ_ACCESS = 1;
 
-/** In an app that the system picks, or else wherever files can be handed to. */
+/** Opens the file in an app that the system chooses, or else offers to share it. */
 export async function openDocument(uri: string, name: string, mime: string): Promise<void> {
   try {
     const { contentUri } = new File(await makeNamedCopy(uri, name));
@@ -15,7 +15,7 @@ export async function openDocument(uri: string, name: string, mime: string): Pro
       type: mime || '*/*',
     });
   } catch {
-    // No app shows this type. Where nothing can be shared either, the file just stays.
+    // No app can open this type. If sharing is not possible either, nothing happens.
     await shareFile(uri, name, mime);
   }
 }

@@ -1,4 +1,4 @@
-/** Saves it. Opened, a page that a stranger has sent would run with the rights of the app. */
+/** Saves the file. If opened, a page from another user would run with the app's permissions. */
 export async function openDocument(uri: string, name: string, _mime: string): Promise<void> {
   const link = document.createElement('a');
   link.href = uri;

@@ -1,7 +1,7 @@
-/** What the tabs of one browser tell each other. A phone runs one instance of the app: nobody listens. */
+/** Events between the tabs of a browser. A phone runs a single instance of the app, so no one listens. */
 export interface TabEvents<Event> {
   tell(event: Event): void;
-  /** Never called with what this tab tells. The answer ends it. */
+  /** Does not report events from this tab. Returns a function that stops listening. */
   listen(listener: (event: Event) => void): () => void;
 }
 

@@ -1,9 +1,9 @@
 import { letDraw } from './let-draw';
 
-/** Work in one go may take half a frame; then the page gets its turn. */
+/** Continuous work may take half a frame. Then the page gets time to render. */
 const WORK_SLICE_MS = 8;
 
-/** The answer is called between the steps of long work, such as sealing a key to many devices. */
+/** Returns a function to call between the steps of long work, such as encrypting a key for many devices. */
 export function startPacing(): () => Promise<void> {
   let sliceStart = performance.now();
   return async () => {

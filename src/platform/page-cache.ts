@@ -1,7 +1,7 @@
-/** Only browsers have to keep the app for times without a network. */
+/** Only browsers have to keep the app for offline use. */
 export function keepPageForOffline() {}
 
-/** Reloads the page as the newest version; false on phones, where that has to be installed. */
+/** Reloads the page with the latest version. Returns false on phones, where it has to be installed. */
 export async function loadNewestPage(): Promise<boolean> {
   return false;
 }

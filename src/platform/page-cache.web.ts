@@ -1,23 +1,23 @@
 const ACTIVATION_MS = 15_000;
 /**
- * The worker fetches every file of the app: what the first screens still need goes before that. On a slow line it takes twice
- * as long as the page did.
+ * The service worker loads every file of the app, so it has to wait until the first screens have what they
+ * need. On a slow connection, that takes twice as long as loading the page.
  */
 const firstScreensMs = () => 3000 + 2 * performance.now();
 
-/** The built page is kept by its service worker; the one of the development server changes too often. */
+/** The built page is cached by its service worker. The page of the development server changes too often. */
 export function keepPageForOffline() {
   if (__DEV__ || !('serviceWorker' in navigator)) return;
   setTimeout(() => {
     navigator.serviceWorker.register('/service-worker.js', { updateViaCache: 'none' }).catch(() => {
-      // Without it the app needs a network to open; nothing else is different.
+      // Without the service worker, the app needs a network to open. Nothing else is different.
     });
   }, firstScreensMs());
 }
 
 export async function loadNewestPage(): Promise<boolean> {
   const registration = await navigator.serviceWorker?.getRegistration();
-  await registration?.update().catch(() => {}); // offline: the page there is must do
+  await registration?.update().catch(() => {}); // offline: the cached page has to do
   const worker = registration?.installing;
   if (worker) await activated(worker);
   location.reload();

@@ -2,7 +2,7 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 import { parseJson } from '@/tools/parse-json';
 import { documentPath, readTextNow, writeText } from './files';
 
-/** A phone ends an app in the background as a browser drops a page: what it has noted waits in a file. */
+/** Kept in a file, because the system may kill an app in the background, as a browser discards a page. */
 const PATH = documentPath('notes.json');
 const inTurn = createKeyedQueue();
 
@@ -12,7 +12,7 @@ function allNotes() {
   try {
     notes ??= parseJson(readTextNow(PATH)) as Record<string, string> | null;
   } catch {
-    // The app asks as it starts, and must start without them.
+    // Notes are read while the app starts, which must work without them.
   }
   notes ??= {};
   return notes;

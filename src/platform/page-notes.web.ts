@@ -1,6 +1,6 @@
 const keyOf = (name: string) => `brantlow:${name}`;
 
-/** As long as the browser tab lives. Where there is no such store, nothing is remembered. */
+/** Notes last as long as the browser tab. Without session storage, nothing is remembered. */
 export function readPageNote(name: string): string | null {
   try {
     return sessionStorage.getItem(keyOf(name));
@@ -9,7 +9,7 @@ export function readPageNote(name: string): string | null {
   }
 }
 
-/** Null forgets it. False when it could not be written. */
+/** Null deletes the note. Returns false if it could not be written. */
 export function writePageNote(name: string, text: string | null): boolean {
   try {
     if (text === null) sessionStorage.removeItem(keyOf(name));

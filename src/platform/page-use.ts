@@ -1,2 +1,2 @@
-/** An app is opened to be used. */
+/** Always true: an app is opened to be used. */
 export const useIsPageUsed = (): boolean => true;

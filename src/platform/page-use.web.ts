@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 
-/** Whether anybody has pressed or written anything here since. Many pages are opened, looked at and left. */
+/** Whether the user has clicked or typed anything yet. Many pages are opened, looked at and closed. */
 export function useIsPageUsed(): boolean {
   const [isUsed, setUsed] = useState(false);
   useEffect(() => {
     const ended = new AbortController();
     for (const event of ['focusin', 'input']) {
-      addEventListener(event, () => setUsed(true), { once: true, signal: ended.signal }); // browsers fill in fields
+      addEventListener(event, () => setUsed(true), { once: true, signal: ended.signal }); // autofill only triggers `input`
     }
     return () => ended.abort();
   }, []);

@@ -2,7 +2,7 @@ import { Canvas, createPicture, Picture, useImage } from '@shopify/react-native-
 import type { PaintedPictureProps } from './painted-picture-props';
 import { paintOn } from './picture-painter';
 
-/** The same as `paintPicture` writes into a file. */
+/** Displays what `paintPicture` writes to a file. */
 export function PaintedPicture({ picture, painting, width, height, fills }: PaintedPictureProps) {
   const image = useImage(picture.uri);
   const below = useImage(painting.revealed?.uri);

@@ -2,7 +2,7 @@ import { type CSSProperties, useId } from 'react';
 import type { PaintedPictureProps } from './painted-picture-props';
 import type { PictureLine } from './pictures-types';
 
-/** The same as `paintPicture` writes into a file. */
+/** Displays what `paintPicture` writes to a file. */
 export function PaintedPicture({ picture, painting, width, height, fills }: PaintedPictureProps) {
   const id = useId();
   const { matrix, revealed, lines = [] } = painting;
@@ -19,12 +19,12 @@ export function PaintedPicture({ picture, painting, width, height, fills }: Pain
         src={picture.uri}
         alt=""
         draggable={false}
-        decoding="sync" // else the last picture is seen in the shape of this one
+        decoding="sync" // otherwise the previous image appears briefly in the shape of this one
         style={{
           ...OVER_ALL,
           objectFit: fills ? 'cover' : 'fill',
           filter: matrix && `url(#${id}colors)`,
-          // In a layer of its own: a photo that is drawn anew with each line under the finger takes several frames.
+          // In its own layer: repainting a photo with every line the user draws takes several frames.
           willChange: 'transform',
         }}
       />
@@ -64,7 +64,7 @@ export function PaintedPicture({ picture, painting, width, height, fills }: Pain
 function Lines({ lines }: { lines: PictureLine[] }) {
   return lines.map(({ path, width, color }, index) => (
     <path
-      // biome-ignore lint/suspicious/noArrayIndexKey: lines are only added and taken back at the end
+      // biome-ignore lint/suspicious/noArrayIndexKey: lines are only added and removed at the end
       key={index}
       d={path}
       fill="none"

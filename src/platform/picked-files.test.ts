@@ -7,7 +7,7 @@ test.each([
   ['that nobody shows leaves nothing', [], []],
   ['that a bubble shows stays, without the picture it was made from', ['copy'], ['copy']],
   ['that is back in a composer can be sent again', ['original'], ['original', 'copy']],
-])('a sent picture %s', (_, held, left) => {
+])('a sent image %s', (_, held, left) => {
   const original = addressOfFile(new Blob(['pasted']));
   const addresses = { original, copy: addressOfFile(new Blob(['smaller']), original) };
   for (const which of held) holdAddress(addresses[which as 'copy']);

@@ -1,15 +1,15 @@
 import { isAddressHeld } from './held-addresses';
 
 /**
- * The files behind addresses that the page has made for them. A request for such an address would copy the file, which
- * takes seconds for a large one.
+ * Files by the blob URL that the page created for them. Fetching such a URL would copy the file, which takes
+ * seconds for a large one.
  */
 const files = new Map<string, Blob>();
 
-/** By the address of a picture that was made from another one, the address of that. */
+/** Maps the URL of a derived image to that of its original. */
 const originals = new Map<string, string>();
 
-/** An address for images and players, and for files that are sent. */
+/** Creates a URL for images, players and files to send. */
 export function addressOfFile(file: Blob, original?: string): string {
   const address = URL.createObjectURL(file);
   files.set(address, file);
@@ -17,13 +17,13 @@ export function addressOfFile(file: Blob, original?: string): string {
   return address;
 }
 
-/** For addresses that were made elsewhere. */
+/** For URLs that were created elsewhere. */
 export const rememberFile = (address: string, file: Blob | undefined) => file && files.set(address, file);
 
 export const fileBehind = async (address: string): Promise<Blob> =>
   files.get(address) ?? (await fetch(address)).blob();
 
-/** Else another tab has the file, and its address may end at any time. */
+/** Returns false for a file of another tab, whose URL may become invalid at any time. */
 export const isFromHere = (address: string): boolean => !address.startsWith('blob:') || files.has(address);
 
 export function forgetFile(address: string) {
@@ -33,12 +33,12 @@ export function forgetFile(address: string) {
 }
 
 /**
- * For the file of a message that others have by now, and for what it was made from. Whatever is held stays, and so does
- * what was made from that: a composer may send it once more. False then.
+ * Releases the file of a message that has been delivered, and the file it was made from. Files in use are
+ * kept, and so is everything made from them, because a composer may send it again. Returns false then.
  */
 export function forgetSentFile(address: string): boolean {
   const original = originals.get(address);
   const isFree = (!original || forgetSentFile(original)) && !isAddressHeld(address);
-  if (isFree && files.has(address)) forgetFile(address); // other addresses lead to files of the device
+  if (isFree && files.has(address)) forgetFile(address); // other URLs refer to files on the device
   return isFree;
 }

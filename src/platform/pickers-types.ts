@@ -4,9 +4,9 @@ export interface PickedFile {
   name?: string | null;
   width?: number;
   height?: number;
-  /** In bytes, if the system tells it. */
+  /** In bytes, if the system reports it. */
   size?: number;
 }
 
-/** Browsers tell 0 × 0 of what they cannot draw: a picture, or another file that was chosen in place of one. */
+/** Browsers report 0 × 0 for what they cannot draw: an image, or another file chosen instead of one. */
 export const isDrawable = ({ width }: PickedFile): boolean => width === undefined || width > 0;

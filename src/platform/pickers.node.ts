@@ -1,6 +1,6 @@
 import type { PickedFile } from './pickers-types';
 
-/** Nobody picks anything in a test. */
+/** Nothing is ever picked in a test. */
 export const pickDocuments = async (): Promise<PickedFile[]> => [];
 export const pickPictures = async (_atMost: number): Promise<PickedFile[]> => [];
 export const pickPicturesAndVideos = async (_atMost: number): Promise<PickedFile[]> => [];

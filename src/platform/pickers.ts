@@ -2,19 +2,19 @@ import { getDocumentAsync } from 'expo-document-picker';
 import type { ImagePickerAsset } from 'expo-image-picker';
 import type { PickedFile } from './pickers-types';
 
-/** Loaded when it is needed: in a build without it, only this fails. */
+/** Loaded on demand, so that a build without the module lacks only this feature. */
 const imagePicker = (): typeof import('expo-image-picker') => require('expo-image-picker');
 
 /**
- * Nothing when the person has changed his mind. The addresses are to be copied: the picker's own copying would stop the
- * whole app meanwhile.
+ * Returns nothing if the user cancels. Callers have to copy the files, because the picker's own copying would
+ * freeze the whole app.
  */
 export async function pickDocuments(): Promise<PickedFile[]> {
   const { assets } = await getDocumentAsync({ multiple: true, copyToCacheDirectory: false, base64: false });
   return (assets ?? []).map(({ uri, mimeType: mime, name }) => ({ uri, mime, name }));
 }
 
-/** Its own address: whoever takes the file makes a copy. */
+/** Returns the original URI. Callers have to copy the file. */
 export async function pickSound(): Promise<PickedFile | null> {
   const { assets } = await getDocumentAsync({ type: 'audio/*', copyToCacheDirectory: false, base64: false });
   const [sound] = assets ?? [];
@@ -23,10 +23,10 @@ export async function pickSound(): Promise<PickedFile | null> {
 
 export const pickPictures = (atMost: number) => pickFromLibrary(['images'], atMost);
 
-/** Videos always have their type. */
+/** Videos always have a MIME type. */
 export const pickPicturesAndVideos = (atMost: number) => pickFromLibrary(['images', 'videos'], atMost);
 
-/** As they are: any other quality would write them anew, GIFs without their motion. */
+/** Returns the original files: any other quality would re-encode them, and GIFs would lose their motion. */
 async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], atMost: number) {
   const { assets } = await imagePicker().launchImageLibraryAsync({
     mediaTypes,
@@ -37,7 +37,7 @@ async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], atMost: numb
   return (assets ?? []).map(takePicture);
 }
 
-/** The person chooses a square of it. */
+/** Lets the user choose a square part of the image. */
 export async function pickSquarePicture(): Promise<PickedFile | null> {
   const { assets } = await imagePicker().launchImageLibraryAsync({
     mediaTypes: ['images'],

@@ -4,7 +4,9 @@ import type { PickedFile } from './pickers-types';
 import { getImageSize } from './pictures';
 import type { PictureSize } from './pictures-types';
 
-/** What the file dialog shows first: people may choose any file all the same. Nothing when they have changed their mind. */
+/**
+ * `type` is what the file dialog shows first, but users can choose any file. Returns nothing if they cancel.
+ */
 async function pick(type: string | string[], multiple: boolean): Promise<PickedFile[]> {
   const { assets } = await getDocumentAsync({ type, multiple, base64: false });
   return (assets ?? []).map(({ uri, mimeType: mime, name, size, file }) => {
@@ -17,7 +19,7 @@ export const pickDocuments = () => pick('*/*', true);
 
 export const pickSound = async (): Promise<PickedFile | null> => (await pick('audio/*', false))[0] ?? null;
 
-/** Whatever is no picture is 0 × 0, like one that cannot be drawn. */
+/** Files that are not images have a size of 0 × 0, like images that cannot be drawn. */
 export async function pickPictures(atMost: number): Promise<PickedFile[]> {
   const files = await pick('image/*', atMost > 1);
   return Promise.all(files.map(withPictureSize));
@@ -32,13 +34,13 @@ export async function pickPicturesAndVideos(atMost: number): Promise<PickedFile[
   );
 }
 
-/** The whole picture: the square is its middle. */
+/** Returns the whole image. Its centre is used as the square. */
 export const pickSquarePicture = async (): Promise<PickedFile | null> => (await pickPictures(1))[0] ?? null;
 
 const NOT_DRAWABLE: PictureSize = { width: 0, height: 0 };
 
 async function withPictureSize(file: PickedFile): Promise<PickedFile> {
-  const mayBePicture = !file.mime || file.mime.startsWith('image/'); // some browsers draw documents and videos, too
+  const mayBePicture = !file.mime || file.mime.startsWith('image/'); // some browsers also draw documents and videos
   const size = mayBePicture ? await getImageSize(file.uri).catch(() => NOT_DRAWABLE) : NOT_DRAWABLE;
   return { ...file, ...size };
 }

@@ -1,4 +1,4 @@
-/** Nothing draws pictures in a test. */
+/** Tests display no images. */
 export async function prefetchPictures(_addresses: string[]): Promise<void> {}
 
 export const PICTURE_CACHE_FOLDER = 'image_manager_disk_cache';

@@ -1,11 +1,10 @@
 import { Image } from 'expo-image';
 
-/** Fetches pictures before they are shown. */
 export async function prefetchPictures(addresses: string[]): Promise<void> {
   await Image.prefetch(addresses, 'disk');
 }
 
-/** Where the system's library keeps what pictures it has fetched. */
+/** The folder in which the system's image library keeps downloaded images. */
 export const PICTURE_CACHE_FOLDER = 'image_manager_disk_cache';
 
 export async function clearPictureCache(): Promise<void> {

@@ -1,6 +1,6 @@
 const fetched = new Set<string>();
 
-/** Into the browser's own cache, one after another: what is on show comes first. */
+/** Loads images into the browser's own cache, one after another: visible content comes first. */
 export async function prefetchPictures(addresses: string[]): Promise<void> {
   for (const address of addresses) {
     if (fetched.has(address)) continue;
@@ -16,5 +16,5 @@ export async function prefetchPictures(addresses: string[]): Promise<void> {
 
 export const PICTURE_CACHE_FOLDER = null;
 
-/** The browser clears its own cache. */
+/** The browser manages its own cache. */
 export async function clearPictureCache(): Promise<void> {}

@@ -1,5 +1,5 @@
 import { requireOptionalNativeModule } from 'expo';
 
-/** A build may lack what picks pictures or what cuts them. */
+/** A build may lack the modules for picking or cropping images. */
 export const hasPictureModules = (): boolean =>
   ['ExponentImagePicker', 'ExpoImageManipulator'].every((name) => requireOptionalNativeModule(name) !== null);

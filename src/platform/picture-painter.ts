@@ -41,11 +41,11 @@ function drawLines(canvas: SkCanvas, lines: PictureLine[]) {
 
 interface Decoded {
   image: SkImage;
-  /** The one that is revealed by lines. */
+  /** The image that becomes visible along the lines. */
   below?: SkImage | null;
 }
 
-/** In pixels of the picture. */
+/** Uses pixels of the image as units. */
 export function paintOn(canvas: SkCanvas, { image, below }: Decoded, size: PictureSize, painting: Painting) {
   const { matrix, revealed, lines = [] } = painting;
   const colors = Skia.Paint();
@@ -62,7 +62,7 @@ export function paintOn(canvas: SkCanvas, { image, below }: Decoded, size: Pictu
   drawLines(canvas, lines);
 }
 
-/** A JPEG in base64: it knows no transparency, and would turn it black. */
+/** Returns a JPEG in base64. JPEG has no transparency: transparent areas would turn black otherwise. */
 export async function paintOnWhite({ uri, width, height }: Picture, quality: number): Promise<string> {
   const surface = surfaceOf({ width, height });
   const canvas = surface.getCanvas();
@@ -78,7 +78,7 @@ function surfaceOf({ width, height }: PictureSize) {
   return surface;
 }
 
-/** A PNG. */
+/** Returns a PNG in base64. */
 export async function paintAsBase64(picture: Picture, size: PictureSize, painting: Painting) {
   const image = await decode(picture.uri);
   const below = painting.revealed && (await decode(painting.revealed.uri));

@@ -1,6 +1,6 @@
 import type { Painting, PictureArea, PictureLine, PictureSize, PictureWish } from './pictures-types';
 
-/** What a picture becomes on its way through the editor. */
+/** The steps of the image editor. */
 export type PictureStep =
   | { to: 'cut'; area: PictureArea }
   | { to: 'turn' }
@@ -10,15 +10,15 @@ export type PictureStep =
 
 export interface StepRequest {
   source: Blob;
-  /** Of the source, and of what the step makes of it: both stay decoded for the next step. */
+  /** Identify the source and the result. Both stay decoded for the next step. */
   sourceKey: number;
   resultKey: number;
   step: PictureStep;
 }
 
-/** A picture before and after a step, and the small blurred copy that takes each step with it. */
+/** An image before and after a step, and the small blurred copy that goes through the same steps. */
 const MOST_KEPT = 3;
-/** Each takes 48 MB when it has 12 megapixels. */
+/** A decoded image of 12 megapixels takes 48 MB. */
 const KEPT_MS = 60_000;
 
 const kept = new Map<number, ImageBitmap>();
@@ -42,11 +42,11 @@ function keep(key: number, picture: ImageBitmap) {
 
 function canvasOf({ width, height }: PictureSize, white = false) {
   const canvas = new OffscreenCanvas(width, height);
-  // Every step ends by reading all pixels, which is slow from the memory of a graphics card.
+  // Every step ends by reading all pixels, which is slow from GPU memory.
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
   context.imageSmoothingQuality = 'high';
   if (white) {
-    context.fillStyle = '#FFFFFF'; // a JPEG knows no transparency, and would turn it black
+    context.fillStyle = '#FFFFFF'; // JPEG has no transparency and would turn it black
     context.fillRect(0, 0, width, height);
   }
   return { canvas, context };
@@ -58,7 +58,7 @@ function cut(picture: ImageBitmap, { x, y, width, height }: PictureArea) {
   return canvas;
 }
 
-/** A quarter to the left. */
+/** Rotates by 90° to the left. */
 function turn(picture: ImageBitmap) {
   const { canvas, context } = canvasOf({ width: picture.height, height: picture.width });
   context.translate(0, picture.width);
@@ -67,7 +67,7 @@ function turn(picture: ImageBitmap) {
   return canvas;
 }
 
-/** A tiny copy, blown up again. */
+/** Scales the image down to a tiny copy and up again. */
 function blur(picture: ImageBitmap) {
   let last: ImageBitmap | OffscreenCanvas = picture;
   for (const side of [28, 120, 640]) {
@@ -111,7 +111,7 @@ function recolor(
     const red = data[at]!;
     const green = data[at + 1]!;
     const blue = data[at + 2]!;
-    // Rounded and kept from 0 to 255 by the kind of list it is.
+    // The typed array rounds the values and clamps them to 0–255.
     data[at] = rr! * red + rg! * green + rb! * blue + r0! * 255;
     data[at + 1] = gr! * red + gg! * green + gb! * blue + g0! * 255;
     data[at + 2] = br! * red + bg! * green + bb! * blue + b0! * 255;
@@ -166,7 +166,8 @@ async function take({ source, sourceKey, resultKey, step }: StepRequest) {
         ? turn(picture)
         : await paint(picture, step);
   const { width, height } = canvas;
-  // A photo on its way is only looked at, and the next step begins with its pixels. As PNG it would take seconds.
+  // An intermediate photo is only displayed, and the next step starts from its pixels. Encoding it as PNG
+  // would take seconds.
   const isOnItsWay = step.to !== 'paint' && source.type === 'image/jpeg';
   const blob = await canvas.convertToBlob({ type: isOnItsWay ? 'image/jpeg' : 'image/png', quality: 0.95 });
   keep(resultKey, canvas.transferToImageBitmap());
@@ -175,7 +176,7 @@ async function take({ source, sourceKey, resultKey, step }: StepRequest) {
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** One after the other: a picture that is in use is not thrown away. */
+/** Runs one step at a time, so that no image is released while it is in use. */
 export function takeStep(request: StepRequest) {
   const result = last.then(() => take(request));
   last = result.catch(() => {});

@@ -1,8 +1,8 @@
 export interface PictureWish {
-  /** In pixels. The other side follows; without both the picture keeps its size. */
+  /** In pixels. A missing side follows from the other. Without both, the image keeps its size. */
   width?: number;
   height?: number;
-  /** Of the JPEG, from 0 to 1. */
+  /** The JPEG quality, from 0 to 1. */
   quality: number;
 }
 
@@ -15,13 +15,13 @@ export interface Picture extends PictureSize {
   uri: string;
 }
 
-/** In whole pixels of the picture, and inside it. */
+/** In whole pixels, within the image. */
 export interface PictureArea extends PictureSize {
   x: number;
   y: number;
 }
 
-/** The text of an SVG path and its width, in pixels of the picture. */
+/** An SVG path and its width, in pixels of the image. */
 export interface PictureLine {
   path: string;
   width: number;
@@ -29,15 +29,15 @@ export interface PictureLine {
 }
 
 /**
- * Four rows for red, green, blue and alpha: a factor for each of the four and an offset. Colours go from 0 to 1, and
- * alpha stays as it is.
+ * Four rows for red, green, blue and alpha, each with a factor for all four and an offset. Colours range from
+ * 0 to 1; alpha stays unchanged.
  */
 export type ColorMatrix = readonly number[];
 
-/** From the lowest layer to the highest. */
+/** Layers from bottom to top. */
 export interface Painting {
   matrix?: ColorMatrix;
-  /** Another picture, stretched over the whole and seen only where the lines are. */
+  /** Another image, stretched over the whole area and visible only along the lines. */
   revealed?: { uri: string; lines: PictureLine[] };
   lines?: PictureLine[];
 }

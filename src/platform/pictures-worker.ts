@@ -2,12 +2,12 @@ import { inBase64, type StepRequest, takeStep } from './pictures-steps';
 import type { PictureWish } from './pictures-types';
 import type { WorkerAnswer } from './worker-calls';
 
-/** Decodes and encodes pictures: a photo of 12 megapixels would hold up the page for over a second. */
+/** Decodes and encodes images: a photo of 12 megapixels would block the page for over a second. */
 
 export interface PictureRequest extends PictureWish {
   source: Blob;
   asText?: boolean;
-  /** The middle of the picture, which stays as transparent as it is. */
+  /** Returns the centre of the image and keeps its transparency. */
   asSquarePng?: boolean;
 }
 
@@ -15,14 +15,14 @@ export interface PictureAnswer extends WorkerAnswer {
   width?: number;
   height?: number;
   blob?: Blob;
-  /** The same in base64. */
+  /** The same image in base64. */
   text?: string;
-  /** Of a step with several results. */
+  /** For a step with several results. */
   texts?: string[];
 }
 
 async function encode({ source, width, height, quality, asText, asSquarePng }: PictureRequest) {
-  // Decoded first and made smaller then: in one step, browsers ignore the rotation that a camera has noted (EXIF).
+  // Decode first, then scale: if both happen in one step, browsers ignore the EXIF orientation.
   let picture = await createImageBitmap(source);
   if (width || height) {
     const whole = picture;
@@ -40,7 +40,7 @@ async function encode({ source, width, height, quality, asText, asSquarePng }: P
   const canvas = new OffscreenCanvas(picture.width, picture.height);
   const context = canvas.getContext('2d')!;
   if (!asSquarePng) {
-    context.fillStyle = '#FFFFFF'; // a JPEG knows no transparency, and would turn it black
+    context.fillStyle = '#FFFFFF'; // JPEG has no transparency and would turn it black
     context.fillRect(0, 0, canvas.width, canvas.height);
   }
   context.drawImage(picture, 0, 0);

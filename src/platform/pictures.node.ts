@@ -1,6 +1,6 @@
 import type { Painting, Picture, PictureArea, PictureSize, PictureWish } from './pictures-types';
 
-/** Nothing draws pictures in a test. */
+/** Tests cannot process images. */
 const fail = async (): Promise<never> => {
   throw new Error('no pictures here');
 };

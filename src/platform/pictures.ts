@@ -10,15 +10,18 @@ import type { Painting, Picture, PictureArea, PictureSize, PictureWish } from '.
 import { randomUuid } from './random';
 import { openSource } from './stored-files';
 
-/** Loaded when it is needed, since its engine is large. */
+/** Loaded on demand, because its engine is large. */
 const painter = (): typeof import('./picture-painter') => require('./picture-painter');
 
-/** Fails when it is no picture. */
+/** Rejects if the file is not an image. */
 export const getImageSize = (uri: string): Promise<PictureSize> => Image.getSize(uri);
 
 type Format = 'HEIF' | 'PNG' | 'GIF' | 'WEBP';
 
-/** By its first bytes, since other apps may name it wrongly. Null for any other, and when it cannot be read. */
+/**
+ * Detects the format by the first bytes, because other apps may name the file incorrectly. Returns null for
+ * any other format, or if the file cannot be read.
+ */
 async function formatOf(uri: string): Promise<Format | null> {
   if (!/^(?:file|content):/.test(uri)) return null;
   const source = await openSource(uri).catch(() => null);
@@ -30,7 +33,7 @@ async function formatOf(uri: string): Promise<Format | null> {
     if (/^RIFF.{4}WEBP$/s.test(start)) return 'WEBP';
     return /^.{4}ftyp(?:hei|hev|mif|msf|avi)/s.test(start) ? 'HEIF' : null;
   } catch {
-    return null; // some apps let their files be read from start to end only
+    return null; // some apps only let their files be read sequentially
   } finally {
     await source.close();
   }
@@ -38,7 +41,7 @@ async function formatOf(uri: string): Promise<Format | null> {
 
 const mayBeTransparent = async (uri: string) => /PNG|GIF|WEBP/.test((await formatOf(uri)) ?? '');
 
-/** A JPEG in a file of its own. */
+/** Saves the image as a separate JPEG file. */
 async function saveAsJpeg(image: ImageRef, quality: number, isTransparent: boolean): Promise<Picture> {
   if (!isTransparent) return image.saveAsync({ compress: quality, format: SaveFormat.JPEG });
   const picture = await image.saveAsync({ format: SaveFormat.PNG });
@@ -57,25 +60,25 @@ async function textOf({ uri }: Picture): Promise<string> {
 }
 
 async function resized(uri: string, { width, height }: Omit<PictureWish, 'quality'>): Promise<ImageRef> {
-  // The full picture may take more memory than a phone gives one app.
+  // The full image may take more memory than a phone gives a single app.
   const context = ImageManipulator.manipulate(uri, { maxWidth: width, maxHeight: height });
   if (width || height) context.resize({ width, height });
   return context.renderAsync();
 }
 
-/** A JPEG of the picture in a file of its own. */
+/** Saves a copy of the image as a JPEG file. */
 export const encodePicture = async (uri: string, wish: PictureWish): Promise<Picture> =>
   saveAsJpeg(await resized(uri, wish), wish.quality, await mayBeTransparent(uri));
 
-/** For small pictures that travel inside a text. */
+/** For small images that are embedded in a text. */
 export const encodePictureAsText = async (uri: string, wish: PictureWish): Promise<string | null> =>
   textOf(await encodePicture(uri, wish));
 
-/** A PNG of the square that was chosen with `pickSquarePicture`, in base64. */
+/** Returns the square chosen with `pickSquarePicture` as a PNG in base64. */
 export const encodeSquareAsText = async (uri: string, side: number): Promise<string | null> =>
   textOf(await (await resized(uri, { width: side })).saveAsync({ format: SaveFormat.PNG }));
 
-/** JPEGs of one part of the picture in several sizes, in base64. */
+/** Returns one part of the image as JPEGs in several sizes, in base64. */
 export async function encodePartAsTexts(uri: string, area: PictureArea, wishes: PictureWish[]) {
   const isTransparent = await mayBeTransparent(uri);
   const part = await ImageManipulator.manipulate(uri).crop(originOf(area)).renderAsync();
@@ -87,7 +90,7 @@ export async function encodePartAsTexts(uri: string, area: PictureArea, wishes: 
   return texts;
 }
 
-/** The painter cannot read the photos of some phones. */
+/** Converts HEIF photos, which the painter cannot read. */
 export async function openForEditing(uri: string): Promise<Picture> {
   if ((await formatOf(uri)) === 'HEIF') return saveAsJpeg(await resized(uri, {}), 0.95, false);
   return { uri, ...(await getImageSize(uri)) };
@@ -103,10 +106,10 @@ async function saveAsPng(context: ImageManipulatorContext): Promise<Picture> {
 export const cutPicture = (uri: string, area: PictureArea) =>
   saveAsPng(ImageManipulator.manipulate(uri).crop(originOf(area)));
 
-/** A quarter to the left. */
+/** Rotates the image by 90° to the left. */
 export const turnPicture = (uri: string) => saveAsPng(ImageManipulator.manipulate(uri).rotate(-90));
 
-/** A strongly blurred copy with a longer side of 640 pixels: a tiny one, blown up again. */
+/** Returns a strongly blurred copy with a longer side of 640 pixels, scaled up from a tiny one. */
 export async function blurPicture(uri: string, { width, height }: PictureSize) {
   const context = ImageManipulator.manipulate(uri);
   for (const side of [28, 120, 640]) context.resize(width >= height ? { width: side } : { height: side });
@@ -114,7 +117,7 @@ export async function blurPicture(uri: string, { width, height }: PictureSize) {
   return (await image.saveAsync({ compress: 0.8, format: SaveFormat.JPEG })).uri;
 }
 
-/** A PNG of the given size with all that lies over the picture. */
+/** Returns a PNG of the given size, with everything that is painted over the image. */
 export async function paintPicture(
   picture: Picture,
   size: PictureSize,
@@ -123,7 +126,7 @@ export async function paintPicture(
   return saveBase64Png(await painter().paintAsBase64(picture, size, painting));
 }
 
-/** Of a PNG in base64, without the words before it. */
+/** `text` is a PNG in base64, without the prefix of a data URL. */
 export async function saveBase64Png(text: string): Promise<Picture> {
   const uri = await saveBase64(text, 'png');
   return { uri, ...(await getImageSize(uri)) };
@@ -135,7 +138,7 @@ async function saveBase64(text: string, ending: string): Promise<string> {
   return file.uri;
 }
 
-/** For pictures made here that nobody will see again. */
+/** For images created here that are no longer displayed. */
 export function deletePicture(uri: string) {
   const file = new File(uri);
   if (file.exists) file.delete();

@@ -8,7 +8,7 @@ const ask = createWorkerCalls<PictureAnswer>(
   () => new Worker(new URL('./pictures-worker', window.location.href)),
 );
 
-/** As it is seen, after the rotation that a camera has noted (EXIF). Fails when it is no picture. */
+/** Returns the size after applying the EXIF orientation. Rejects if the file is not an image. */
 export function getImageSize(uri: string): Promise<PictureSize> {
   const image = new Image();
   return new Promise((resolve, reject) => {
@@ -27,23 +27,23 @@ async function encode(uri: string, wish: Omit<PictureRequest, 'source'>) {
   return ask({ ...wish, source: await fileBehind(uri) } satisfies PictureRequest);
 }
 
-/** A JPEG of the picture in a file of its own. */
+/** Saves a copy of the image as a JPEG file. */
 export async function encodePicture(uri: string, wish: PictureWish): Promise<Picture> {
   const { blob, width = 0, height = 0 } = await encode(uri, wish);
   return { uri: addressOfFile(blob!, uri), width, height };
 }
 
-/** For small pictures that travel inside a text. */
+/** For small images that are embedded in a text. */
 export async function encodePictureAsText(uri: string, wish: PictureWish): Promise<string | null> {
   return (await encode(uri, { ...wish, asText: true })).text ?? null;
 }
 
-/** A PNG of the middle of the picture, in base64. */
+/** Returns the centre of the image as a PNG in base64. */
 export async function encodeSquareAsText(uri: string, side: number): Promise<string | null> {
   return (await encode(uri, { width: side, quality: 1, asText: true, asSquarePng: true })).text ?? null;
 }
 
-/** Under these numbers the worker still has pictures decoded. */
+/** The numbers under which the worker keeps images decoded. */
 const keys = new WeakMap<Blob, number>();
 let lastKey = 0;
 
@@ -64,23 +64,23 @@ async function take(uri: string, step: PictureStep) {
 async function takeForPicture(uri: string, step: PictureStep): Promise<Picture> {
   const { blob, width = 0, height = 0 } = await take(uri, step);
   const made = addressOfFile(blob!);
-  // It is shown next, and no frame should have to wait for it.
+  // It is displayed next, and no frame should have to wait for it.
   const image = new Image();
   image.src = made;
-  await image.decode().catch(() => {}); // then that frame waits
+  await image.decode().catch(() => {}); // if that fails, the frame has to wait
   return { uri: made, width, height };
 }
 
 export const cutPicture = (uri: string, area: PictureArea) => takeForPicture(uri, { to: 'cut', area });
 
-/** A quarter to the left. */
+/** Rotates the image by 90° to the left. */
 export const turnPicture = (uri: string) => takeForPicture(uri, { to: 'turn' });
 
-/** A strongly blurred copy with a longer side of 640 pixels. */
+/** Returns a strongly blurred copy with a longer side of 640 pixels. */
 export const blurPicture = async (uri: string, _size: PictureSize) =>
   addressOfFile((await take(uri, { to: 'blur' })).blob!);
 
-/** A PNG of the given size with all that lies over the picture. */
+/** Returns a PNG of the given size, with everything that is painted over the image. */
 export async function paintPicture(
   { uri, width, height }: Picture,
   size: PictureSize,
@@ -90,15 +90,15 @@ export async function paintPicture(
   return takeForPicture(uri, { to: 'paint', from: { width, height }, size, painting, revealed });
 }
 
-/** JPEGs of one part of the picture in several sizes, in base64. */
+/** Returns one part of the image as JPEGs in several sizes, in base64. */
 export const encodePartAsTexts = async (uri: string, area: PictureArea, wishes: PictureWish[]) =>
   (await take(uri, { to: 'encode', area, wishes })).texts!;
 
-/** Of a PNG in base64, without the words before it. */
+/** `text` is a PNG in base64, without the prefix of a data URL. */
 export async function saveBase64Png(text: string): Promise<Picture> {
   const uri = addressOfFile(await (await fetch(`data:image/png;base64,${text}`)).blob());
   return { uri, ...(await getImageSize(uri)) };
 }
 
-/** For pictures made here that nobody will see again. */
+/** For images created here that are no longer displayed. */
 export const deletePicture = forgetFile;

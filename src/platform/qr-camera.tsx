@@ -2,7 +2,7 @@ import { CameraView, useCameraPermissions } from 'expo-camera';
 import { useEffect, useEffectEvent } from 'react';
 import type { QrCameraProps } from './qr-camera-props';
 
-/** The picture of the back camera and the text of every QR code in it. */
+/** Displays the back camera and reports the text of every QR code in view. */
 export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
   const [permission, request] = useCameraPermissions();
   const granted = permission?.granted ?? false;
@@ -13,7 +13,7 @@ export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
     if (!granted) void request();
   });
   useEffect(() => {
-    if (isKnown) ask(); // once: after a second refusal the system asks no more
+    if (isKnown) ask(); // only once: after a second refusal, the system no longer asks
   }, [isKnown]);
 
   if (!granted) return null;

@@ -3,11 +3,11 @@ import { StyleSheet } from 'react-native';
 import type { QrCameraProps } from './qr-camera-props';
 
 const LOOK_EVERY_MS = 200;
-/** Codes are read well at this width, and a larger picture takes longer. */
+/** Wide enough to read codes. Larger images take longer. */
 const READ_WIDTH = 640;
 const DARK_ON_LIGHT = { inversionAttempts: 'dontInvert' } as const;
 
-/** The picture of the back camera and the text of every QR code in it. */
+/** Displays the back camera and reports the text of every QR code in view. */
 export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
   const video = useRef<HTMLVideoElement>(null);
   const tellAccess = useEffectEvent(onAccess);
@@ -30,7 +30,7 @@ export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
       tellAccess(true);
     };
     const look = async () => {
-      // Large, and nobody needs it before a camera runs.
+      // Large, and not needed before the camera is running.
       const { default: jsQR } = await import('jsqr');
       if (closed || !video.current) return;
       const picture = takePicture(video.current, canvas);
@@ -38,7 +38,7 @@ export function QrCamera({ style, onAccess, onRead }: QrCameraProps) {
       if (text) tellRead(text);
     };
     void open();
-    const timer = setInterval(() => void look().catch(() => {}), LOOK_EVERY_MS); // looks again soon
+    const timer = setInterval(() => void look().catch(() => {}), LOOK_EVERY_MS); // the next attempt follows soon
     return () => {
       closed = true;
       clearInterval(timer);

@@ -1,6 +1,6 @@
 import { scanFromURLAsync } from 'expo-camera';
 
-/** The text of the first QR code in a picture; null without one. */
+/** Returns the text of the first QR code in an image, or null if there is none. */
 export async function readQrPicture(uri: string): Promise<string | null> {
   const [code] = await scanFromURLAsync(uri, ['qr']);
   return code?.data ?? null;

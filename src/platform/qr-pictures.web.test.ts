@@ -6,7 +6,7 @@ import { readQrPicture } from './qr-pictures.web';
 const MODULE = 4;
 const MARGIN = 4 * MODULE;
 
-/** Pictures hold such a code, light on a dark ground. */
+/** Makes every image contain this code, light on a dark background. */
 function showLightCode(text: string) {
   const code = qrcode(0, 'M');
   code.addData(text);
@@ -34,7 +34,7 @@ function showLightCode(text: string) {
   return { data, side };
 }
 
-test('a light code on a dark ground is read from a picture, also after the camera has looked for dark ones', async () => {
+test('a light code on a dark background is read from an image, even after the camera has looked for dark codes only', async () => {
   const { data, side } = showLightCode('https://example.com');
   jsQR(data, side, side, { inversionAttempts: 'dontInvert' });
   expect(await readQrPicture('blob:picture')).toBe('https://example.com');

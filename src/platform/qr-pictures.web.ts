@@ -1,9 +1,9 @@
-/** Larger pictures take long and are read no better. Smaller ones lose the code of a photo from afar. */
+/** Larger images take longer and are read no better. Smaller ones lose codes photographed from afar. */
 const WIDTHS = [800, 1600];
-/** Named, though it is the usual: the package goes on with what the camera has asked for. */
+/** Set explicitly although it is the default: the package keeps the option that the camera used. */
 const ALSO_LIGHT_ON_DARK = { inversionAttempts: 'attemptBoth' } as const;
 
-/** The text of the first QR code in a picture; null without one. */
+/** Returns the text of the first QR code in an image, or null if there is none. */
 export async function readQrPicture(uri: string): Promise<string | null> {
   const { default: jsQR } = await import('jsqr');
   const image = new Image();

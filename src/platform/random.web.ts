@@ -8,7 +8,7 @@ export function randomBytes(length: number): Uint8Array {
   return bytes;
 }
 
-/** `crypto.randomUUID` exists only on secure pages, and a home network's address is none. */
+/** `crypto.randomUUID` exists only in secure contexts, and an address in a home network is not one. */
 export function randomUuid(): string {
   const bytes = randomBytes(16);
   bytes[6] = (bytes[6]! & 0x0f) | 0x40;

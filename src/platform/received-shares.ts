@@ -11,10 +11,10 @@ import { cachePath, fileExists, moveFile } from './files';
 import { randomUuid } from './random';
 import type { SharedMediaItem, ShareIntentModule } from './share-intent-types';
 
-/** The package opens the app with it for each share. */
+/** The URL with which the package opens the app for every share. */
 const ADDRESS = 'kestrup://expo-sharing';
 
-/** What other apps share, for builds without the app's own module. The package gives it again until it is cleared. */
+/** Content shared by other apps, for builds without the native module. It is returned again until cleared. */
 export const receivedShares: ShareIntentModule = {
   getInitialSharedText: async () => takeText(),
   getInitialSharedMedia: takeFiles,
@@ -28,7 +28,9 @@ export const receivedShares: ShareIntentModule = {
   },
 };
 
-/** As it is: the package's other way to read it would call on the site of a link, and fail without a network. */
+/**
+ * Returns the text unchanged. The package's other method would request the site of a link, and fail offline.
+ */
 function takeText(): string | null {
   const text = getSharedPayloads().find(isText);
   if (!text) return null;
@@ -46,16 +48,19 @@ async function takeFiles(): Promise<SharedMediaItem[]> {
     const item = isForeign(share) && (await keepCopy(share));
     if (item) items.push(item);
   }
-  // What was shared meanwhile is still to be taken.
+  // Whatever was shared in the meantime still has to be read.
   if (JSON.stringify(getSharedPayloads()) === JSON.stringify(shares)) clearSharedPayloads();
   return items;
 }
 
-/** The package reads whatever another app names, also our own data, and its copy would not tell. */
+/**
+ * The package reads any file that another app names, even our own data, and its copy does not show where it
+ * came from.
+ */
 const isForeign = ({ value }: ResolvedSharePayload) =>
   value.startsWith('content://') && !value.startsWith(`content://${applicationId}.`);
 
-/** Clearing deletes the package's copy. Null for a file that could not be read. */
+/** Clearing deletes the package's copy, so it is moved. Null for a file that could not be read. */
 async function keepCopy(share: ResolvedSharePayload): Promise<SharedMediaItem | null> {
   const copy = share.contentUri?.replace(/^file:\/+/, 'file:///');
   if (!copy || !fileExists(copy)) return null;

@@ -1,4 +1,4 @@
-/** On phones the other person is heard without it. */
+/** On phones, the other person can be heard without it. */
 export function RemoteAudioSink(_props: { stream: MediaStream | null }) {
   return null;
 }

@@ -1,11 +1,13 @@
 import { useEffect, useRef } from 'react';
 
-/** Plays the other person. Pictures of a call are mute, so this has to stay mounted for as long as the call lasts. */
+/**
+ * Plays the other person's audio. Videos in a call are muted, so this stays mounted during the whole call.
+ */
 export function RemoteAudioSink({ stream }: { stream: MediaStream | null }) {
   const audio = useRef<HTMLAudioElement>(null);
   useEffect(() => {
     audio.current!.srcObject = stream;
   }, [stream]);
-  // biome-ignore lint/a11y/useMediaCaption: nobody writes down a call
+  // biome-ignore lint/a11y/useMediaCaption: calls have no captions
   return <audio ref={audio} autoPlay />;
 }

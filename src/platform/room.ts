@@ -3,12 +3,12 @@ type MakeRoom = (error: unknown) => Promise<boolean>;
 let make: MakeRoom = async () => false;
 let making: Promise<boolean> | null = null;
 
-/** `maker` deletes what a full device can do without, and answers whether another try is worth it. */
+/** `maker` deletes what a full device can do without, and returns whether another attempt is worthwhile. */
 export function setRoomMaker(maker: MakeRoom) {
   make = maker;
 }
 
-/** Many writes fail together on a full device: room is made once for all of them. */
+/** On a full device, many writes fail at the same time. Space is freed once for all of them. */
 function makeRoom(error: unknown): Promise<boolean> {
   making ??= make(error)
     .catch(() => false)
@@ -18,7 +18,7 @@ function makeRoom(error: unknown): Promise<boolean> {
   return making;
 }
 
-/** For writes that must not be lost: makes room when one fails, and tries again. */
+/** For writes that must not be lost: if one fails, frees space and tries again. */
 export async function withRoom(write: () => Promise<unknown>): Promise<void> {
   try {
     await write();

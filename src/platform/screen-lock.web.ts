@@ -1,11 +1,11 @@
-/** The screen does not go dark until the answer is called. */
+/** Keeps the screen on until the returned function is called. */
 export function holdScreen(): () => void {
   let lock: Promise<WakeLockSentinel | undefined> | undefined;
   const hold = () => {
     if (document.visibilityState !== 'visible') return;
-    lock = navigator.wakeLock?.request('screen').catch(() => undefined); // a weak battery says no
+    lock = navigator.wakeLock?.request('screen').catch(() => undefined); // rejected when the battery is low
   };
-  // The browser lets go of the screen whenever the page is hidden.
+  // The browser releases the wake lock whenever the page is hidden.
   document.addEventListener('visibilitychange', hold);
   hold();
   return () => {

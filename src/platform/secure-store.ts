@@ -11,15 +11,15 @@ export function setItem(name: string, value: string): Promise<void> {
 }
 
 export function deleteItem(name: string): Promise<void> {
-  return withRoom(() => SecureStore.deleteItemAsync(name)); // the system writes all other entries anew, which takes room
+  return withRoom(() => SecureStore.deleteItemAsync(name)); // the system rewrites all other entries, which takes space
 }
 
-/** Browsers can read only these entries without a wait. */
+/** Browsers can read only these entries synchronously. */
 export function getItemSync(name: FirstFrameName): string | null {
   return SecureStore.getItem(name);
 }
 
-/** Tells which entry another tab has changed; a phone has no tabs. */
+/** Reports which entry another tab has changed. Phones have no tabs. */
 export function secureItemsChanged(_listener: (name: string) => void): () => void {
   return () => {};
 }

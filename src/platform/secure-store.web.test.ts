@@ -14,7 +14,7 @@ vi.mock('./browser-records', () => ({
 
 let texts: Record<string, string>;
 
-/** Each tab has a module of its own. */
+/** Every tab has its own instance of the module. */
 async function openTab() {
   vi.resetModules();
   vi.stubGlobal('window', new EventTarget());
@@ -33,10 +33,10 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', new Proxy(texts, { get: (_, name: keyof typeof storage) => storage[name] }));
 });
 
-test('a full browser keeps a new token, sealed, until there is room again', async () => {
+test('a full browser stores a new token, encrypted, until there is space again', async () => {
   const { deleteItem, getItem, setItem } = await openTab();
   await setItem('refresh_token', 'first');
-  vi.setSystemTime(Date.now() - 3_600_000); // somebody puts the clock right
+  vi.setSystemTime(Date.now() - 3_600_000); // the clock is corrected
   browser.isFull = true;
   await setItem('refresh_token', 'second');
   expect(await getItem('refresh_token')).toBe('second');
@@ -52,7 +52,7 @@ test('a full browser keeps a new token, sealed, until there is room again', asyn
   expect(await getItem('refresh_token')).toBeNull();
 
   await setItem('refresh_token', 'fifth');
-  browser.records.clear(); // as browsers do to make room
+  browser.records.clear(); // as browsers do to free space
   browser.isFull = false;
   const next = await openTab();
   expect(await next.getItem('refresh_token')).toBeNull();
@@ -60,7 +60,7 @@ test('a full browser keeps a new token, sealed, until there is room again', asyn
   expect([await next.getItem('refresh_token'), Object.keys(texts)]).toEqual([null, []]);
 });
 
-test('a tab hears of a token that another one has kept in a full browser', async () => {
+test('a tab is notified of a token that another tab has stored in a full browser', async () => {
   const [tab, other] = [await openTab(), await openTab()];
   await tab.setItem('access_token', 'first');
   expect(await tab.getItem('access_token')).toBe('first');

@@ -10,17 +10,17 @@ const changes = eventsBetweenTabs<string>('secure-store');
 
 let sealingKey: Promise<CryptoKey> | null = null;
 
-/** The key lives in the browser and cannot be exported: copied files alone open nothing. */
+/** The key stays in the browser and cannot be exported: copied files alone cannot be decrypted. */
 function getSealingKey(): Promise<CryptoKey> {
   sealingKey ??= (async () => {
     const stored = await readRecord<CryptoKey>('keys', 'sealing');
     if (stored) return stored;
-    deleteSpares(); // the former key, which would open them, is gone
+    deleteSpares(); // the previous key, which could decrypt them, is gone
     const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
       'encrypt',
       'decrypt',
     ]);
-    return keepFirstRecord('keys', 'sealing', fresh); // two tabs may start at once
+    return keepFirstRecord('keys', 'sealing', fresh); // two tabs may start at the same time
   })().catch((error) => {
     sealingKey = null;
     throw error;
@@ -29,8 +29,8 @@ function getSealingKey(): Promise<CryptoKey> {
 }
 
 /**
- * The access token stays decrypted in memory: every request needs it, and reading it takes several turns of the event loop,
- * each of which waits for a frame after a key press.
+ * The access token stays decrypted in memory. Every request needs it, and reading it takes several turns of
+ * the event loop, each of which waits for a frame after a key press.
  */
 const KEPT_OPEN = 'access_token';
 let keptOpen: Promise<string | null> | null = null;
@@ -50,13 +50,14 @@ export async function getItem(name: string): Promise<string | null> {
 }
 
 /**
- * Entries in `localStorage`, which still takes some when the browser has no room for records: without new tokens the server
- * would refuse everything. Each counts only for as long as the record stands that it was to replace.
+ * Fallback entries in `localStorage`, which still accepts some data when the browser has no space for
+ * records: without new tokens, the server would reject everything. An entry is valid only as long as the
+ * record it was meant to replace still exists.
  */
 type Spare = Sealed & { replaced: string };
 
 const SPARE_MAX_BYTES = 64 * 1024;
-/** No two records have the same. */
+/** Unique for every record. */
 const markOf = (record: Sealed | undefined) => String(record?.nonce ?? '');
 
 function readSpare(name: string): Spare | null {
@@ -81,14 +82,14 @@ function deleteSpares() {
   try {
     for (const name of Object.keys(localStorage)) if (name.startsWith(start)) localStorage.removeItem(name);
   } catch {
-    // Storage is forbidden for this page: there are none.
+    // Storage is blocked for this page, so there are none.
   }
 }
 
 async function openItem(name: string): Promise<string | null> {
-  const spare = readSpare(name); // before the record: if that is written in between, it is the newer one
+  const spare = readSpare(name); // read before the record: if that is written in between, it is the newer one
   const record = await readRecord<Sealed>('secrets', name);
-  // To make room, browsers delete all records of a site, and the key with them.
+  // To free space, browsers delete all records of a site, including the key.
   const isNewer = spare?.replaced === markOf(record) && (await readRecord('keys', 'sealing')) !== undefined;
   const sealed = isNewer ? spare : record;
   if (!sealed) return null;
@@ -124,23 +125,24 @@ export async function setItem(name: string, value: string): Promise<void> {
 export async function deleteItem(name: string): Promise<void> {
   if (FIRST_FRAME_NAMES.has(name)) return localStorage.removeItem(PREFERENCE_PREFIX + name);
   await deleteRecord('secrets', name);
-  deleteSpare(name); // not before, or an older record would count for a moment
+  deleteSpare(name); // only after the record, or an older record would be valid for a moment
   close(name);
   changes.tell(name);
 }
 
-/** For the preferences of the first frame (first-frame-names.ts) only. */
+/** Only for the preferences of the first frame (first-frame-names.ts). */
 export function getItemSync(name: string): string | null {
   try {
     return localStorage.getItem(PREFERENCE_PREFIX + name);
   } catch {
-    return null; // storage is forbidden for this page: the defaults serve
+    return null; // storage is blocked for this page: the defaults apply
   }
 }
 
-/** Tells which entry another tab has changed. */
+/** Reports which entry another tab has changed. */
 export function secureItemsChanged(listener: (name: string) => void): () => void {
-  // For preferences and spares, which lie in `localStorage`: a message could come before they can be read here.
+  // For preferences and fallback entries, which are in `localStorage`: a message could arrive before they can
+  // be read here.
   const hearStorage = ({ key }: StorageEvent) =>
     key?.startsWith(PREFERENCE_PREFIX) &&
     listener(key.slice(PREFERENCE_PREFIX.length).replace(SPARE_PREFIX, ''));

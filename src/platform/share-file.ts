@@ -3,7 +3,7 @@ import { makeNamedCopy } from './named-copy';
 
 export const canShareFiles = (): boolean => true;
 
-/** Offers it to the other apps, where there are any that take files. */
+/** Offers the file to other apps, if there are any that accept files. */
 export async function shareFile(uri: string, name: string, mime: string): Promise<void> {
   if (await isAvailableAsync()) await shareAsync(await makeNamedCopy(uri, name), { mimeType: mime });
 }

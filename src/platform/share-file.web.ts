@@ -1,4 +1,4 @@
-/** Some browsers share addresses only, some nothing. */
+/** Some browsers share only URLs, some nothing at all. */
 export const canShareFiles = (): boolean =>
   navigator.canShare?.({ files: [new File([], 'photo.png', { type: 'image/png' })] }) ?? false;
 
@@ -9,7 +9,8 @@ export async function shareFile(uri: string, name: string, mime: string): Promis
   try {
     await navigator.share({ files });
   } catch (error) {
-    // Closed by the user, or the press was too long ago: the next one finds the file at hand.
+    // The user closed the share sheet, or the click was too long ago. The next click finds the file already
+    // loaded.
     if (!['AbortError', 'NotAllowedError'].includes((error as Error).name)) throw error;
   }
 }

@@ -2,6 +2,6 @@ import { requireOptionalNativeModule } from 'expo';
 import { receivedShares } from './received-shares';
 import type { ShareIntentModule } from './share-intent-types';
 
-/** The app's own module for the system's share sheet, or what takes its place in a build without it. */
+/** The app's native module for the system's share sheet, or its replacement in a build without it. */
 export const shareIntentModule =
   requireOptionalNativeModule<ShareIntentModule>('ShareIntent') ?? receivedShares;

@@ -1,13 +1,13 @@
-/** A file that another app shares. */
+/** A file shared by another app. */
 export interface SharedMediaItem {
   uri: string;
   mimeType: string;
   name: string;
 }
 
-/** A chat that the system's share sheet offers by itself. */
+/** A chat that the system's share sheet suggests. */
 export interface ShareTarget {
-  /** Of the chat. */
+  /** The id of the chat. */
   id: string;
   label: string;
   /** "#" and six hexadecimal digits. */
@@ -18,7 +18,7 @@ export interface ShareSubscription {
   remove(): void;
 }
 
-/** The operations that may be missing came with later builds. */
+/** Optional methods were added in later builds. */
 export type ShareIntentModule = {
   getInitialSharedText(): Promise<string | null>;
   getInitialSharedMedia(): Promise<SharedMediaItem[]>;

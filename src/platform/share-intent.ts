@@ -9,9 +9,12 @@ import type {
 
 const SILENT: ShareSubscription = { remove() {} };
 
-/** What other apps share, and the chats that the system offers them, with harmless answers where there is no module. */
+/**
+ * Gives access to content shared by other apps, and to the chats that the system suggests to them. Without
+ * the module, all calls return harmless defaults.
+ */
 export function createShareIntent(module: ShareIntentModule | null) {
-  /** For calls after which nothing is waited for. */
+  /** For calls whose result does not matter. */
   const tell = async (call: () => unknown) => {
     try {
       await call();
@@ -40,7 +43,7 @@ export function createShareIntent(module: ShareIntentModule | null) {
   };
 }
 
-/** Another app may name any path, also one of our own data: only what it hands over or was copied for us is taken. */
+/** Another app may name any path, even to our own data. Accepts only content URIs and files copied for us. */
 function isForeign({ uri }: SharedMediaItem): boolean {
   if (uri.startsWith('content:')) return true;
   const isPlain = !/(^|\/)(\.|%2e){2}(\/|%2f|$)/i.test(uri);

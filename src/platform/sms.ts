@@ -1,6 +1,6 @@
 import { startActivityAsync } from 'expo-intent-launcher';
 
-/** The programs that send texts, the plainest last. */
+/** Apps that send text messages, the most basic one last. */
 const PROGRAMS = [
   'com.google.android.apps.messaging',
   'com.samsung.android.messaging',
@@ -8,7 +8,7 @@ const PROGRAMS = [
   undefined,
 ];
 
-/** Opens a new text message; the person sends or leaves it. False: nothing on this device writes any. */
+/** Opens a new text message, which the user sends or discards. False if no app can write one. */
 export async function writeSms(phone: string, text: string): Promise<boolean> {
   for (const packageName of PROGRAMS) {
     try {

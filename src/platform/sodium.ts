@@ -10,7 +10,7 @@ export const nativeSodium: NativeSodium | null = {
     sodium.crypto_aead_xchacha20poly1305_ietf_decrypt(null, ciphertext, bytesAsText(associated), nonce, key),
 };
 
-/** The library takes its associated data as text only; ours always is one. */
+/** The library accepts associated data only as text. Ours always is text. */
 function bytesAsText(bytes: Uint8Array): string {
   return new TextDecoder().decode(bytes);
 }

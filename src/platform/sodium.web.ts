@@ -2,5 +2,5 @@ import type { NativeSodium } from './sodium-types';
 
 export type { NativeSodium } from './sodium-types';
 
-/** A page has no native library: the portable implementation serves. */
+/** Pages have no native library and use the portable implementation. */
 export const nativeSodium: NativeSodium | null = null;

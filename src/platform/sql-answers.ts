@@ -2,9 +2,9 @@ import type { EngineDb } from './sql-engine';
 import type { BatchOptions, SqlStep } from './sql-types';
 import type { Found } from './sql-units';
 
-/** Each call names its database: when another tab takes over, it opens the database by itself. */
+/** Every call names its database, so that another tab that takes over can open it. */
 export interface SqlCalls {
-  /** Answers a text that stands for this opening, for `remove`. */
+  /** Returns an id of this opening, for `remove`. */
   open(name: string): Promise<string>;
   exec(name: string, sql: string): Promise<void>;
   ask(name: string, steps: SqlStep[], options?: BatchOptions): Promise<Found[]>;
@@ -13,7 +13,7 @@ export interface SqlCalls {
   restore(name: string, image: Uint8Array): Promise<void>;
   /** Deletes a broken database, unless another tab has done so since `opening`. */
   remove(name: string, opening: string | undefined): Promise<void>;
-  /** Ends when an image has everything that is in memory only. */
+  /** Resolves when an image contains everything that is only in memory. */
   save(name: string): Promise<void>;
 }
 
@@ -22,17 +22,17 @@ export interface SqlQuestion {
   args: unknown[];
 }
 
-/** Another tab, which asks again when the one that it has asked goes. */
+/** Another tab, which repeats its request if the tab it was sent to is gone. */
 export interface Asker {
   tab: string;
   number: number;
-  /** The number of its first question without an answer. */
+  /** The number of its oldest request without a response. */
   oldest: number;
   isRepeated: boolean;
 }
 
 const DONE = 'writes_of_tabs';
-/** Answers are kept for tabs that ask again. Older ones than from yesterday belong to tabs that have gone. */
+/** Results are kept for tabs that repeat a request. Those from before yesterday are from closed tabs. */
 const PREPARE = `CREATE TABLE IF NOT EXISTS ${DONE}
     (tab TEXT, number INTEGER, answer TEXT, day INTEGER DEFAULT (unixepoch() / 86400), PRIMARY KEY (tab, number));
   DELETE FROM ${DONE} WHERE day < unixepoch() / 86400 - 1`;
@@ -47,8 +47,9 @@ type Databases = Pick<SqlCalls, 'open' | 'serialize' | 'restore' | 'remove'> & {
 };
 
 /**
- * One question after the other, whoever asks. What another tab writes is noted together with it: should this one go before
- * the answer has arrived, the next one knows that it was done.
+ * Executes one request at a time, whichever tab it comes from. A write for another tab is recorded in the
+ * same transaction: if this tab is gone before the response has arrived, the next one knows that the write
+ * was done.
  */
 export function createAnswers(databases: Databases) {
   let last: Promise<unknown> = Promise.resolve();
@@ -77,7 +78,7 @@ export function createAnswers(databases: Databases) {
     if (call === 'open' || call === 'serialize') return databases[call](name);
     if (call === 'restore') return databases.restore(name, others[0] as Uint8Array);
     if (call === 'remove') return databases.remove(name, others[0] as string | undefined);
-    if (call === 'save') return; // a file has everything
+    if (call === 'save') return; // a file always contains everything
     const db = await databases.get(name);
     if (call === 'exec') return db.exec(others[0] as string);
     return ask(db, asker, ...(others as [SqlStep[], BatchOptions?]));

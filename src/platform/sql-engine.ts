@@ -10,7 +10,7 @@ import type { Found, UnitEngine } from './sql-units';
 
 const MAX_INT32 = 2 ** 31 - 1;
 
-/** Starts it with the first call, and anew after it has failed. */
+/** Starts with the first call, and again after a failure. */
 function startOnce<T>(start: () => Promise<T>): () => Promise<T> {
   let started: Promise<T> | null = null;
   return () => {
@@ -27,12 +27,12 @@ export const loadEngine = startOnce(async () => {
   const sqlite = SQLite.Factory(module);
   const open = sqlite.open_v2;
   const inTurn = createKeyedQueue();
-  // Of two databases that are opened at once, it would answer one for both.
+  // If two databases were opened at the same time, it would return one of them for both.
   sqlite.open_v2 = (name) => inTurn('open', () => open(name));
   return { module, sqlite };
 });
 
-/** The engine with the files in which databases are looked for. */
+/** Creates the engine with the files in which it looks for databases. */
 export const engineWith = <Files extends object>(createFiles: (module: object) => Promise<Files>) =>
   startOnce(async () => {
     const { module, sqlite } = await loadEngine();
@@ -42,12 +42,12 @@ export const engineWith = <Files extends object>(createFiles: (module: object) =
   });
 
 const MAIN_SCHEMA = new TextEncoder().encode('main\0');
-/** The engine frees the image when the database is closed, and gives it more room when that grows. */
+/** The engine frees the image when the database is closed, and enlarges it when the database grows. */
 const FREED_AND_RESIZED = 3;
 
 /**
- * Lets an open database in memory begin as the image. The package's own `deserialize` counts each size as one number,
- * and the engine then writes past its memory.
+ * Loads the image into an open in-memory database. The package's own `deserialize` passes each size as one
+ * number, and the engine then writes past its memory.
  */
 export async function restoreImage(database: number, image: Uint8Array): Promise<void> {
   const { module } = await loadEngine();
@@ -82,13 +82,13 @@ export class EngineDb implements UnitEngine {
     await this.sqlite.exec(this.pointer, sql);
   }
 
-  /** `note`: what is written together with the steps, once it is known what they have found. */
+  /** `note` returns what is written in the same transaction, based on the results of the steps. */
   async ask(
     steps: SqlStep[],
     { transaction, seen = [] }: BatchOptions = {},
     note?: (found: Found[]) => SqlStep[],
   ): Promise<Found[]> {
-    const isWhole = steps.length + seen.length === 1 && !note; // one statement is whole by itself
+    const isWhole = steps.length + seen.length === 1 && !note; // a single statement is atomic
     if (!transaction || isWhole) return this.askEach(steps);
     await this.ask([['BEGIN']]);
     try {
@@ -97,7 +97,7 @@ export class EngineDb implements UnitEngine {
       await this.ask([...(note?.(found) ?? []), ['COMMIT']]);
       return found;
     } catch (error) {
-      await this.ask([['ROLLBACK']]).catch(() => {}); // after some errors the engine has done it already
+      await this.ask([['ROLLBACK']]).catch(() => {}); // after some errors, the engine has already done it
       throw error;
     }
   }
@@ -164,7 +164,7 @@ export class EngineDb implements UnitEngine {
       case SQLite.SQLITE_TEXT:
         return sqlite.column_text(statement, column);
       case SQLite.SQLITE_BLOB:
-        return sqlite.column_blob(statement, column).slice(); // the engine goes on using that memory
+        return sqlite.column_blob(statement, column).slice(); // the engine continues to use that memory
       default:
         return null;
     }

@@ -5,21 +5,21 @@ import { joinWrites } from './joined-writes';
 import { foundNoRoom, type SyncFile } from './memory-files';
 import { engineWith } from './sql-engine';
 
-/** The browser's files as the engine needs them: only a worker gets some that answer at once. */
+/** The browser's files as the engine needs them. Only workers have synchronous access to files. */
 
-/** The name of their folder since the first version. */
+/** The name of the folder since the first version. */
 const FOLDER = 'expo-sqlite';
-/** The engine's word for a full device. */
+/** The engine's error code for a full device. */
 const NO_ROOM = 13;
 
 interface FileEntry extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<SyncFile>;
 }
 
-/** Held while they open: browsers never answer for a file handle that is garbage-collected, and the engine holds none. */
+/** Keeps handles referenced while they open: browsers never respond for a garbage-collected file handle. */
 const opening = new Set<FileEntry>();
 
-/** What the last write has answered. */
+/** The result of the last write. */
 let writtenBytes = 0;
 
 function watchEntries() {
@@ -47,15 +47,17 @@ const LOOK_EVERY_MS = 3 * 60_000;
 
 const openFolder = async () => (await navigator.storage.getDirectory()).getDirectoryHandle(FOLDER);
 
-/** Chromium loses all files of a private window ten minutes after somebody has last looked for one. */
+/** Chromium loses all files of a private window ten minutes after the last time one was looked up. */
 async function lookForFiles() {
   await (await openFolder()).keys().next();
 }
 
-/** What the engine notes at the head of each file, before the database. */
+/** The size of the header that the engine writes to each file before the database. */
 const HEAD_BYTES = 4096;
 
-/** A full device leaves files without their whole head. The engine begins with mending them, and finds no room again. */
+/**
+ * A full device leaves files with incomplete headers, and the engine would run out of space repairing them.
+ */
 async function deleteUnfinished() {
   const folder = await openFolder();
   for await (const entry of folder.values()) {
@@ -64,14 +66,16 @@ async function deleteUnfinished() {
   }
 }
 
-/** The tab that had them before lets go of them within a moment. */
+/** The tab that used them before releases them within a moment. */
 const TAKING_ATTEMPTS = 50;
 const TAKING_PAUSE_MS = 50;
 
-/** The lock of a former version, whose tabs had a database each: the one with the files neither shares nor frees them. */
+/**
+ * The lock of an earlier version with a database per tab: the tab with the files never shares or frees them.
+ */
 const FORMER_KEEPER = 'database-files';
 
-/** Beside such a tab all others keep everything in memory, and begin anew when it is gone. */
+/** While such a tab is open, all others keep everything in memory. They start over when it is gone. */
 async function checkFormerKeeper() {
   const { held = [] } = await navigator.locks.query();
   if (!held.some(({ name }) => name === `kestrup-${FORMER_KEEPER}`)) return;
@@ -101,12 +105,13 @@ async function takeFolder(module: object): Promise<AccessHandlePoolVFS> {
   }
 }
 
-/** The engine with these files, which no other tab gets then. */
+/** The engine with these files. No other tab can use them at the same time. */
 export const takeFiles = engineWith(async (module) => {
   const files = await takeFolder(module);
-  setInterval(() => void lookForFiles().catch(() => {}), LOOK_EVERY_MS); // who needs a file hears what is wrong
+  setInterval(() => void lookForFiles().catch(() => {}), LOOK_EVERY_MS); // errors surface when a file is needed
   const write = files.jWrite.bind(files);
-  // An error thrown through the engine would leave it in the middle of its work. A short write is a broken disk to it.
+  // An error thrown through the engine would interrupt its work halfway, and it mistakes a short write for a
+  // disk error.
   files.jWrite = (...args) => {
     try {
       const code = write(...args);

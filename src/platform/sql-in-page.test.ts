@@ -5,7 +5,7 @@ import { initializeSchema } from '@/storage/schema';
 import { openMemoryDatabase } from './sql.node';
 import { openInPage } from './sql-in-page';
 
-// The browser's own engine: it only has to believe that this is a page.
+// The browser's own engine, which only has to believe that this is a page.
 const ENGINE = 'node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
 vi.stubGlobal('window', {});
@@ -14,7 +14,7 @@ vi.stubGlobal(
   async () => new Response(await readFile(ENGINE), { headers: { 'content-type': 'application/wasm' } }),
 );
 
-test('values come back as they were, also from an image', async () => {
+test('values are returned unchanged, even from an image', async () => {
   const db = await openInPage();
   await db.exec('CREATE TABLE things (number, fraction, text, missing, bytes)');
   const thing = {
@@ -27,12 +27,12 @@ test('values come back as they were, also from an image', async () => {
   const written = await db.run('INSERT INTO things VALUES (?, ?, ?, ?, ?)', Object.values(thing));
   expect(written).toEqual({ changes: 1 });
   const copy = await openInPage(await db.serialize());
-  await copy.run('DELETE FROM things WHERE text = ?', ['other']); // an image can be written to
+  await copy.run('DELETE FROM things WHERE text = ?', ['other']); // an image is writable
   expect(await copy.getAll('SELECT * FROM things')).toEqual([thing]);
   expect(await copy.getFirst('SELECT * FROM things WHERE number < 0')).toBeNull();
 });
 
-test('databases that are opened at once are not taken for each other', async () => {
+test('databases opened at the same time are not mixed up', async () => {
   const [one, other] = await Promise.all([openInPage(), openInPage()]);
   await one.exec('CREATE TABLE things (id)');
   await other.exec('CREATE TABLE things (id)');
@@ -50,18 +50,18 @@ test('a database from an image can grow', async () => {
   });
 });
 
-test('a question that was asked before also finds columns that came since', async () => {
+test('a query that ran before also finds columns that were added since', async () => {
   const db = await openInPage();
   await db.exec('CREATE TABLE things (id PRIMARY KEY); INSERT INTO things VALUES (1)');
   const ask = () => db.getAll('SELECT * FROM things');
   expect(await ask()).toEqual([{ id: 1 }]);
-  for (let number = 0; number < 200; number += 1) await db.getFirst(`SELECT ${number}`); // more than are kept
+  for (let number = 0; number < 200; number += 1) await db.getFirst(`SELECT ${number}`); // more than are cached
   expect(await ask()).toEqual([{ id: 1 }]);
   await db.exec("ALTER TABLE things ADD COLUMN name DEFAULT 'a'");
   expect(await Promise.all([ask(), ask()])).toEqual([[{ id: 1, name: 'a' }], [{ id: 1, name: 'a' }]]);
 });
 
-test('a transaction that the engine has ended by itself fails with what was wrong', async () => {
+test('a transaction that the engine has already rolled back fails with the original error', async () => {
   const db = await openInPage();
   await db.exec('CREATE TABLE things (id PRIMARY KEY)');
   const insert = 'INSERT OR ROLLBACK INTO things VALUES (?)';
@@ -80,7 +80,7 @@ test('a transaction that the engine has ended by itself fails with what was wron
 test.each([
   ['in the page', openInPage],
   ['of the tests', openMemoryDatabase],
-])('the engine %s answers each step of a batch, and takes all back when one fails', async (_, open) => {
+])('the engine %s returns every result of a batch, or rolls back all of it', async (_, open) => {
   const db = await open();
   await db.exec('CREATE TABLE things (id PRIMARY KEY)');
   const [written, , read] = await db.batch<[never, never, { id: string }]>(
@@ -105,7 +105,7 @@ test.each([
   expect(await db.getAll('SELECT id FROM things')).toEqual([{ id: 'b' }]);
 });
 
-test('a broken image is known by the words of the engine', async () => {
+test('a damaged image is recognised by the engine’s error message', async () => {
   const db = await openInPage();
   await initializeSchema(db);
   const image = await db.serialize();

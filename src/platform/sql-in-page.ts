@@ -3,7 +3,7 @@ import { EngineDb, engineWith, restoreImage } from './sql-engine';
 import type { RawDb } from './sql-types';
 import { openUnits } from './sql-units';
 
-/** Databases for a moment, or for the made-up chats: in the memory of the page, where no other tab has a part in them. */
+/** For temporary databases and the decoy chats: in the page's memory, out of reach of other tabs. */
 
 const startEngine = engineWith((module) => MemoryVFS.create('memory', module));
 

@@ -18,7 +18,7 @@ class FakeWorker extends EventTarget {
 }
 const workers: FakeWorker[] = [];
 
-test('a page that is frozen leaves the databases to other tabs, and asks for them again afterwards', async () => {
+test('a frozen page releases the databases to other tabs, and requests them again afterwards', async () => {
   const page = new EventTarget();
   vi.stubGlobal('Worker', FakeWorker);
   vi.stubGlobal('document', page);

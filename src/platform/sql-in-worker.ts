@@ -10,15 +10,16 @@ import { createWorkerCalls } from './worker-calls';
 
 declare global {
   interface Window {
-    /** The built page starts it before the app's scripts, see scripts/build-web.mjs. */
+    /** The built page starts this worker before the app's scripts, see scripts/build-web.mjs. */
     sqlWorker?: Worker | null;
   }
 }
 
 const ask = createWorkerCalls<SqlWorkerAnswer>(() => {
   const worker = window.sqlWorker ?? new Worker(new URL('./sql-worker', window.location.href));
-  window.sqlWorker = null; // after a breakdown the next one is started here
-  // Frozen with its page it would keep the databases from all tabs. The next question starts another one.
+  window.sqlWorker = null; // after a crash, the next one is started here
+  // A worker that is frozen with its page would block the databases for all tabs. The next request starts
+  // another one.
   document.addEventListener('freeze', () => worker.dispatchEvent(new Event('error')), { once: true });
   return worker;
 });
@@ -26,7 +27,7 @@ const ask = createWorkerCalls<SqlWorkerAnswer>(() => {
 const call = <Name extends keyof SqlCalls>(name: Name, ...args: Parameters<SqlCalls[Name]>) =>
   ask({ call: name, args } satisfies SqlQuestion).then(({ result }) => result) as ReturnType<SqlCalls[Name]>;
 
-/** What a page has written, for the other tabs. */
+/** What a page has written, reported to the other tabs. */
 interface Written {
   name: string;
   tables: string[];
@@ -43,7 +44,7 @@ async function telling<Answer>(name: string, sql: string[], answer: Promise<Answ
   return result;
 }
 
-/** `listener` hears of other tabs only. */
+/** `listener` receives only the writes of other tabs. */
 export function onWrittenElsewhere(listener: (tables: string[], name: string) => void): void {
   writes.listen(({ name, tables }) => listener(tables, imageOf(name) ?? name));
 }
@@ -52,7 +53,7 @@ freedFiles.listen(reloadPage);
 
 const names = new WeakMap<RawDb, string>();
 
-/** The database stays open for the other tabs, so nobody closes it. */
+/** The database stays open for other tabs, so closing it does nothing. */
 function openedAs(name: string): RawDb {
   const db: RawDb = {
     ...openUnits({
@@ -73,10 +74,10 @@ function openedAs(name: string): RawDb {
   return db;
 }
 
-/** The built page gives it to the worker that it starts. */
+/** The built page passes it to the worker that it starts. */
 const LAST_OPENED = 'kestrup:database';
 
-/** Whether this browser has opened a file before. */
+/** Returns whether this browser has opened a database file before. */
 export function hasOpenedFile(): boolean {
   try {
     return localStorage.getItem(LAST_OPENED) !== null;
@@ -97,7 +98,7 @@ export async function openFile(name: string): Promise<RawDb> {
   try {
     localStorage.setItem(LAST_OPENED, name);
   } catch {
-    // The next start is slower without it.
+    // The next start is only slower without it.
   }
   return db;
 }

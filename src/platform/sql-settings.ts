@@ -1,6 +1,6 @@
 import type { RawDb } from './sql-types';
 
-/** The last step of opening a file. What it holds may be no database at all. */
+/** Completes the opening of a file, which may turn out not to be a database at all. */
 export async function withSettings<Db extends Pick<RawDb, 'exec' | 'close'>>(
   db: Db,
   further = '',

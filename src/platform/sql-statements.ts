@@ -1,20 +1,20 @@
-/** The app asks the same questions over and over: most of these are in use within a minute. */
+/** The app runs the same queries over and over: most of these are used again within a minute. */
 const KEPT = 100;
 
-/** Prepared statements between two uses, the one that waits longest first. */
+/** Prepared statements that are not in use, least recently used first. */
 export class IdleStatements<Statement> {
   private readonly waiting = new Map<string, Statement>();
 
-  /** Nobody else may run it before it is put back. */
+  /** Removes the statement, so that no one else can run it until it is put back. */
   take(sql: string): Statement | undefined {
     const statement = this.waiting.get(sql);
     this.waiting.delete(sql);
     return statement;
   }
 
-  /** Answers one that is to be dropped, if there are too many. */
+  /** Returns a statement to finalize if there are too many. */
   putBack(sql: string, statement: Statement): Statement | undefined {
-    if (this.waiting.has(sql)) return statement; // two ran side by side
+    if (this.waiting.has(sql)) return statement; // two were running at the same time
     this.waiting.set(sql, statement);
     if (this.waiting.size <= KEPT) return undefined;
     const [oldest] = this.waiting.keys();

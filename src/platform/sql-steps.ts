@@ -2,11 +2,11 @@ import { type BatchOptions, checkSeen, type SqlAnswer, type SqlStep, type SqlVal
 
 interface OneByOne {
   ask(sql: string, params?: SqlValue[]): Promise<SqlAnswer>;
-  /** BEGIN, the body, COMMIT; ROLLBACK and the body's failure when it fails. */
+  /** Runs BEGIN, the body and COMMIT. If the body fails, runs ROLLBACK and rejects with its error. */
   withTransaction(body: () => Promise<void>): Promise<void>;
 }
 
-/** A batch for engines that take one statement at a time. */
+/** Runs a batch on engines that take one statement at a time. */
 export async function runSteps<Answers>(
   db: OneByOne,
   steps: SqlStep[],
@@ -17,7 +17,7 @@ export async function runSteps<Answers>(
     for (const [question, values] of seen) checkSeen((await db.ask(...question)).rows, values);
     for (const step of steps) answers.push(await db.ask(...step));
   };
-  // One statement is whole by itself.
+  // A single statement is atomic.
   await (transaction && steps.length + seen.length > 1 ? db.withTransaction(askAll) : askAll());
   return answers as Answers;
 }

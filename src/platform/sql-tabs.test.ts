@@ -9,10 +9,10 @@ import type { Found } from './sql-units';
 vi.mock('./cross-tab-lock', async () => {
   const { withCrossTabLock } = await import('./cross-tab-lock.web');
   const withLock = (name: string, task: () => Promise<unknown>) =>
-    withCrossTabLock(name, task).catch(() => {}); // closed tabs lose theirs
+    withCrossTabLock(name, task).catch(() => {}); // closed tabs lose their locks
   return { withCrossTabLock: withLock };
 });
-// The browser's own engine: it only has to believe that this is a page.
+// The browser's own engine, which only has to believe that this is a page.
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
 vi.stubGlobal('window', {});
 vi.stubGlobal('fetch', async () => {
@@ -20,7 +20,7 @@ vi.stubGlobal('fetch', async () => {
   return new Response(engine, { headers: { 'content-type': 'application/wasm' } });
 });
 
-/** Of the tab that is being opened. */
+/** The channels of the tab that is being opened. */
 let channels: BroadcastChannel[] = [];
 vi.stubGlobal(
   'BroadcastChannel',
@@ -32,7 +32,7 @@ vi.stubGlobal(
   },
 );
 
-/** What lies in the file, whoever has it open. */
+/** The content of the file, whichever tab has it open. */
 let file: EngineDb;
 
 beforeAll(async () => {
@@ -43,7 +43,7 @@ beforeAll(async () => {
 
 const forever = () => new Promise<never>(() => {});
 
-/** A tab of which everything can be ended at any moment. */
+/** A tab that can be closed completely at any moment. */
 function openTab() {
   let isClosed = false;
   let closesNext = false;
@@ -69,7 +69,7 @@ function openTab() {
   return {
     ask: (sql: string) => ask({ call: 'ask', args: ['file', [[sql]]] }) as Promise<Found[]>,
     hasFile,
-    /** It has done what it is asked next, and nobody hears of it. */
+    /** Closes the tab after it has executed its next request, but before it responds. */
     closeBeforeAnswer() {
       closesNext = true;
     },
@@ -78,7 +78,7 @@ function openTab() {
 
 const texts = async () => (await file.ask([['SELECT text FROM texts ORDER BY rowid']]))[0]!.rows.flat();
 
-test('what a tab has asked is done once, also when the one that has the files goes before it can answer', async () => {
+test('a tab’s request is executed exactly once, even if the tab with the files closes before it can respond', async () => {
   const first = openTab();
   await first.hasFile;
   const [second, third] = [openTab(), openTab()];

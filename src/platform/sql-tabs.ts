@@ -3,19 +3,19 @@ import { closedTabs } from './gone-tabs';
 import type { Asker, SqlQuestion } from './sql-answers';
 
 /**
- * All tabs have one set of databases. The worker that holds the lock keeps it and answers the others, over channels in
- * which pages have no part: hidden ones are slow. When its tab goes, the lock passes to the next worker, and what nobody
- * has answered by then is asked there once more.
+ * All tabs share one set of databases. The worker that holds the lock, the keeper, has them open and serves
+ * the others. It uses channels that bypass the pages, because hidden pages are slow. When its tab closes, the
+ * lock passes to the next worker, which receives all unanswered requests again.
  *
- * Tabs of two versions of the app talk to each other here: what travels may only grow.
+ * Tabs with different versions of the app communicate here: messages may only be extended.
  */
 
 const KEEPER_LOCK = 'databases';
-/** Each worker holds its own for as long as it lives. */
+/** Every worker holds its own lock for as long as it lives. */
 const lockOf = (tab: string) => `database-tab-${tab}`;
 const channelOf = (tab: string) => new BroadcastChannel(`kestrup-database-${tab}`);
 
-/** `asker` is null for a question that ends with this worker. */
+/** `asker` is null for a request that ends with this worker, because no one would repeat it. */
 export type Answer = (question: SqlQuestion, asker: Asker | null) => Promise<unknown>;
 
 interface Asked {
@@ -29,12 +29,12 @@ interface Answered {
   error?: { name: string; message: string };
 }
 
-/** A new worker asks who the keeper is; the keeper tells its tab. */
+/** A new worker asks for the keeper, and the keeper announces its tab. */
 type Told = { keeper: string | null };
 
 interface Unanswered {
   question: SqlQuestion;
-  /** A keeper has heard it, and perhaps done it. */
+  /** A keeper has received the request and may have executed it. */
   isAsked: boolean;
   resolve(result: unknown): void;
   reject(error: Error): void;
@@ -42,7 +42,7 @@ interface Unanswered {
 
 const forever = () => new Promise<never>(() => {});
 
-/** Answers what this worker's page asks. `onKeeper` is called when the databases are this worker's. */
+/** Handles the requests of this worker's page. `onKeeper` is called when it takes over the databases. */
 export function shareAmongTabs(answer: Answer, onKeeper: () => void) {
   const tab: string = crypto.randomUUID();
   const unanswered = new Map<number, Unanswered>();

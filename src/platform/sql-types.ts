@@ -5,26 +5,25 @@ export type SqlStep = [sql: string, params?: SqlValue[]];
 
 export interface SqlAnswer<Row = unknown> {
   rows: Row[];
-  /** Of a statement that writes. */
+  /** The number of rows that a write has changed. */
   changes: number;
 }
 
-/** To `batch<[Chat, Message]>([…, …])`, two questions. */
+/** The results of a batch, such as `batch<[Chat, Message]>([…, …])` for two queries. */
 export type SqlAnswers<Rows extends unknown[]> = { [Place in keyof Rows]: SqlAnswer<Rows[Place]> };
 
 export interface BatchOptions {
-  /** All steps count, or none. Steps that write need it. */
+  /** All steps take effect, or none. Required for steps that write. */
   transaction?: boolean;
-  /** What the steps of a transaction follow from. Should it be otherwise by then, the batch fails with `CHANGED`. */
+  /** Query results that the transaction is based on. If they have changed, the batch fails with `CHANGED`. */
   seen?: SqlSeen[];
 }
 
-/** A question, and the values that it found as `valuesOf` writes them. */
+/** A query and the values it returned, as written by `valuesOf`. */
 export type SqlSeen = [question: SqlStep, values: string];
 
 export const valuesOf = (rows: unknown[]) => JSON.stringify(rows.map((row) => Object.values(row as object)));
 
-/** The name of an error. */
 export const CHANGED = 'ChangedMeanwhileError';
 
 export function checkSeen(rows: unknown[], values: string): void {
@@ -32,20 +31,20 @@ export function checkSeen(rows: unknown[], values: string): void {
   throw Object.assign(new Error('what the transaction follows from has changed'), { name: CHANGED });
 }
 
-/** One open connection. */
+/** An open database connection. */
 export interface RawDb {
-  /** Who calls need not wait for the answer before; otherwise calls must come one by one. */
+  /** Calls do not have to wait for the previous result. If unset, callers must make one call at a time. */
   readonly keepsOrder?: boolean;
   /** One or more statements without parameters. */
   exec(sql: string): Promise<void>;
   run(sql: string, params?: SqlValue[]): Promise<{ changes: number }>;
   getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
-  /** What belongs together: one wait for all of it, and no other statement between. */
+  /** Runs steps that belong together, with a single wait and no other statement in between. */
   batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlAnswers<Rows>>;
-  /** The whole database as a byte image. */
+  /** Returns the whole database as a byte image. */
   serialize(): Promise<Uint8Array>;
   close(): Promise<void>;
-  /** Where it lives in memory: ends when its image has everything. */
+  /** For in-memory databases: resolves when the image contains everything. */
   save?(): Promise<void>;
 }

@@ -1,13 +1,13 @@
 import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
 
-/** What a statement has found. Rows are lists: on their way between threads the names would travel with each value. */
+/** The result of a statement. Rows are arrays, so that column names are not sent with every row. */
 export interface Found {
   columns: string[];
   rows: SqlValue[][];
   changes: number;
 }
 
-/** An engine that takes several statements at once. */
+/** An engine that accepts several statements at once. */
 export interface UnitEngine {
   exec(sql: string): Promise<void>;
   ask(steps: SqlStep[], options?: BatchOptions): Promise<Found[]>;
@@ -22,7 +22,7 @@ const toRecords = <Row>({ columns, rows }: Found) =>
     return record as Row;
   });
 
-/** An engine's database as the rest of the app knows one. */
+/** Wraps an engine's database in the interface that the rest of the app uses. */
 export function openUnits(engine: UnitEngine): RawDb {
   const askOne = async (sql: string, params?: SqlValue[]) => (await engine.ask([[sql, params]]))[0]!;
   const getAll = async <Row>(sql: string, params?: SqlValue[]) => toRecords<Row>(await askOne(sql, params));

@@ -7,11 +7,11 @@ import type { SqlWorkerAnswer } from './sql-worker';
 
 vi.mock('./cross-tab-lock', () => import('./cross-tab-lock.web'));
 vi.mock('./other-tabs', () => import('./other-tabs.web'));
-// Somebody is signed in, and there are no images.
+// A user is signed in, and there are no images.
 vi.mock('./browser-records', () => ({
   readRecord: async (store: string) => (store === 'secrets' ? {} : undefined),
 }));
-// The browser's own engine: it only has to believe that this is a page.
+// The browser's own engine, which only has to believe that this is a page.
 vi.mock('../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm', () => ({ default: 'engine' }));
 vi.stubGlobal('window', {});
 vi.stubGlobal('fetch', async () => {
@@ -19,11 +19,11 @@ vi.stubGlobal('fetch', async () => {
   return new Response(engine, { headers: { 'content-type': 'application/wasm' } });
 });
 
-/** What the browser answers to a write of so many bytes. */
+/** What the browser returns for a write of this many bytes. */
 let countWritten = (bytes: number) => bytes;
 let looks = 0;
 
-/** The engine also gives files numbers of four bytes. */
+/** The engine also passes arrays of 4-byte numbers. */
 const bytesOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
   new Uint8Array(buffer, byteOffset, byteLength);
 
@@ -87,7 +87,7 @@ beforeAll(async () => {
   expect(await ask('exec', 'CREATE TABLE texts (text)')).not.toHaveProperty('error');
 });
 
-test('a database that is opened while another one gets ready is not taken for it', async () => {
+test('a database that is opened while another one is being prepared is not mixed up with it', async () => {
   expect(await askOf('opened last.db', 'exec', 'CREATE TABLE texts (text)')).not.toHaveProperty('error');
 });
 
@@ -95,7 +95,7 @@ test.each([
   ['too few bytes', (bytes: number) => bytes - 1, 'full'],
   ['the error of a full device', () => 4_294_967_288, 'full'],
   ['the error of a lost file', () => 4_294_967_292, 'disk I/O error'],
-])('a write that brings %s', async (_what, count, reason) => {
+])('a write that returns %s fails, and the next one succeeds', async (_what, count, reason) => {
   countWritten = count;
   const { error } = await ask('exec', "INSERT INTO texts VALUES ('a')");
   countWritten = (bytes) => bytes;
@@ -103,7 +103,7 @@ test.each([
   expect(await ask('exec', "INSERT INTO texts VALUES ('b')")).not.toHaveProperty('error');
 });
 
-test('a database opens where there is no room for spare files', async () => {
+test('a database opens even if there is no space for spare files', async () => {
   const { getFileHandle } = folder;
   folder.getFileHandle = () => Promise.reject(new DOMException('no room', 'QuotaExceededError'));
   const opened = await askOf('other chats.db', 'open');
@@ -111,7 +111,7 @@ test('a database opens where there is no room for spare files', async () => {
   expect(opened).not.toHaveProperty('error');
 });
 
-test('a full device finds its databases although it could not finish a spare file', async () => {
+test('a full device finds its databases even though it could not finish a spare file', async () => {
   const start = async () => {
     vi.resetModules();
     return (await import('./sql-files')).takeFiles();
@@ -129,12 +129,12 @@ test('a full device finds its databases although it could not finish a spare fil
   expect(next.files.getCapacity()).toBe(capacity);
 });
 
-test('a window that lies still looks for its files, so that the browser keeps them', async () => {
+test('an idle window keeps looking up its files, so that the browser does not lose them', async () => {
   await vi.advanceTimersByTimeAsync(9 * 60_000);
   expect(looks).toBeGreaterThan(1);
 });
 
-test('without files, pages hear that a tab with their database has gone before its first image', async () => {
+test('without files, pages are notified if the tab with their database closed before its first image was saved', async () => {
   const toPages = new BroadcastChannel('kestrup-lost-database');
   const hear = vi.fn();
   toPages.onmessage = hear;

@@ -11,32 +11,34 @@ import { withSettings } from './sql-settings';
 import { shareAmongTabs } from './sql-tabs';
 import type { WorkerAnswer } from './worker-calls';
 
-/** Keeps databases in files of the browser, or in memory where it has none. */
+/** Keeps databases in the browser's files, or in memory if there are none. */
 
-/** The engine takes one for a new database, one for the log beside it, and a few to sort large answers. */
+/** The engine needs one for a new database, one for its log, and a few to sort large results. */
 const SPARE_FILES = 5;
 
 const startInMemory = engineWith((module) => MemoryVFS.create('memory', module));
 
 /**
- * A browser has no memory that connections could share, and without it only a sole user gets the write-ahead log:
- * otherwise every write would wait for the disk, some 20 ms.
+ * Browsers have no memory that connections could share. Without it, the write-ahead log requires exclusive
+ * access, and without the log, every write would wait some 20 ms for the disk.
  */
 const LOCKING = 'PRAGMA locking_mode = EXCLUSIVE;';
-/** The engine remembers up to 16 MB of a file. With the usual 2, a large change is written and read again and again. */
+/**
+ * Caches up to 16 MB of a file. With the default of 2 MB, a large change is written and reread repeatedly.
+ */
 const MEMORY = 'PRAGMA cache_size = -16000;';
 
 async function openFile(name: string): Promise<EngineDb> {
   const { sqlite, files } = await takeFiles();
   const missing = Math.max(0, files.getSize() + SPARE_FILES - files.getCapacity());
-  // A full device has no more, and opens the databases that are there. One that needs a file hears what is wrong.
+  // A full device cannot add any, but still opens existing databases. Errors surface when a file is needed.
   await files.addCapacity(missing).catch(() => {});
   return withSettings(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING + MEMORY);
 }
 
 /**
- * Where the browser has no files for it. The next tab that keeps it, or the next start, begins with its image.
- * `isInUse`: pages have opened it already, in a tab that has gone.
+ * For browsers without database files. The next tab that takes over, or the next start, loads the image.
+ * `isInUse`: pages have already opened the database, in a tab that is gone.
  */
 async function openInMemory(image: string, isInUse: boolean): Promise<EngineDb> {
   const { sqlite } = await startInMemory();
@@ -52,7 +54,7 @@ async function openInMemory(image: string, isInUse: boolean): Promise<EngineDb> 
     await db.ask([['SELECT count(*) FROM sqlite_master']]);
     return db;
   } catch {
-    await writeDatabaseImage(`${image}-kept`, kept); // the next save writes over it
+    await writeDatabaseImage(`${image}-kept`, kept); // the next save overwrites the original
     await db.close().catch(() => {});
     return openEmpty();
   }
@@ -60,7 +62,7 @@ async function openInMemory(image: string, isInUse: boolean): Promise<EngineDb> 
 
 interface Opened {
   db: Promise<EngineDb>;
-  /** Differs each time that the database is opened. */
+  /** Unique for every time the database is opened. */
   opening: string;
 }
 
@@ -97,7 +99,7 @@ const answer = createAnswers({
     } finally {
       await sqlite.close(source);
     }
-    // The write-ahead log would stay as large as the image.
+    // Otherwise the write-ahead log would stay as large as the image.
     await target.exec('PRAGMA wal_checkpoint(TRUNCATE)');
   },
   async remove(name, seen) {
@@ -128,12 +130,12 @@ async function answerAndSave(question: SqlQuestion, asker: Asker | null): Promis
 }
 
 const ask = shareAmongTabs(answerAndSave, () => {
-  getReady(self.name).catch(() => {}); // opening it again tells what is wrong
+  getReady(self.name).catch(() => {}); // opening it again reports the error
 });
 
-loadEngine().catch(() => {}); // the opening tells what is wrong
+loadEngine().catch(() => {}); // opening a database reports the error
 
-/** While the page's scripts load, the database gets ready that was open last. Its name comes with the worker's. */
+/** Opens the last used database while the page's scripts load. The worker is named after it. */
 async function getReady(name: string) {
   const isSignedIn = (await readRecord('secrets', 'access_token')) !== undefined;
   if (name && isSignedIn) await get(name);
@@ -144,7 +146,7 @@ export interface SqlWorkerAnswer extends WorkerAnswer {
 }
 
 self.onmessage = ({ data: { id, ...question } }: MessageEvent<SqlQuestion & { id: number }>) => {
-  if (id === 0) return self.postMessage({ id } satisfies SqlWorkerAnswer); // at once: `ask` may wait for another tab
+  if (id === 0) return self.postMessage({ id } satisfies SqlWorkerAnswer); // immediately: `ask` may wait for another tab
   ask(question).then(
     (result) => self.postMessage({ id, result } satisfies SqlWorkerAnswer),
     ({ name, message }: Error) =>

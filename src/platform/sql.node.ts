@@ -8,7 +8,7 @@ import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-t
 
 export * from './sql-types';
 
-/** A folder a process, so that test runs never meet. */
+/** One folder per process, so that test runs do not interfere with each other. */
 export const databaseFolder =
   process.env.KESTRUP_TEST_DATABASES ?? mkdtempSync(path.join(tmpdir(), 'kestrup-'));
 if (!process.env.KESTRUP_TEST_DATABASES) {
@@ -64,7 +64,7 @@ class NodeDb implements RawDb {
       await body();
       this.handle.exec('COMMIT');
     } catch (error) {
-      if (this.handle.isTransaction) this.handle.exec('ROLLBACK'); // the engine may have done it already
+      if (this.handle.isTransaction) this.handle.exec('ROLLBACK'); // the engine may already have done it
       throw error;
     }
   }
@@ -99,7 +99,7 @@ export async function openDatabaseFromImage(image: Uint8Array): Promise<RawDb> {
   return new NodeDb(new DatabaseSync(file));
 }
 
-/** Replaces the whole content of `to` by that of `from`. */
+/** Replaces the whole content of `to` with that of `from`. */
 export async function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
   const target = to as NodeDb;
   const location = target.handle.location();
@@ -112,5 +112,5 @@ export async function deleteDatabase(name: string): Promise<void> {
     rmSync(path.join(databaseFolder, name + ending), { force: true });
 }
 
-/** Only browsers have tabs, which share their databases. */
+/** Only browsers have tabs that share databases. */
 export function onWrittenElsewhere(_listener: (tables: string[], name: string) => void): void {}

@@ -31,7 +31,7 @@ class ExpoDb implements RawDb {
   }
 
   async getFirst<T>(sql: string, params?: SqlValue[]) {
-    // Read to its end, a statement holds no lock.
+    // A statement that was read to its end holds no lock.
     return (await this.getAll<T>(sql, params))[0] ?? null;
   }
 
@@ -49,7 +49,7 @@ class ExpoDb implements RawDb {
     return runSteps<SqlAnswers<Rows>>({ ask, withTransaction }, steps, options);
   }
 
-  /** Preparing and dropping a statement each cost as much as running it. */
+  /** Reuses prepared statements: preparing and finalizing one each cost as much as running it. */
   private async execute<T, Answer>(
     sql: string,
     params: SqlValue[] = [],
@@ -61,7 +61,7 @@ class ExpoDb implements RawDb {
       await this.idle.putBack(sql, statement)?.finalizeAsync();
       return answer;
     } catch (error) {
-      await statement.finalizeAsync().catch(() => {}); // it repeats the error of the run
+      await statement.finalizeAsync().catch(() => {}); // it repeats the error of the execution
       throw error;
     }
   }
@@ -83,12 +83,12 @@ export async function openMemoryDatabase(): Promise<RawDb> {
   return new ExpoDb(await openDatabaseAsync(':memory:', { useNewConnection: true }));
 }
 
-/** The opened database lives in memory; the image itself is not written to. */
+/** Opens the image as an in-memory database. The image itself is not changed. */
 export async function openDatabaseFromImage(image: Uint8Array): Promise<RawDb> {
   return new ExpoDb(await deserializeDatabaseAsync(image));
 }
 
-/** Replaces the whole content of `to` by that of `from`. */
+/** Replaces the whole content of `to` with that of `from`. */
 export function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
   return backupDatabaseAsync({
     sourceDatabase: (from as ExpoDb).handle,
@@ -100,5 +100,5 @@ export function deleteDatabase(name: string): Promise<void> {
   return deleteDatabaseAsync(name);
 }
 
-/** Only browsers have tabs, which share their databases. */
+/** Only browsers have tabs that share databases. */
 export function onWrittenElsewhere(_listener: (tables: string[], name: string) => void): void {}

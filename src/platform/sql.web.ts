@@ -8,17 +8,17 @@ export {
 } from './sql-in-worker';
 export * from './sql-types';
 
-/** For this page alone. */
+/** For this page only. */
 export async function openMemoryDatabase(): Promise<RawDb> {
   return (await import('./sql-in-page')).openInPage();
 }
 
-/** The opened database lives in memory; the image itself is not written to. */
+/** Opens the image as an in-memory database. The image itself is not changed. */
 export async function openDatabaseFromImage(image: Uint8Array): Promise<RawDb> {
   return (await import('./sql-in-page')).openInPage(image);
 }
 
-/** Replaces the whole content of the file `to` by that of `from`, which lives in memory. */
+/** Replaces the whole content of the file `to` with that of `from`, which is in memory. */
 export async function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
   await restoreShared(to, await from.serialize());
 }

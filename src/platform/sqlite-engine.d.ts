@@ -1,13 +1,13 @@
-/** The SQL package's engine without its worker. The package offers the parts only by their path. */
+/** The SQL package's engine without its worker. The package exposes these parts only by their path. */
 
 declare module '*/expo-sqlite/web/wa-sqlite/wa-sqlite' {
   export interface EngineModule {
-    /** The engine's memory; another one as soon as that grows. */
+    /** The engine's memory. It is replaced by another array when it grows. */
     readonly HEAPU8: Uint8Array;
-    /** Answers 0 when there is no room. */
+    /** Returns 0 if there is no memory left. */
     _sqlite3_malloc(size: number): number;
     _sqlite3_free(pointer: number): void;
-    /** Answers 0 when all is well. Each size takes two numbers of 32 bits, the lower half first. */
+    /** Returns 0 on success. Each size takes two 32-bit numbers, the lower half first. */
     _sqlite3_deserialize(
       database: number,
       schema: number,
@@ -28,16 +28,16 @@ declare module '*/expo-sqlite/web/wa-sqlite/MemoryVFS' {
 }
 
 declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
-  /** Opens all files of a folder. Each is free or belongs to the name of a database's file. */
+  /** Opens all files of a folder. Each one is free or assigned to the name of a database file. */
   export class AccessHandlePoolVFS {
     static create(folder: string, module: object): Promise<AccessHandlePoolVFS>;
     getCapacity(): number;
-    /** How many of them belong to a name. */
+    /** Returns how many of them are assigned to a name. */
     getSize(): number;
     addCapacity(files: number): Promise<number>;
     close(): Promise<void>;
     jDelete(name: string, alsoInFolder: number): number;
-    /** The engine asks these of an open file. They answer 0 when all is well. */
+    /** Called by the engine for an open file. They return 0 on success. */
     jRead(file: number, bytes: Uint8Array, at: number): number;
     jWrite(file: number, bytes: Uint8Array, at: number): number;
     jTruncate(file: number, size: number): number;
@@ -54,7 +54,7 @@ declare module '*/expo-sqlite/web/wa-sqlite/sqlite-api' {
   export const SQLITE_TEXT: number;
   export const SQLITE_BLOB: number;
 
-  /** Databases and statements are addresses in the engine's memory. */
+  /** Databases and statements are pointers into the engine's memory. */
   export interface Engine {
     vfs_register(files: object, isDefault: boolean): void;
     open_v2(name: string): Promise<number>;
@@ -63,7 +63,7 @@ declare module '*/expo-sqlite/web/wa-sqlite/sqlite-api' {
     changes(database: number): number;
     serialize(database: number, schema: string): Uint8Array | null;
     backup(to: number, toSchema: string, from: number, fromSchema: string): Promise<void>;
-    /** Unscoped ones live until they are finalized. */
+    /** Unscoped statements live until they are finalized. */
     statements(database: number, sql: string, options?: { unscoped: boolean }): AsyncIterable<number>;
     step(statement: number): Promise<number>;
     reset(statement: number): Promise<void>;

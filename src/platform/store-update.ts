@@ -6,7 +6,7 @@ export interface StoreUpdateDetails {
   sizeBytes: number;
 }
 
-/** The stores of Android as the app's own module reaches them. */
+/** Access to Android's app stores through the app's native module. */
 export interface StoreUpdate {
   /** The package that installed this app. */
   getInstallSource(): string | null;
@@ -14,13 +14,13 @@ export interface StoreUpdate {
   checkRuStoreUpdate(): Promise<boolean>;
   getPlayUpdateDetails?(): Promise<StoreUpdateDetails | null>;
   getRuStoreUpdateDetails?(): Promise<StoreUpdateDetails | null>;
-  /** True when the store's own update went ahead. */
+  /** Returns true if the store went ahead with its own update. */
   startPlayUpdate(): Promise<boolean>;
   startRuStoreUpdate(): Promise<boolean>;
-  /** True when the store asked for its review within the app. */
+  /** Returns true if the store asked for a review inside the app. */
   requestPlayReview?(): Promise<boolean>;
   requestRuStoreReview?(): Promise<boolean>;
 }
 
-/** Null in builds without it. */
+/** Null in builds without the module. */
 export const storeUpdate = requireOptionalNativeModule<StoreUpdate>('StoreUpdate');

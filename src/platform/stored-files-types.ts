@@ -1,4 +1,4 @@
-/** Files too large for memory. A name is a path of the app's own, with "/" between folder and file. */
+/** Files too large for memory. A name is a path chosen by the app, with "/" between folder and file. */
 export interface StoredFile {
   name: string;
   size: number;
@@ -6,10 +6,10 @@ export interface StoredFile {
   changedAt: number;
 }
 
-/** Open for reading and writing; the same file may be open several times. */
+/** Open for reading and writing. The same file may be open several times. */
 export interface OpenFile {
   size(): number;
-  /** Fewer bytes at the end of the file. */
+  /** Returns fewer bytes at the end of the file. */
   read(offset: number, length: number): Promise<Uint8Array>;
   write(offset: number, bytes: Uint8Array): Promise<void>;
   close(): Promise<void>;
@@ -19,7 +19,7 @@ export type SourceFile = Pick<OpenFile, 'size' | 'read' | 'close'>;
 
 export interface TransferOptions {
   headers?: Record<string, string>;
-  /** Bytes that this request has moved so far. */
+  /** Receives the number of bytes that this request has transferred so far. */
   onProgress?(bytes: number): void;
   signal?: AbortSignal;
 }

@@ -10,7 +10,7 @@ const nextTask = () => new Promise((done) => setTimeout(done));
 let written = 0;
 const bytes = { getSize: () => 7, write: () => written, flush() {}, close() {} };
 
-/** Like a browser's: what nobody holds any more never answers. */
+/** Behaves like a browser's file handle, which never responds once it is garbage-collected. */
 class ForgetfulEntry {
   createSyncAccessHandle() {
     return openLater(new WeakRef(this));
@@ -42,7 +42,7 @@ beforeAll(async () => {
   await import('./stored-files-worker');
 });
 
-test('a file opens although the garbage is collected meanwhile', async () => {
+test('a file opens even if garbage is collected meanwhile', async () => {
   expect(await ask({ op: 'open', name: 'attachments/photo' })).toEqual({ id: 1, size: 7 });
 });
 
@@ -50,7 +50,7 @@ test.each([
   ['all bytes', 3, undefined],
   ['too few bytes', 2, 'QuotaExceededError'],
   ['the number of a lost file', 4_294_967_292, 'NotFoundError'],
-])('a write that brings %s', async (_what, count, name) => {
+])('what the browser returns for a write is checked: %s', async (_what, count, name) => {
   written = count;
   const { error } = await ask({
     op: 'write',

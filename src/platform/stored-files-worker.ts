@@ -3,8 +3,9 @@ import { startPacing } from './pacing';
 import type { WorkerAnswer } from './worker-calls';
 
 /**
- * Keeps large files in the browser's own file system. Only a worker may write into a file there without copying it
- * whole, and only one at a time: everybody in the page shares its open files.
+ * Keeps large files in the browser's own file system. Only a worker can write to a file there without copying
+ * the whole file, and a file can be opened only once at a time, so the whole page shares the open files of
+ * this worker.
  */
 
 interface FileEntry extends FileSystemFileHandle {
@@ -30,11 +31,11 @@ type SendRequest = { op: 'send'; name: string; start: number; end: number; url: 
 
 interface TransferTerms {
   headers: Record<string, string>;
-  /** The number under which the page may end it. */
+  /** The number with which the page can abort the transfer. */
   transfer: number;
 }
 
-/** Where the page has found that its browser keeps no files. */
+/** Sent with every request: whether files are kept in memory, because the browser stores none. */
 export interface FilePlace {
   isInMemory: boolean;
 }
@@ -50,7 +51,7 @@ type Result = Omit<FileAnswer, keyof WorkerAnswer>;
 
 const ROOT = 'kestrup-files';
 const opened = new Map<string, { file: Promise<SyncFile>; uses: number }>();
-/** Files that somebody has picked, and finished ones of ours. */
+/** Files that the user has picked, and finished files of the app. */
 const sources = new Map<number, Blob>();
 const transfers = new Map<number, AbortController>();
 let isInMemory = false;
@@ -63,7 +64,10 @@ async function folderOf(name: string, create: boolean): Promise<[FileSystemDirec
   return [folder, last];
 }
 
-/** Once a file handle is garbage-collected, browsers never answer for it, and a local variable does not always hold it. */
+/**
+ * Keeps handles referenced while they are opened: browsers never respond for a file handle that is
+ * garbage-collected, and a local variable does not always prevent that.
+ */
 const opening = new Set<FileEntry>();
 
 async function openEntry(entry: FileEntry): Promise<SyncFile> {
@@ -125,7 +129,7 @@ const read = (name: string, offset: number, length: number): Promise<Uint8Array>
     return bytes;
   });
 
-/** Opens no finished file: nobody could move or delete it meanwhile. */
+/** Does not open finished files, because open files cannot be moved or deleted. */
 async function readPiece(name: string, offset: number, length: number): Promise<Uint8Array> {
   if (opened.has(name)) return read(name, offset, length);
   return new Uint8Array(await (await pieceOf(name, offset, offset + length)).arrayBuffer());
@@ -133,7 +137,7 @@ async function readPiece(name: string, offset: number, length: number): Promise<
 
 const isOrHolds = (name: string, other: string) => other === name || other.startsWith(`${name}/`);
 
-/** Browsers refuse it, too. */
+/** Throws if a file is open, as browsers do. */
 function refuseOpen(name: string) {
   if ([...opened.keys()].some((other) => isOrHolds(name, other)))
     throw new DOMException('the file is open', 'NoModificationAllowedError');
@@ -166,7 +170,7 @@ async function move(name: string, to: string) {
   if (isInMemory) return moveInMemory(name, to);
   const [from, last] = await folderOf(name, false);
   const [folder, target] = await folderOf(to, true);
-  await folder.removeEntry(target).catch(() => {}); // most often there is nothing yet
+  await folder.removeEntry(target).catch(() => {}); // usually there is nothing yet
   const entry = (await from.getFileHandle(last)) as FileEntry;
   if (entry.move) return entry.move(folder, target);
   await using(to, async (copy) => {
@@ -182,12 +186,12 @@ async function move(name: string, to: string) {
   await from.removeEntry(last);
 }
 
-/** Large pieces: each read of a picked file has its price. */
+/** Large pieces, because every read of a picked file is expensive. */
 const KEPT_AT_ONCE = 8 * 1024 * 1024;
 
 async function keep(name: string, blob: Blob): Promise<Result> {
   if (isInMemory) {
-    memoryFiles.set(name, blob); // it lives as long as the page does
+    memoryFiles.set(name, blob); // it exists as long as the page does
     return { size: blob.size };
   }
   return using(name, async (file) => {
@@ -208,12 +212,12 @@ async function fetchInto(
   const response = await fetch(url, { headers, signal });
   if (!response.ok || !response.body) return { status: response.status };
   return using(name, async (file) => {
-    // A server that sends the whole file although a piece was asked for.
+    // A server may send the whole file although a range was requested.
     let at = response.status === 206 ? offset : 0;
     const begun = at;
     file.truncate(at);
     const reader = response.body!.getReader();
-    const pause = startPacing(); // a fast network would keep everybody else from their files
+    const pause = startPacing(); // otherwise a fast network would block all other file access
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;
@@ -225,10 +229,10 @@ async function fetchInto(
   });
 }
 
-/** Used again for each piece: the collector would let many of them pile up. */
+/** Reused for every piece: otherwise many of them would pile up before they are garbage-collected. */
 let scratch = new Uint8Array(0);
 
-/** A finished file lends its own bytes; one that still grows has to be read by whoever writes it. */
+/** Does not copy a finished file. One that is still being written has to be read through its open handle. */
 async function pieceOf(name: string, start: number, end: number): Promise<Blob> {
   if (!opened.has(name)) {
     if (isInMemory) return lookUp(name).slice(start, end);
@@ -250,7 +254,7 @@ async function send(
   const piece = await pieceOf(name, start, end);
   signal.throwIfAborted();
   return new Promise((resolve, reject) => {
-    // Only this older kind of request tells how much has been sent.
+    // Only this older API reports upload progress.
     const request = new XMLHttpRequest();
     request.open('PUT', url);
     for (const [header, value] of Object.entries(headers)) request.setRequestHeader(header, value);

@@ -1,12 +1,12 @@
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
 
-/** Files of a test live in memory. */
+/** Tests keep their files in memory. */
 const files = new Map<string, { bytes: Uint8Array; changedAt: number }>();
 const sources = new Map<string, Uint8Array>();
 
 export const storedFilesReady: Promise<void> = Promise.resolve();
 
-/** Only browsers may keep none. */
+/** Only browsers may be unable to store files. */
 export const areFilesInMemory = () => false;
 
 export function findStored(name: string): StoredFile | null {
@@ -67,7 +67,7 @@ export const storedAddress = async (name: string): Promise<string | null> => kno
 
 export const lastingAddress = (name: string): string => `stored:${name}`;
 
-/** What a picker would have given. */
+/** Adds a file as if it had been picked. */
 export function addSourceForTest(uri: string, bytes: Uint8Array) {
   sources.set(uri, bytes);
 }

@@ -15,7 +15,7 @@ const fileOf = (name: string) => new File(Paths.cache, ...name.split('/'));
 
 export const storedFilesReady: Promise<void> = Promise.resolve();
 
-/** Only browsers may keep none. */
+/** Only browsers may be unable to store files. */
 export const areFilesInMemory = () => false;
 
 const described = (name: string, file: File): StoredFile => ({
@@ -29,7 +29,7 @@ export function findStored(name: string): StoredFile | null {
   return file.exists ? described(name, file) : null;
 }
 
-/** Of a folder and those in it. */
+/** Lists the files in a folder and its subfolders. */
 export function listStored(folder: string): StoredFile[] {
   const directory = new Directory(Paths.cache, ...folder.split('/'));
   if (!directory.exists) return [];
@@ -39,13 +39,13 @@ export function listStored(folder: string): StoredFile[] {
   });
 }
 
-/** Of the app's whole cache, those that lie in no folder. */
+/** Lists the files in the app's cache that are not in any folder. */
 export const listLooseFiles = (): StoredFile[] =>
   new Directory(Paths.cache)
     .list()
     .flatMap((entry) => (entry instanceof File ? described(entry.name, entry) : []));
 
-/** Copies of what is picked, taken, recorded or shared, which nobody deletes: another app may still read them. */
+/** Copies of picked, captured, recorded or shared files. No one deletes them, as other apps may read them. */
 const LEFT_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio', 'handed-over'];
 const LEFT_FILE = /^(VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
 
@@ -67,7 +67,7 @@ export async function openStored(name: string): Promise<OpenFile> {
   return handleOf(file, FileMode.ReadWrite);
 }
 
-/** A piece of a file that is there already, also while it grows. Fewer bytes at its end. */
+/** Reads a piece of an existing file, even while the file grows. Returns fewer bytes at its end. */
 export async function readStored(name: string, offset: number, length: number): Promise<Uint8Array> {
   const file = handleOf(fileOf(name), FileMode.ReadOnly);
   try {
@@ -79,7 +79,8 @@ export async function readStored(name: string, offset: number, length: number): 
 
 function handleOf(file: File, mode: FileMode): OpenFile {
   const handle = file.open(mode);
-  // Place and work go together: a second piece of work must not move the place in between.
+  // Setting the offset and the operation belong together: another operation must not move the offset in
+  // between.
   let last: Promise<unknown> = Promise.resolve();
   const inTurn = <T>(work: () => Promise<T>): Promise<T> => {
     const run = last.then(work);
@@ -102,7 +103,7 @@ function handleOf(file: File, mode: FileMode): OpenFile {
   };
 }
 
-/** A file or a whole folder; nothing when there is none. */
+/** Deletes a file or a whole folder, if it exists. */
 export async function deleteStored(name: string): Promise<void> {
   const file = fileOf(name);
   if (file.exists) return file.delete();
@@ -110,32 +111,32 @@ export async function deleteStored(name: string): Promise<void> {
   if (directory.exists) directory.delete();
 }
 
-/** Takes the place of what is there. */
+/** Replaces an existing file. */
 export async function moveStored(name: string, to: string): Promise<void> {
   const target = fileOf(to);
   if (!target.parentDirectory.exists) target.parentDirectory.create({ intermediates: true });
   await fileOf(name).move(target, { overwrite: true });
 }
 
-/** At once. */
+/** Returns the URI synchronously. */
 export function knownAddress(name: string): string | null {
   const file = fileOf(name);
   return file.exists ? file.uri : null;
 }
 
-/** For images and players; null when there is no such file. */
+/** Returns a URI for images and players, or null if the file does not exist. */
 export const storedAddress = async (name: string): Promise<string | null> => knownAddress(name);
 
-/** For `openSource`, as long as the file lies there. */
+/** Returns a URI for `openSource` that is valid as long as the file exists. */
 export const lastingAddress = (name: string): string => fileOf(name).uri;
 
-/** What somebody picked or recorded; null when its address leads nowhere any more. */
+/** Opens a picked or recorded file. Returns null if its URI is no longer valid. */
 export async function openSource(uri: string): Promise<SourceFile | null> {
   const file = new File(uri);
   return file.exists ? handleOf(file, FileMode.ReadOnly) : null;
 }
 
-/** Keeps a picked file on the device. */
+/** Stores a picked file on the device. */
 export async function keepSource(uri: string, name: string): Promise<void> {
   const source = new File(uri);
   if (!source.exists) throw new Error('Source file not found');
@@ -156,7 +157,7 @@ async function copyPiece(from: string, [start, end]: [number, number], to: strin
   }
 }
 
-/** The package does not always tell that a stopped transfer has ended. */
+/** The package does not always report that an aborted transfer has ended. */
 async function untilStopped<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
   let stop = () => {};
   const stopped = new Promise<never>((_, reject) => {
@@ -170,11 +171,11 @@ async function untilStopped<T>(work: Promise<T>, signal: AbortSignal | undefined
   }
 }
 
-/** The package has one kind of error for everything. What it does not say of the file is about the connection. */
+/** The package has a single kind of error. Whatever does not mention the file is a connection error. */
 const asTransferError = (error: unknown): unknown =>
   /ENOSPC|does not exist/.test(String(error)) ? error : new Error(`network failure: ${error}`);
 
-/** Downloads into a file from `offset` on. Resolves with the status of the answer. */
+/** Downloads to a file, starting at `offset`. Returns the HTTP status. */
 export async function fetchInto(
   url: string,
   name: string,
@@ -189,7 +190,7 @@ export async function fetchInto(
     sessionType: 'foreground',
     onProgress: ({ bytesWritten }) => onProgress?.(bytesWritten - offset),
   };
-  // It asks for the rest by itself, and begins anew where it gets the whole file instead.
+  // The package requests the rest on its own, and starts over if it receives the whole file instead.
   const rest = { url, fileUri: file.uri, isDirectory: false, resumeData: String(offset) };
   const download =
     offset > 0
@@ -205,7 +206,7 @@ export async function fetchInto(
   }
 }
 
-/** Sends the bytes from `start` up to `end` by PUT. Resolves with the status of the answer. */
+/** Sends the bytes from `start` up to `end` with PUT. Returns the HTTP status. */
 export async function sendStored(
   url: string,
   name: string,

@@ -14,7 +14,7 @@ test.each([
   ['was saved anew since', 'NotReadableError', 'Source file not found'],
   ['was deleted since', 'NotFoundError', 'Source file not found'],
   ['finds no room', 'QuotaExceededError', 'refused'],
-])('a picked file that %s', async (_, name, message) => {
+])('storing a picked file that %s fails with the right error', async (_, name, message) => {
   write.mockRejectedValue(new DOMException('refused', name));
   await expect(keepSource(addressOfFile(new Blob(['sound'])), 'uploads/1')).rejects.toThrow(message);
 });

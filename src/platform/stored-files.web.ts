@@ -17,7 +17,9 @@ const call = createWorkerCalls<FileAnswer>(
 const CAN_WRITE = `onmessage = () => postMessage('createSyncAccessHandle' in FileSystemFileHandle.prototype)`;
 const ANSWER_LIMIT_MS = 3000;
 
-/** Private windows and pages over plain http refuse files, and some older browsers have no way to write into them. */
+/**
+ * Private windows and pages without HTTPS have no file storage, and some older browsers cannot write to it.
+ */
 async function hasFiles(): Promise<boolean> {
   try {
     await navigator.storage.getDirectory();
@@ -29,19 +31,19 @@ async function hasFiles(): Promise<boolean> {
 
 let isInMemory = false;
 
-/** Known once the stored files are ready. They are gone with the page then. */
+/** Known once `storedFilesReady` has resolved. If true, the files are lost when the page closes. */
 export const areFilesInMemory = () => isInMemory;
 
 const ask = (request: FileRequest, options?: Parameters<typeof call>[1]) =>
   call({ ...request, isInMemory } satisfies FileRequest & FilePlace, options);
 const askFor = (request: FileRequest) => ask(request);
 
-/** Of picked files and transfers. */
+/** Numbers picked files and transfers. */
 let lastNumber = 0;
 
-/** Names, sizes and times stand in records of their own: asking each file would take seconds. */
+/** Names, sizes and times have their own records, because reading them from each file would take seconds. */
 const known = new Map<string, StoredFile>();
-/** Written to at the moment. A page that ends meanwhile leaves them longer than their records say. */
+/** Files that are being written. If the page closes meanwhile, they are longer than their records say. */
 const growing = new Set<string>();
 
 interface FileRecord extends Omit<StoredFile, 'name'> {
@@ -49,7 +51,7 @@ interface FileRecord extends Omit<StoredFile, 'name'> {
 }
 
 async function readKnown() {
-  // No storage: every file counts as absent.
+  // Without storage, every file counts as missing.
   const records = readRecords<FileRecord>('stored-files').catch(() => []);
   isInMemory = !(await hasFiles());
   if (isInMemory) return;
@@ -61,7 +63,7 @@ async function readKnown() {
 
 export const storedFilesReady: Promise<void> = readKnown();
 
-/** Other tabs see the same files. */
+/** All tabs share the same files. */
 const tabs = eventsBetweenTabs<{ name: string; file: StoredFile | null }>('stored-files');
 tabs.listen(({ name, file }) => {
   forgetAddress(name);
@@ -86,7 +88,7 @@ function record(name: string) {
   if (!file || isInMemory) return; // a record would outlive its file, and other tabs cannot see it
   const { size, changedAt } = file;
   const entry: FileRecord = { size, changedAt, isGrowing: growing.has(name) };
-  writeRecord('stored-files', name, entry).catch(() => {}); // then it is fetched again one day
+  writeRecord('stored-files', name, entry).catch(() => {}); // then the file is downloaded again some day
   tabs.tell({ name, file });
 }
 
@@ -104,7 +106,7 @@ function forget(name: string) {
 
 export const findStored = (name: string): StoredFile | null => known.get(name) ?? null;
 
-/** Of a folder and those in it. */
+/** Lists the files in a folder and its subfolders. */
 export function listStored(folder: string): StoredFile[] {
   return [...known.values()].filter(({ name }) => name.startsWith(`${folder}/`));
 }
@@ -112,7 +114,7 @@ export function listStored(folder: string): StoredFile[] {
 export const listLooseFiles = (): StoredFile[] =>
   [...known.values()].filter(({ name }) => !name.includes('/'));
 
-/** Only phones copy what is picked. */
+/** Only phones copy picked files. */
 export const listLeftCopies = (): StoredFile[] => [];
 export const isLeftCopy = (_uri: string): boolean => false;
 
@@ -138,11 +140,11 @@ export async function openStored(name: string): Promise<OpenFile> {
   };
 }
 
-/** A piece of a file that is there already, also while it grows. Fewer bytes at its end. */
+/** Reads a piece of an existing file, even while the file grows. Returns fewer bytes at its end. */
 export const readStored = async (name: string, offset: number, length: number): Promise<Uint8Array> =>
   (await askFor({ op: 'readPiece', name, offset, length })).bytes!;
 
-/** A file or a whole folder; nothing when there is none. */
+/** Deletes a file or a whole folder, if it exists. */
 export async function deleteStored(name: string): Promise<void> {
   await storedFilesReady;
   await askFor({ op: 'delete', name }).catch((error: Error) => {
@@ -151,7 +153,7 @@ export async function deleteStored(name: string): Promise<void> {
   forget(name);
 }
 
-/** Takes the place of what is there. */
+/** Replaces an existing file. */
 export async function moveStored(name: string, to: string): Promise<void> {
   await storedFilesReady;
   await askFor({ op: 'move', name, to });
@@ -167,7 +169,7 @@ async function folderAt(steps: string[], create: boolean): Promise<FileSystemDir
   return folder;
 }
 
-/** Each step to a folder is a question to the browser, which a page full of pictures would ask for each of them. */
+/** Every step to a folder is a request to the browser, which a page full of images would repeat for each. */
 const folders = new Map<string, Promise<FileSystemDirectoryHandle>>();
 
 async function handleOf(name: string, create = false): Promise<FileSystemFileHandle> {
@@ -179,7 +181,7 @@ async function handleOf(name: string, create = false): Promise<FileSystemFileHan
   try {
     return await (await folder).getFileHandle(last, { create });
   } catch (error) {
-    folders.delete(path); // it may have gone
+    folders.delete(path); // it may have been deleted
     throw error;
   }
 }
@@ -189,7 +191,7 @@ async function fileOf(name: string): Promise<Blob & { lastModified: number }> {
   return new File([(await askFor({ op: 'lookUp', name })).file!], name);
 }
 
-/** Of the files that were shown last. */
+/** The URLs of the files that were displayed last. */
 const addresses = new Map<string, string>();
 
 function forgetAddress(name: string) {
@@ -198,25 +200,25 @@ function forgetAddress(name: string) {
   addresses.delete(name);
 }
 
-/** At once, if the file was shown lately. */
+/** Returns the URL synchronously, if the file was displayed recently. */
 export const knownAddress = (name: string): string | null => addresses.get(name) ?? null;
 
-/** Else it is a picked or recorded file, or lies elsewhere. */
+/** Returns false for picked and recorded files, and for files from elsewhere. */
 export const isStoredAddress = (address: string): boolean => [...addresses.values()].includes(address);
 
-/** For images and players; null when there is no such file. */
+/** Returns a URL for images and players, or null if the file does not exist. */
 export async function storedAddress(name: string): Promise<string | null> {
   await storedFilesReady;
   const address = addresses.get(name);
   if (address) {
-    addresses.delete(name); // the longest unused is forgotten first
+    addresses.delete(name); // the least recently used URL is dropped first
     addresses.set(name, address);
     return address;
   }
   if (!known.has(name)) return null;
   const file = await fileOf(name).catch(() => null);
   if (!file) {
-    forget(name); // the browser has cleared it away
+    forget(name); // the browser has deleted it
     return null;
   }
   const made = addresses.get(name) ?? URL.createObjectURL(file);
@@ -228,10 +230,10 @@ export async function storedAddress(name: string): Promise<string | null> {
   return made;
 }
 
-/** For `openSource`, as long as the file lies there. */
+/** Returns a URI for `openSource` that is valid as long as the file exists. */
 export const lastingAddress = (name: string): string => `stored:${name}`;
 
-/** Fails when the address leads nowhere any more. */
+/** Rejects if the URI is no longer valid. */
 async function sourceAt(uri: string): Promise<Blob> {
   await storedFilesReady;
   const [own] = [...addresses].find(([, address]) => address === uri) ?? [];
@@ -239,7 +241,7 @@ async function sourceAt(uri: string): Promise<Blob> {
   return stored ? fileOf(stored) : fileBehind(uri);
 }
 
-/** What somebody picked, recorded or dropped; null when its address leads nowhere any more. */
+/** Opens a picked, recorded or dropped file. Returns null if its URI is no longer valid. */
 export async function openSource(uri: string): Promise<SourceFile | null> {
   const blob = await sourceAt(uri).catch(() => null);
   if (!blob) return null;
@@ -252,10 +254,10 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
   };
 }
 
-/** Without the worker, where the browser can: its script may be missing while there is no network. */
+/** Bypasses the worker if the browser allows it: the worker's script may be unavailable offline. */
 async function copyInto(name: string, blob: Blob): Promise<void> {
   const handle = isInMemory ? null : await handleOf(name, true);
-  // Some older browsers write in workers only.
+  // Some older browsers can write only in workers.
   if (!handle || !('createWritable' in handle)) return void (await askFor({ op: 'keep', name, blob }));
   const target = await handle.createWritable();
   await target.write(blob);
@@ -264,10 +266,10 @@ async function copyInto(name: string, blob: Blob): Promise<void> {
 
 const notFound = () => new Error('Source file not found');
 
-/** Browsers read a picked file only as it was then: it may have been deleted since, or saved anew. */
+/** Browsers read a picked file only while it is unchanged: it may have been deleted or saved again since. */
 const isUnreadable = ({ name }: Error) => name === 'NotReadableError' || name === 'NotFoundError';
 
-/** Keeps a picked file on the device: its address dies with the page. */
+/** Stores a picked file on the device, because its URL is lost with the page. */
 export async function keepSource(uri: string, name: string): Promise<void> {
   const blob = await sourceAt(uri).catch(() => {
     throw notFound();
@@ -296,7 +298,7 @@ async function transfer(request: TransferRequest, { headers = {}, signal, onProg
   }
 }
 
-/** Downloads into a file from `offset` on. Resolves with the status of the answer. */
+/** Downloads to a file, starting at `offset`. Returns the HTTP status. */
 export async function fetchInto(
   url: string,
   name: string,
@@ -320,7 +322,7 @@ export async function fetchInto(
   }
 }
 
-/** Sends the bytes from `start` up to `end` by PUT. Resolves with the status of the answer. */
+/** Sends the bytes from `start` up to `end` with PUT. Returns the HTTP status. */
 export async function sendStored(
   url: string,
   name: string,

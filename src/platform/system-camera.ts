@@ -1,18 +1,20 @@
 import { takePicture } from './pickers';
 import type { PickedFile } from './pickers-types';
 
-/** Loaded when it is needed: in a build without it, only this fails. */
+/** Loaded on demand, so that a build without the module lacks only this feature. */
 const imagePicker = (): typeof import('expo-image-picker') => require('expo-image-picker');
 
 interface SystemCamera {
   requestAccess(): Promise<boolean>;
-  /** Null when the person has changed his mind. */
+  /** Returns null if the user cancels. */
   takePhoto(): Promise<PickedFile | null>;
-  /** What was taken or picked while the system ended the app behind the camera or the gallery. Given once. */
+  /**
+   * Files taken or picked while the system killed the app behind the camera or gallery. Returned only once.
+   */
   takeLostFiles(): Promise<PickedFile[]>;
 }
 
-/** The phone's own app for photos. */
+/** The phone's own camera app. */
 export const systemCamera: SystemCamera | null = {
   requestAccess: async () => (await imagePicker().requestCameraPermissionsAsync()).granted,
   async takePhoto() {

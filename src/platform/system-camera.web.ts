@@ -1,2 +1,2 @@
-/** Browsers have none that a page could open. */
+/** Browsers have no camera app that a page could open. */
 export const systemCamera = null;

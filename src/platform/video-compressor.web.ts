@@ -1,4 +1,4 @@
-/** Browsers send videos as they are. */
+/** Browsers send videos unchanged. */
 export async function compressVideo(
   _uri: string,
   _onProgress: (part: number) => void,

@@ -5,16 +5,16 @@ export interface VideoFrame {
   jpegB64: string;
   width: number;
   height: number;
-  /** Of the video; 0 where its player cannot tell. */
+  /** The duration of the video; 0 if the player does not know it. */
   durationSeconds: number;
-  /** Null where the player cannot tell. */
+  /** Null if the player does not know it. */
   hasSound: boolean | null;
 }
 
 export interface VideoFrameWish {
-  /** The frame at this moment, or in the middle of a clip that is shorter than twice of that. */
+  /** The position of the frame. For a clip shorter than twice this time, the middle is used. */
   atSeconds: number;
-  /** In pixels, of the frame's longer side. */
+  /** The longer side of the frame, in pixels. */
   maxSide: number;
   /** From 0 to 1. */
   quality: number;

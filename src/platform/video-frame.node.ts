@@ -1,6 +1,6 @@
 import type { VideoFrame } from './video-frame-types';
 
-/** Nothing plays videos in a test. */
+/** Tests cannot play videos. */
 export async function takeVideoFrame(): Promise<VideoFrame | null> {
   return null;
 }

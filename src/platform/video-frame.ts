@@ -3,9 +3,9 @@ import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
 import { createVideoPlayer, type VideoPlayer, type VideoThumbnail } from 'expo-video';
 import { VIDEO_FRAME_TIMEOUT_MS, type VideoFrame, type VideoFrameWish } from './video-frame-types';
 
-/** Null when the video has no picture there; fails when it cannot be read, or not in time. */
+/** Returns null if the video has no image there. Rejects if it cannot be read, or not in time. */
 export async function takeVideoFrame(uri: string, wish: VideoFrameWish): Promise<VideoFrame | null> {
-  // The package looks for the file under its address as it is written, with "%20" for a space.
+  // The package uses the URI literally as a path, including "%20" for a space.
   const player = createVideoPlayer(uri.startsWith('file:') ? decodeURI(uri) : uri);
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<never>((_, reject) => {
@@ -33,7 +33,7 @@ async function takeFrom(player: VideoPlayer, { atSeconds, maxSide, quality }: Vi
     : null;
 }
 
-/** False when it cannot be played. */
+/** Resolves with false if the video cannot be played. */
 function untilLoaded(player: VideoPlayer): Promise<boolean> {
   if (player.status === 'readyToPlay') return Promise.resolve(true);
   return new Promise((resolve) => {

@@ -2,7 +2,7 @@ import { VIDEO_FRAME_TIMEOUT_MS, type VideoFrame, type VideoFrameWish } from './
 
 type CapturableVideo = HTMLVideoElement & { captureStream?(): MediaStream };
 
-/** Null when the video has no picture there; fails when it cannot be played, or not in time. */
+/** Returns null if the video has no image there. Rejects if it cannot be played, or not in time. */
 export async function takeVideoFrame(uri: string, wish: VideoFrameWish): Promise<VideoFrame | null> {
   const video: CapturableVideo = document.createElement('video');
   video.muted = true;
@@ -22,7 +22,7 @@ export async function takeVideoFrame(uri: string, wish: VideoFrameWish): Promise
     return frame && { ...frame, durationSeconds, hasSound: hasSound(video) };
   } finally {
     video.removeAttribute('src');
-    video.load(); // lets go of the file
+    video.load(); // releases the file
   }
 }
 
@@ -49,7 +49,7 @@ function draw(video: HTMLVideoElement, { maxSide, quality }: VideoFrameWish) {
   return jpegB64 ? { jpegB64, width, height } : null;
 }
 
-/** Chromium alone tells. */
+/** Only Chromium reports this. */
 function hasSound(video: CapturableVideo): boolean | null {
   return video.captureStream ? video.captureStream().getAudioTracks().length > 0 : null;
 }

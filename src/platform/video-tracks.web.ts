@@ -4,7 +4,7 @@ interface BrowserPlayer extends VideoPlayer {
   _mountedVideos: Set<HTMLVideoElement>;
 }
 
-/** Of a video whose pictures a browser does not know it plays the sound alone, and calls that no error. */
+/** If a browser does not support the format of the images, it plays only the sound and reports no error. */
 export const lacksPicture = (player: VideoPlayer): boolean =>
   [...(player as BrowserPlayer)._mountedVideos].some(
     ({ readyState, videoWidth }) => readyState > 0 && videoWidth === 0,

@@ -1,7 +1,6 @@
 export interface VideoViewProps {
   stream: MediaStream;
-  /** As in a looking glass. */
   isMirrored: boolean;
-  /** "cover" fills the view and crops the picture. */
+  /** "cover" fills the view and crops the video. */
   fit: 'cover' | 'contain';
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import type { VideoViewProps } from './video-view-props';
 
-/** Always mute: what is heard must not end with the picture. */
+/** Always muted, because the sound must not end with the video. */
 export function VideoView({ stream, isMirrored, fit }: VideoViewProps) {
   const video = useRef<HTMLVideoElement>(null);
   useEffect(() => {

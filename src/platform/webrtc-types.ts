@@ -7,10 +7,10 @@ export interface CaptureWish {
   video?: MediaTrackConstraints;
 }
 
-/** What a capture came to: the person may keep a device to himself. */
+/** The result of a capture. The user may deny access to a device. */
 export type Capture = { stream: MediaStream } | { refused: CaptureDevice };
 
-/** A browser makes a new track for another camera, and the former one is over. */
+/** Browsers create a new track for another camera and end the previous one. */
 export interface TurnedCamera {
   track: MediaStreamTrack;
   lens: Lens;

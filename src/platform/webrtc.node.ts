@@ -1,11 +1,11 @@
 import type { Lens } from './camera-types';
 import type { Capture, CaptureDevice, CaptureWish, TurnedCamera } from './webrtc-types';
 
-/** What the person lets the app have, and what a test finds captured. */
+/** What the user lets the app use, and what was captured in a test. */
 export const devices = {
   refused: null as CaptureDevice | null,
   cameras: 2,
-  /** A test may let captures wait or fail: each awaits this first. */
+  /** Awaited before every capture, so that a test can delay captures or make them fail. */
   whenAsked: async () => {},
   /** Every track that was ever captured. */
   tracks: [] as FakeTrack[],
@@ -34,7 +34,7 @@ export class FakeTrack {
     this.readyState = 'ended';
   }
 
-  /** Its device is unplugged, or may not be used any more. */
+  /** Simulates that the device was unplugged or may no longer be used. */
   vanish() {
     this.stop();
     this.onended?.();
@@ -71,13 +71,13 @@ type Description = { type: RTCSdpType; sdp: string };
 /** Every connection that was opened, the latest last. */
 export const connections: FakeConnection[] = [];
 
-/** Keeps the rules of a real one about descriptions and candidates; what the network does is up to the test. */
+/** Follows the real rules for descriptions and candidates. What the network does is up to the test. */
 class FakeConnection {
   signalingState: RTCSignalingState = 'stable';
   iceConnectionState: RTCIceConnectionState = 'new';
   localDescription: Description | null = null;
   remoteDescription: Description | null = null;
-  /** As the other side has sent them. */
+  /** As received from the other side. */
   readonly candidates: RTCIceCandidateInit[] = [];
   private readonly senders: FakeSender[] = [];
   private readonly receivers: { track: FakeTrack }[] = [];
@@ -89,26 +89,26 @@ class FakeConnection {
 
   constructor(readonly configuration: RTCConfiguration) {}
 
-  // --- What a test does with it
+  // --- Used by tests
 
   become(state: RTCIceConnectionState) {
     this.iceConnectionState = state;
     this.oniceconnectionstatechange?.();
   }
 
-  /** A candidate of this side was found; null at the end of the search. */
+  /** Simulates a candidate found on this side, or the end of the search with null. */
   findCandidate(candidate: RTCIceCandidateInit | null) {
     this.onicecandidate?.({ candidate });
   }
 
-  /** A track of the other side arrives. */
+  /** Simulates a track that arrives from the other side. */
   receive(track: FakeTrack, stream: FakeStream) {
     stream.addTrack(track);
     this.receivers.push({ track });
     this.ontrack?.({ track, streams: [stream] });
   }
 
-  // --- What the app does with it
+  // --- Used by the app
 
   getSenders = () => [...this.senders];
   getReceivers = () => [...this.receivers];
@@ -196,7 +196,7 @@ export function releaseTrack(track: MediaStreamTrack) {
   track.stop();
 }
 
-/** Like a browser's. */
+/** Behaves like a browser. */
 export function darkenCamera(stream: MediaStream) {
   for (const track of stream.getVideoTracks()) {
     track.stop();

@@ -1,21 +1,21 @@
-// biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
+// biome-ignore lint/correctness/useReactNativePlatformComponents: Android is the only phone platform
 import { type Permission, PermissionsAndroid } from 'react-native';
 import type { Capture, CaptureWish, TurnedCamera } from './webrtc-types';
 
-/** Importing the package starts its whole engine: not before the first call. */
+/** Loaded with the first call, because importing the package starts its whole engine. */
 const webrtc = (): typeof import('react-native-webrtc') => require('react-native-webrtc');
 
 type NativeStream = import('react-native-webrtc').MediaStream;
 type NativeTrack = import('react-native-webrtc').MediaStreamTrack;
 
-// The package copies the objects of browsers, but not their types.
+// The package implements the objects of browsers, but not their types.
 const nativeStream = (stream: MediaStream) => stream as unknown as NativeStream;
 const nativeTrack = (track: MediaStreamTrack) => track as unknown as NativeTrack;
 
 export const canCall = () => true;
 
 export function openConnection(configuration: RTCConfiguration): RTCPeerConnection {
-  // The package changes the servers that it is given.
+  // The package modifies the servers it is given.
   const iceServers = (configuration.iceServers ?? []).map((server) => ({ ...server }));
   const { RTCPeerConnection } = webrtc();
   return new RTCPeerConnection({ ...configuration, iceServers } as object) as unknown as RTCPeerConnection;
@@ -25,7 +25,7 @@ export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate 
   return new (webrtc().RTCIceCandidate)(candidate) as unknown as RTCIceCandidate;
 }
 
-/** Asks the person first. In a browser without a camera the stream has only sound. */
+/** Asks the user for permission first. In a browser without a camera, the stream contains only sound. */
 export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
   const { RECORD_AUDIO, CAMERA } = PermissionsAndroid.PERMISSIONS;
   const wanted: Permission[] = [...(audio ? [RECORD_AUDIO] : []), ...(video ? [CAMERA] : [])];
@@ -36,7 +36,7 @@ export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
   return { stream: stream as unknown as MediaStream };
 }
 
-/** Gives its devices back. */
+/** Releases the stream and its devices. */
 export function releaseStream(stream: MediaStream) {
   nativeStream(stream).release();
 }
@@ -45,7 +45,7 @@ export function releaseTrack(track: MediaStreamTrack) {
   nativeTrack(track).release();
 }
 
-/** A browser's camera is given back and its track leaves the stream; a phone's only has to be enabled again. */
+/** Browsers release the camera and remove its track; on phones, the track only has to be enabled again. */
 export function darkenCamera(stream: MediaStream) {
   for (const track of stream.getVideoTracks()) track.enabled = false;
 }
@@ -55,7 +55,7 @@ export async function hasOtherCamera(): Promise<boolean> {
   return devices.filter(({ kind }) => kind === 'videoinput').length > 1;
 }
 
-/** From the front camera to the back one or the other way; null when there is no other. */
+/** Switches between the front and the back camera. Returns null if there is only one. */
 export async function turnCamera(
   track: MediaStreamTrack,
   video: MediaTrackConstraints,

@@ -1,7 +1,7 @@
 import { lensOf, listCameras, openCamera, openTrack } from './browser-devices';
 import type { Capture, CaptureWish, TurnedCamera } from './webrtc-types';
 
-/** Some browsers have no calls, or have them switched off. */
+/** Some browsers do not support calls, or have them disabled. */
 export const canCall = () => typeof RTCPeerConnection !== 'undefined';
 
 export function openConnection(configuration: RTCConfiguration): RTCPeerConnection {
@@ -21,7 +21,7 @@ export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
       if (isRefused) return { refused: audio ? 'microphone' : 'camera' };
       throw error;
     }
-    // Browsers do not tell which of the two it was.
+    // Browsers do not report which of the two failed.
     const heard = await capture({ audio });
     if (!isRefused || 'refused' in heard) return heard;
     releaseStream(heard.stream);
@@ -37,7 +37,7 @@ export function releaseTrack(track: MediaStreamTrack) {
   track.stop();
 }
 
-/** Its light would stay on otherwise. */
+/** Releases the camera, because its light would stay on otherwise. */
 export function darkenCamera(stream: MediaStream) {
   for (const track of stream.getVideoTracks()) {
     track.stop();

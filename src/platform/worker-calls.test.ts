@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createWorkerCalls } from './worker-calls';
 
-/** Answers with the bytes that it is asked about. */
+/** Responds with the bytes it receives. */
 class FakeWorker extends EventTarget {
   onmessage = (_answer: { data: object }) => {};
   terminate = vi.fn();
@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.stubGlobal('navigator', { serviceWorker: { controller: {} } });
 });
 
-test('a worker that the browser has forgotten at its start is ended, and another one asked the same', async () => {
+test('a worker that the browser lost during its start is terminated, and another one receives the same request', async () => {
   const workers = [new FakeWorker(true), new FakeWorker(false)];
   const start = vi.fn(() => workers[start.mock.calls.length - 1] as unknown as Worker);
   const ask = createWorkerCalls<{ id: number; bytes: Uint8Array }>(start);
@@ -31,11 +31,11 @@ test('a worker that the browser has forgotten at its start is ended, and another
   expect((await answer).bytes).toEqual(new Uint8Array([7]));
 });
 
-test('a device that has slept after the start of a worker hears its answer before it asks another one', async () => {
+test('after the device has slept, a worker can respond before another one is started', async () => {
   const worker = new FakeWorker(true);
   const start = vi.fn(() => worker as unknown as Worker);
   const answer = createWorkerCalls(start)({});
-  vi.advanceTimersToNextTimer(); // time has run on in its sleep
+  vi.advanceTimersToNextTimer(); // time has passed while the device slept
   await vi.advanceTimersByTimeAsync(100);
   worker.onmessage({ data: { id: 1 } });
   await answer;

@@ -1,16 +1,16 @@
 import { onPageKept } from './kept-page';
 import { onScriptFailure } from './old-page';
 
-/** Workers answer each question under its number. */
+/** Workers respond to every request with its id. */
 export interface WorkerAnswer {
   id: number;
-  /** The question is still being worked on; further answers follow. */
+  /** The request is still running, and more responses follow. */
   progress?: number;
   error?: { name: string; message: string };
 }
 
 interface CallOptions {
-  /** What is not copied and therefore lost to the page. */
+  /** Transferred instead of copied, so the page can no longer use it. */
   given?: Transferable[];
   onProgress?(progress: number): void;
 }
@@ -22,38 +22,41 @@ interface Caller<Answer> extends CallOptions {
 }
 
 /**
- * A service worker may end while it fetches the script of another worker, as it does when the next version takes over.
- * Chromium then forgets that worker, and no error comes. Without a sign in this time another one is started, which gets
- * twice the time.
+ * A service worker may be stopped while it fetches the script of another worker, for example when the next
+ * version takes over. Chromium then loses that worker without an error. If there is no response within this
+ * time, another worker is started, which gets twice the time.
  */
 const FIRST_SIGN_MS = 10_000;
 const LAST_SIGN_MS = 40_000;
 const STEPS = 10;
 
-/** Callers know a lost connection by the class `TypeError`, but errors lose their class on the way between threads. */
+/**
+ * Callers recognise a lost connection by the class `TypeError`, but errors lose their class between threads.
+ */
 const rebuildError = ({ name, message }: { name: string; message: string }): Error =>
   name === 'TypeError' ? new TypeError(message) : Object.assign(new Error(message), { name });
 
-/** Asks a worker that is started with the first question, and anew after it has broken down. */
+/** Sends requests to a worker, which is started with the first request, and again after a crash. */
 export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Worker) {
   let worker: Worker | null = null;
   let hasBegun = false;
   let lastId = 0;
   const waiting = new Map<number, Caller<Answer>>();
-  onPageKept(() => worker?.terminate()); // it stays set, so that nobody starts another one: the page is to be loaded anew
+  onPageKept(() => worker?.terminate()); // it stays set, so that no other worker is started: the page will reload
 
   function begin(limitMs = FIRST_SIGN_MS): Worker {
     const started = start();
     hasBegun = false;
     const startAnother = () => {
       clearInterval(limit);
-      if (!navigator.serviceWorker?.controller) return; // a slow line may take its time
+      if (!navigator.serviceWorker?.controller) return; // a slow connection may take its time
       if (limitMs === LAST_SIGN_MS) return void started.dispatchEvent(new Event('error'));
       started.terminate();
       worker = begin(limitMs * 2);
       for (const { asked } of waiting.values()) worker.postMessage(asked);
     };
-    // In steps: when the device has slept, only one ends at once, and answers that wait arrive during the others.
+    // In steps: after the device has slept, only one of them ends immediately, and pending responses arrive
+    // during the others.
     let steps = 0;
     const limit = setInterval(() => {
       steps += 1;
@@ -70,13 +73,13 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
     };
     started.onerror = () => {
       clearInterval(limit);
-      if (!hasBegun) onScriptFailure(false); // each question tries again, also for a picture that comes
-      started.terminate(); // what it holds is free for the next one
+      if (!hasBegun) onScriptFailure(false); // every request tries again, even one for an image that has just appeared
+      started.terminate(); // releases what it holds for the next one
       worker = null;
       for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));
       waiting.clear();
     };
-    started.postMessage({ id: 0 }); // asks nothing: each answers at once, if only with an error
+    started.postMessage({ id: 0 }); // an empty request: every worker responds immediately, if only with an error
     return started;
   }
 
@@ -87,11 +90,11 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
     const answer = new Promise<Answer>((resolve, reject) =>
       waiting.set(id, { asked, resolve, reject, onProgress }),
     );
-    worker.postMessage(asked, hasBegun ? given : []); // another worker may have to be asked the same
+    worker.postMessage(asked, hasBegun ? given : []); // another worker may have to receive the same request
     return answer;
   };
 }
 
-/** Bytes that can be given away: those that do not fill their memory would take the rest along. */
+/** Returns bytes that can be transferred. A part of a larger buffer would take the rest along. */
 export const ownBytes = (bytes: Uint8Array): Uint8Array =>
   bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice();

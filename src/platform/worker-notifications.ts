@@ -1,8 +1,8 @@
 import type { NotificationData } from './notification-types';
 
 /**
- * Browsers of phones show notifications of a service worker only. These outlive the page that has shown them: the next
- * one finds them here.
+ * Mobile browsers only show notifications from a service worker. They outlive the page, and the next page
+ * finds them here.
  */
 
 interface WorkerNotification {
@@ -26,7 +26,7 @@ export async function closeShownByWorker(id: string): Promise<void> {
   for (const notification of await listShown({ tag: id })) notification.close();
 }
 
-/** Without a page there is nobody to tell: the worker opens one at the chat. */
+/** If no page is open, the service worker opens one at the chat. */
 export function onWorkerNotificationPress(listener: (pressed: WorkerNotification) => void) {
   navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent) => {
     if (data?.pressed) listener(data.pressed);

@@ -1,4 +1,4 @@
 import { Index } from '@/features/auth/index-screen';
 
-/** Exists in development only: a release build does not contain the page and leads home. */
+/** Development only: a release build does not contain the page and redirects home. */
 export default __DEV__ ? require('@/features/dev/controls-page').ControlsPage : Index;

@@ -5,7 +5,7 @@ import { useFetchedAhead } from '@/shell/use-fetched-ahead';
 const fetchChats = () => Promise.all([import('./(tabs)/_layout'), import('./(tabs)/chats')]);
 
 export default function LoginRoute() {
-  // Fetched after the sign-in, they would keep the chats away for half a second more.
+  // Loaded only after the sign-in, they would delay the chats by another half second.
   useFetchedAhead(useIsPageUsed() && fetchChats);
   return <LoginScreen />;
 }

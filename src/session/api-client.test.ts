@@ -58,7 +58,7 @@ const LONG = 3600;
 test.each([
   [200, '{"a":1}', { a: 1 }],
   [204, undefined, undefined],
-])('an answer %i gives its body', async (status, body, result) => {
+])('a response with status %i returns its body', async (status, body, result) => {
   answer = () => ({ status, body });
   expect(await apiClient.get('/x')).toEqual(result);
 });
@@ -68,12 +68,12 @@ test.each([
   [0, ''],
   ['', ''],
   [undefined, ''],
-])('a post of %j sends the text %j', async (body, text) => {
+])('posting %j sends the text %j', async (body, text) => {
   await apiClient.post('/x', body);
   expect(seen[0]).toMatchObject({ method: 'POST', body: text });
 });
 
-test('parallel refusals cause one refresh, and each request is repeated once with the new token', async () => {
+test('parallel 401 responses cause one refresh, and each request is repeated once with the new token', async () => {
   await setAccessToken(makeToken('old', LONG));
   const fresh = makeToken('fresh', LONG);
   const renewal = Promise.withResolvers<boolean>();
@@ -83,7 +83,7 @@ test('parallel refusals cause one refresh, and each request is repeated once wit
     headers.authorization === `Bearer ${fresh}` ? { status: 204 } : { status: 401, body: '{}' };
   const read = vi.spyOn(Response.prototype, 'json');
   const requests = ['/a', '/b', '/c'].map((path) => apiClient.get(path, { auth: true }));
-  // One that is refused later than this starts a refresh of its own.
+  // A request that is rejected later than this starts its own refresh.
   await vi.waitFor(() =>
     expect(read.mock.settledResults.map(({ type }) => type)).toEqual(Array(3).fill('fulfilled')),
   );
@@ -96,9 +96,9 @@ test('parallel refusals cause one refresh, and each request is repeated once wit
 
 test.each([
   ['repeated', LONG],
-  ['sent', 10], // so short that the token is renewed first
-])('a request is not %s with the token of whoever signed in meanwhile', async (_how, lifeSeconds) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60_000 }); // long before the other tests' refreshes
+  ['sent', 10], // so short that the token is refreshed first
+])('a request is not %s with the token of a user who signed in meanwhile', async (_how, lifeSeconds) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60_000 }); // long before the refreshes of other tests
   const first = makeToken('first', lifeSeconds);
   await setAccessToken(first);
   setActiveAccountScope('first');
@@ -112,7 +112,7 @@ test.each([
   expect(seen.map(({ token }) => token)).toEqual([`Bearer ${first}`]);
 });
 
-test('without auth a 401 starts no refresh', async () => {
+test('without auth, a 401 does not start a refresh', async () => {
   const refresh = vi.fn(async () => true);
   setUnauthorizedHandler(refresh);
   answer = () => ({ status: 401, body: 'no json' });
@@ -120,7 +120,7 @@ test('without auth a 401 starts no refresh', async () => {
   expect(refresh).not.toHaveBeenCalled();
 });
 
-test('a token is renewed shortly before it expires by the clock of the server, once in 20 seconds', async () => {
+test('a token is refreshed shortly before it expires by the server’s clock, at most every 20 seconds', async () => {
   const refresh = vi.fn(async () => {
     await setAccessToken(makeToken('still short', 10));
     return true;
@@ -133,13 +133,13 @@ test('a token is renewed shortly before it expires by the clock of the server, o
   expect(refresh).not.toHaveBeenCalled();
 
   answer = () => ({ status: 200, body: '{}', date: new Date(Date.now() + 30_000) });
-  await apiClient.get('/clock'); // the server is ahead: 10 s are left
+  await apiClient.get('/clock'); // the server's clock is ahead: 10 s are left
   await ask();
   await ask();
   expect(refresh).toHaveBeenCalledTimes(1);
 });
 
-test('a forced update is told and still fails', async () => {
+test('a forced update is reported, and the request still fails', async () => {
   const onUpdate = vi.fn();
   setUpdateRequiredHandler(onUpdate);
   answer = () => ({ status: 426, body: '{"errorCode":"APP_UPDATE_REQUIRED","reason":"old"}' });
@@ -150,7 +150,7 @@ test('a forced update is told and still fails', async () => {
   expect(onUpdate).toHaveBeenCalledTimes(1);
 });
 
-test('a slow server gives a time-out', async () => {
+test('a slow server causes a timeout', async () => {
   answer = () => ({ status: 204, delayMs: 500 });
   const error = await apiClient.get('/x', { timeoutMs: 50 }).catch((reason: TimeoutError) => reason);
   expect(error).toBeInstanceOf(TimeoutError);
@@ -166,7 +166,7 @@ test.each([
   [new ApiError(401), false],
   [new ApiError(409), false],
   [new ApiError(426), false],
-])('%s may pass: %s', (error, transient) => {
+])('%s is transient: %s', (error, transient) => {
   expect(isTransientNetworkError(error)).toBe(transient);
 });
 
@@ -185,7 +185,7 @@ test.each<[string, string | null, RequestOptions, string]>([
   expect([result, seen.length]).toEqual([outcome, outcome === 'sent' ? 1 : 0]);
 });
 
-test('no server hears of a made-up chat, and nobody tries it again', async () => {
+test('requests about decoy chats never reach the server and are not retried', async () => {
   const asked = [
     apiClient.post('/conversations/decoy-1/read', {}, ALWAYS),
     apiClient.post('/attachments/a/forward', { targetConversationId: 'decoy-1' }, ALWAYS),

@@ -12,37 +12,38 @@ import { ApiError, TimeoutError } from './request-errors';
 import { getAccessToken } from './secure-vault';
 
 const DEFAULT_TIMEOUT_MS = 20_000;
-/** For the body, once the headers are there: long enough for a long list on a slow line. */
+/** For the body, once the headers have arrived: enough for a long list on a slow connection. */
 const BODY_TIMEOUT_MS = 60_000;
-/** A token with less life than this is renewed before it is used. */
+/** A token that expires sooner than this is refreshed before it is used. */
 const EXPIRY_WINDOW_MS = 30_000;
-/** With a wrong clock every new token looks expiring; this keeps the client from renewing all the time. */
+/** With a wrong clock, every new token seems to expire. This prevents constant refreshes. */
 const MIN_PROACTIVE_REFRESH_INTERVAL_MS = 20_000;
 
 export interface RequestOptions extends Omit<RequestInit, 'headers'> {
-  /** Send the access token, and renew it when the server refuses it. */
+  /** Sends the access token, and refreshes it if the server rejects it. */
   auth?: boolean;
-  /** Leaves also while the made-up chats are on show. Without it a request fails there as on a broken line. */
+  /** Allows the request while the decoy chats are displayed. Otherwise it fails there as if offline. */
   behindDecoy?: true;
   timeoutMs?: number;
   headers?: Record<string, string>;
   /**
-   * Sent twice it does no more than once, on any server, so it is sent again when the answer is lost. True for PUT and PATCH
-   * unless they say otherwise; a POST has to say so, and is taken for something that may be done once only.
+   * Sending the request twice has the same effect as sending it once, on any server, so it is repeated if the
+   * response is lost. Defaults to true for PUT and PATCH. A POST has to set it, and otherwise counts as a
+   * request that may take effect only once.
    */
   isRepeatable?: boolean;
-  /** What a repeated request is known by, where the body differs each time, as encrypted texts do. */
+  /** Identifies a repeated request whose body differs each time, as with encrypted texts. */
   wish?: string;
 }
 
-/** What the signed-in person asks for. */
+/** For requests of the signed-in user. */
 export const AUTH: RequestOptions = { auth: true };
-/** The same for a POST that only reads, or sets a value. */
+/** The same for a POST that only reads or sets a value. */
 export const REPEATABLE: RequestOptions = { auth: true, isRepeatable: true };
 /**
- * What goes on unseen behind the decoy PIN: the session itself, the keys, and what was done before the PIN was given.
- * Whoever sends it sees to its repeats himself, as queues do.
- * src/api/behind-decoy.test.ts lists all of it.
+ * For requests that continue unnoticed behind the decoy PIN: the session itself, the keys, and what was done
+ * before the PIN was entered. Their senders are responsible for retries, as queues are.
+ * src/api/behind-decoy.test.ts lists all of them.
  */
 export const ALWAYS: RequestOptions = { auth: true, behindDecoy: true };
 
@@ -55,8 +56,8 @@ export {
 } from './request-errors';
 
 /**
- * Renews the tokens; true when there are new ones. Never rejects. `refused` is the token that the server did not take:
- * another one may have come in its place while the request was under way.
+ * Refreshes the tokens. Resolves with true if there are new ones, and never rejects. `refused` is the token
+ * that the server rejected: another one may have replaced it while the request was in flight.
  */
 export type UnauthorizedHandler = (refused: string | null) => Promise<boolean>;
 
@@ -77,7 +78,7 @@ let unauthorizedHandler: UnauthorizedHandler | null = null;
 let updateRequiredHandler: UpdateRequiredHandler | null = null;
 let refreshInFlight: Promise<boolean> | null = null;
 let lastRefreshAt = 0;
-/** Such a server knows a request by its id and does nothing twice. Others would, so not every request is repeated there. */
+/** Such a server recognises a repeated request by its id. Others do not, so not every request is repeated. */
 let doesServerKeepAnswers = false;
 
 export function setUnauthorizedHandler(handler: UnauthorizedHandler) {
@@ -88,7 +89,7 @@ export function setUpdateRequiredHandler(handler: UpdateRequiredHandler) {
   updateRequiredHandler = handler;
 }
 
-// Whoever signs in next must not wait for, or take, the answer meant for the former account.
+// The next user must not wait for, or receive, the response meant for the previous account.
 onAccountScopeChange((scope) => {
   if (!scope) refreshInFlight = null;
 });
@@ -117,7 +118,7 @@ function isAccessTokenExpiring(token: string): boolean {
     const { exp } = JSON.parse(atob(payload.replace(/-/g, '+').replace(/_/g, '/')));
     return typeof exp === 'number' && exp * 1000 - serverNow() < EXPIRY_WINDOW_MS;
   } catch {
-    return false; // a token of another form: the server's 401 decides
+    return false; // a token in another format: the server's 401 decides
   }
 }
 
@@ -133,7 +134,10 @@ async function getFreshAccessToken(): Promise<string | null> {
   return renewed && isSamePerson() ? getAccessToken() : token;
 }
 
-/** One account's request is never sent with the token of the next; a request from before the sign-in may be. */
+/**
+ * Returns a check that the account is still the same. A request is never sent with the token of the next
+ * account, but one from before the sign-in may be.
+ */
 function personWatch(): () => boolean {
   return getActiveAccountScope() === null ? () => true : signInWatch();
 }
@@ -147,7 +151,7 @@ function learnFromHeaders({ headers }: Response) {
 interface Answer {
   status: number;
   ok: boolean;
-  /** Null when an error has none, undefined for 204. */
+  /** Null for an error without a body, undefined for 204. */
   // biome-ignore lint/suspicious/noExplicitAny: callers read the fields that they expect
   body: any;
 }
@@ -192,25 +196,28 @@ async function send(path: string, options: RequestOptions, token: string | null)
     return { status, ok, body: await (ok ? response.json() : response.json().catch(() => null)) };
   } catch (error) {
     if (timedOut) throw new TimeoutError(timeoutMs);
-    // As browsers have it. A phone's `fetch` fails in words of its system, and parses an answer that was cut off.
+    // The error that browsers throw. On phones, `fetch` fails with messages of the system, and parses
+    // truncated responses.
     throw controller.signal.aborted ? error : new TypeError('Network request failed', { cause: error });
   } finally {
     clearTimeout(timer);
   }
 }
 
-/** Nothing real is seen, changed or given away behind the decoy PIN, and nothing made up gets out. */
+/** Behind the decoy PIN, real data is not shown, changed or disclosed, and decoy data is never sent. */
 function guardAccount(path: string, { auth, behindDecoy, body }: RequestOptions) {
   if (behindDecoy) {
-    // The answer of a server that knows no such chat: nobody tries again later, with the real ones.
+    // The response of a server that does not know the chat: no one retries the request later, when the real
+    // chats are back.
     if (namesDecoy(`${path} ${body}`)) throw new ApiError(404);
     return;
   }
-  // Some requests act for the account without a token, like that for a new password. Who has signed out may send them.
+  // Some requests act for the account without a token, such as one for a new password. Signed-out users may
+  // send them.
   if (auth || ownUserId() !== null) refuseDecoy();
 }
 
-/** Fails when another account, or the made-up chats, are on show by the time of the answer. */
+/** Rejects if another account or the decoy chats are active when the response arrives. */
 function request<T>(path: string, options: RequestOptions): Promise<T> {
   const isForShown = options.auth && !options.behindDecoy && getActiveAccountScope() !== null;
   const answer = ask<T>(path, options);
@@ -239,7 +246,9 @@ async function ask<T>(path: string, options: RequestOptions): Promise<T> {
   return response.body;
 }
 
-/** Changes something, and finds out by itself whether it is done when the answer is lost. */
+/**
+ * Creates the `apiClient` method for requests that change something. It handles lost responses on its own.
+ */
 function withBody(method: 'POST' | 'PUT' | 'PATCH') {
   const isPost = method === 'POST';
   return <T = unknown>(path: string, body?: unknown, options: RequestOptions = {}): Promise<T> => {
@@ -247,7 +256,7 @@ function withBody(method: 'POST' | 'PUT' | 'PATCH') {
     const ask = (query = '') => request<T>(path + query, { method, body: text, ...options });
     if (options.behindDecoy) return ask();
     if (options.isRepeatable ?? !isPost) return askAgain(ask);
-    // PUT and PATCH set values, which may have changed since: the same body again is another request.
+    // PUT and PATCH set values that may have changed since, so the same body is a new request.
     const { wish = isPost ? text : randomUuid() } = options;
     return once(`${path} ${wish}`, (id) =>
       askAgain(
@@ -263,7 +272,7 @@ function withoutBody(method: string) {
     request<T>(path, { method, ...options });
 }
 
-/** Every JSON request to the server. Resolves with the parsed answer, with nothing for 204. */
+/** Sends all JSON requests to the server. Resolves with the parsed response, or with undefined for 204. */
 export const apiClient = {
   get: withoutBody('GET'),
   delete: withoutBody('DELETE'),

@@ -33,16 +33,19 @@ test.each([
   ['in front, with the screen off', 'active', false, false, false],
   ['not in front', 'background', true, false, false],
   ['still connected for the background', 'active', true, true, false],
-] as const)('a call rings here when the app is %s', (_, state, screenOn, background, ringsHere) => {
-  setAppStateForTest(state);
-  answers.isScreenOn = screenOn;
-  isInBackgroundMode = background;
-  ring('1');
-  expect(onIncoming).toHaveBeenCalledTimes(ringsHere ? 1 : 0);
-  expect(callsOf('presentIncomingCall')).toHaveLength(ringsHere ? 0 : 1);
-});
+] as const)(
+  'a call rings either in the app or on the phone’s own call screen when the app is %s',
+  (_, state, screenOn, background, ringsHere) => {
+    setAppStateForTest(state);
+    answers.isScreenOn = screenOn;
+    isInBackgroundMode = background;
+    ring('1');
+    expect(onIncoming).toHaveBeenCalledTimes(ringsHere ? 1 : 0);
+    expect(callsOf('presentIncomingCall')).toHaveLength(ringsHere ? 0 : 1);
+  },
+);
 
-test('a call that the phone does not show rings here, and none rings among made-up chats', () => {
+test('a call that the phone does not show rings in the app, and none rings behind the decoy PIN', () => {
   setAppStateForTest('background');
   answers.presentIncomingCall = false;
   ring('1');
@@ -55,7 +58,7 @@ test('a call that the phone does not show rings here, and none rings among made-
   expect(callsOf('presentIncomingCall')).toEqual([]);
 });
 
-test('the phone’s own call screen goes when the call is over, and stays when it was answered there', () => {
+test('the phone’s own call screen closes when the call is over, and stays open if it was answered there', () => {
   setAppStateForTest('background');
   isInBackgroundMode = false;
   ring('2');

@@ -5,11 +5,11 @@ import { cancelIncomingCall, isScreenOn, presentIncomingCall } from './native-pu
 import { emitCallSilent, isBackgroundConnection } from './realtime';
 import { onServerEvent } from './server-events';
 
-/** How long a call rings when the server does not tell. */
+/** How long a call rings if the server does not specify it. */
 const DEFAULT_RING_MS = 45_000;
 
 export interface CallEventHandlers {
-  /** Unless the phone's own call screen rings, as it does while the app is not in front. */
+  /** Not called while the phone's own call screen rings, as it does while the app is in the background. */
   onIncoming?(event: IncomingCallEvent): void;
   onRinging?(event: ServerEvents['call.ringing']): void;
   onAccepted?(event: ServerEvents['call.accepted']): void;
@@ -24,17 +24,19 @@ export interface CallEventHandlers {
 
 let handlers: CallEventHandlers = {};
 
-/** Whoever registers takes the place of the former owner. */
+/** Replaces the previous handlers. */
 export function setCallEventHandlers(next: CallEventHandlers) {
   handlers = next;
 }
 
-/** Calls that ring on the phone's native call screen only: no handler was told of them. */
+/** Calls that ring only on the phone's own call screen. No handler was notified of them. */
 const nativelyPresentedCalls = new Set<string>();
 
 const endedCalls = new Set<string>();
 
-/** For a call that has ended here: until the server hears of that, it lets the call ring again at each connection. */
+/**
+ * For a call that has ended here. Until the server knows, it lets the call ring again with every connection.
+ */
 export const ignoreCall = (callId: string) => void endedCalls.add(callId);
 
 function receiveIncomingCall(event: IncomingCallEvent) {
@@ -44,7 +46,7 @@ function receiveIncomingCall(event: IncomingCallEvent) {
   else handlers.onIncoming?.(event);
 }
 
-/** True when the phone's own call screen has taken over the ringing. */
+/** Returns true if the phone's own call screen has taken over the ringing. */
 export function presentNatively(event: IncomingCallEvent): boolean {
   const { call, caller } = event;
   const expiresAt = Date.parse(event.expiresAt);
@@ -65,12 +67,12 @@ function withdrawNativeCall(callId: string) {
 
 onServerEvent('call.incoming', receiveIncomingCall);
 onServerEvent('call.ringing', (event) => {
-  // A line that stood still may bring the invitation after the end of its call.
+  // A stalled connection may deliver the invitation after its call has ended.
   if (endedCalls.has(event.callId)) emitCallSilent('call.cancel', { callId: event.callId });
   else handlers.onRinging?.(event);
 });
 onServerEvent('call.accepted', (event) => {
-  // In front, the answer may have come from the native screen itself.
+  // In the foreground, the call may have been answered on the phone's own call screen.
   if (isBackgroundConnection()) withdrawNativeCall(event.callId);
   handlers.onAccepted?.(event);
 });

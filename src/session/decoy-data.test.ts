@@ -13,7 +13,7 @@ test('a device shows the decoy chats it chose before', async () => {
 });
 
 test.each(['[]', '["gone"]', '{}', 'no json'])(
-  'with %s stored it chooses anew and keeps the choice',
+  'with %s stored, new chats are chosen and saved',
   async (text) => {
     await secureVault.setItem(SecureVaultKeys.decoyScenarioIds, text);
     await decoy.ensureDecoyScenariosSelected();
@@ -22,7 +22,7 @@ test.each(['[]', '["gone"]', '{}', 'no json'])(
   },
 );
 
-test('chats and contacts name the same people', () => {
+test('chats and contacts contain the same people', () => {
   const contacts = decoy.getDecoyContacts().map(({ id }) => id);
   expect(decoy.getDecoyConversationRecords().map(({ participantId }) => participantId)).toEqual(contacts);
   expect(contacts.every(decoy.isDecoyConversationId)).toBe(true);
@@ -32,7 +32,7 @@ test.each([
   ['decoy-1', 27],
   ['decoy-2', 37],
   ['decoy-3', 42],
-])('%s has a talk of its own, the last message two minutes old', (conversationId, firstAge) => {
+])('%s has its own messages, the last one two minutes old', (conversationId, firstAge) => {
   const rows = decoy.getDecoyRows(conversationId);
   const ages = rows.map(({ createdAt }) => Math.round((Date.now() - Date.parse(createdAt)) / 60_000));
   expect(rows.map(({ sequence }) => sequence)).toEqual(['6', '5', '4', '3', '2', '1']);
@@ -40,7 +40,7 @@ test.each([
   expect(decoy.getDecoyConversationDetail(conversationId)?.participant?.id).toBe(rows.at(-1)?.senderId);
 });
 
-test('other chats are none of them', () => {
+test('other chats are not decoy chats', () => {
   expect(decoy.getDecoyConversationDetail('decoy-9')).toBeNull();
   expect(decoy.getDecoyRows('1')).toEqual([]);
   expect([null, 1, '1'].some(decoy.isDecoyConversationId)).toBe(false);

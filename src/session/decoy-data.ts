@@ -16,8 +16,8 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { clearDecoyScenarioIds, getDecoyScenarioIds, setDecoyScenarioIds } from './secure-vault';
 
 /*
- * The harmless chats that the decoy PIN opens, in the very shapes of the real ones. Nothing here
- * talks to the server.
+ * The harmless chats behind the decoy PIN, in exactly the same form as the real ones. Nothing here contacts
+ * the server.
  */
 
 interface DecoyScenario {
@@ -32,14 +32,14 @@ interface DecoyScenario {
 interface DecoyMessage {
   fromMe: boolean;
   text: string;
-  /** Only the differences count: the newest message is two minutes older than the made-up chats' time on show. */
+  /** Only the differences matter: the newest message is two minutes old when the decoy chats are opened. */
   minutesAgo: number;
 }
 
 const NAMED = new RegExp(`[/="]${MADE_UP_ID}`);
 const NEWEST_MESSAGE_AGE_MINUTES = 2;
 
-/** The other person writes first, and the two take turns. */
+/** Creates the messages of a chat. The other person writes first, and the two take turns. */
 function dialogue(...lines: [minutesAgo: number, text: string][]): DecoyMessage[] {
   return lines.map(([minutesAgo, text], index) => ({ fromMe: index % 2 === 1, text, minutesAgo }));
 }
@@ -106,7 +106,7 @@ function selectedScenarios(): DecoyScenario[] {
   return selection;
 }
 
-/** The same chats every time the decoy PIN is used on this device. */
+/** Chooses the decoy chats, which then stay the same on this device. */
 export async function ensureDecoyScenariosSelected(): Promise<void> {
   if (selection) return;
   const storedIds = await getDecoyScenarioIds().catch(() => null);
@@ -116,12 +116,12 @@ export async function ensureDecoyScenariosSelected(): Promise<void> {
     return;
   }
   const ids = selectedScenarios().map(({ id }) => id);
-  await setDecoyScenarioIds(ids).catch(() => {}); // then the next start chooses anew
+  await setDecoyScenarioIds(ids).catch(() => {}); // then the next start chooses again
 }
 
 export async function clearDecoySelection(): Promise<void> {
   selection = null;
-  await clearDecoyScenarioIds().catch(() => {}); // the old chats are harmless as well
+  await clearDecoyScenarioIds().catch(() => {}); // the old chats are harmless, too
 }
 
 /** Also true for the ids of decoy people. */
@@ -129,7 +129,7 @@ export function isDecoyConversationId(id: unknown): boolean {
   return typeof id === 'string' && id.startsWith(MADE_UP_ID);
 }
 
-/** Whether a request, its path or its body, is about one of them. */
+/** Returns whether the path or the body of a request refers to decoy chats or people. */
 export const namesDecoy = (request: string): boolean => NAMED.test(request);
 
 function findScenario(conversationId: string): DecoyScenario | undefined {
@@ -141,7 +141,7 @@ function decoyUserId(scenario: DecoyScenario) {
   return `${MADE_UP_ID}user-${scenario.id}`;
 }
 
-/** What a chat shows keeps its time, however long somebody looks at it. */
+/** Messages keep their time, however long the user looks at a chat. */
 const worldBegun = perWorld(() => ({ at: Date.now() }));
 
 function sentAt(scenario: DecoyScenario, message: DecoyMessage): string {
@@ -191,7 +191,7 @@ function describePerson(scenario: DecoyScenario) {
   };
 }
 
-/** Also answers for a chat that is not among the chosen ones. */
+/** Also returns decoy chats that were not chosen. */
 export function getDecoyConversationDetail(conversationId: string): ConversationDetail | null {
   const scenario = findScenario(conversationId);
   if (!scenario) return null;
@@ -264,7 +264,7 @@ export function getDecoyRows(conversationId: string): MessageRow[] {
   return rows.reverse();
 }
 
-/** As the device keeps a chat that it has read to its beginning. */
+/** The state of a chat that the device has loaded back to its beginning. */
 function storedMessages(conversationId: string) {
   const rows = getDecoyRows(conversationId).reverse();
   const messages = rows.map(({ messageId, clientMessageId, sequence, senderId, createdAt }, index) => ({
@@ -297,14 +297,14 @@ function storedMessages(conversationId: string) {
 setMadeUpContent(() => {
   const chats = getDecoyConversationRecords();
   return [
-    ["INSERT INTO local_inbox_state (id, revision, hasBaseline) VALUES (1, '0', 1)"], // the list is whole
+    ["INSERT INTO local_inbox_state (id, revision, hasBaseline) VALUES (1, '0', 1)"], // the list is complete
     ...conversationSteps(chats),
     ...contactSteps(getDecoyContacts()),
     ...chats.flatMap(({ conversationId }) => storedMessages(conversationId)),
   ];
 });
 
-/** What the person types into a decoy chat: it is shown, and never leaves the device. */
+/** Creates a message that the user types in a decoy chat. It is displayed and never leaves the device. */
 export function buildDecoyOutgoingRow(text: string): MessageRow {
   const clientMessageId = `${MADE_UP_ID}pending-${Date.now()}-${Math.random().toString(36).slice(2)}`;
   return toRow({

@@ -8,7 +8,7 @@ test.each([
   { what: 'a new file', kept: false, status: 200, saved: 'path', result: true, saves: 1 },
   { what: 'a missing file', kept: false, status: 404, saved: 'path', result: false, saves: 0 },
   { what: 'a file it cannot keep', kept: false, status: 200, saved: null, result: false, saves: 1 },
-])('the shell gets $what: $result', async ({ kept, status, saved, result, saves }) => {
+])('the shell stores $what: $result', async ({ kept, status, saved, result, saves }) => {
   const read = vi.fn(async () => new Response('text', { status }));
   vi.stubGlobal('fetch', read);
   const saveFile = vi.fn(async () => saved);
@@ -19,7 +19,7 @@ test.each([
   if (saves) expect(saveFile).toHaveBeenCalledWith('id', 'a.txt', new TextEncoder().encode('text'));
 });
 
-test('files are downloaded, or saved where there is a shell', () => {
+test('files are downloaded in browsers and saved in the desktop shell', () => {
   expect([getDesktopShell(), saveMediaLabel(true)]).toEqual([null, 'Скачать']);
   vi.stubGlobal('window', { kestrupDesktop: {} });
   expect([saveMediaLabel(true), saveMediaLabel(false)]).toEqual(['Сохранить', 'Сохранить в галерею']);

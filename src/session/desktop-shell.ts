@@ -1,6 +1,6 @@
 type Remover = () => void;
 
-/** What a mini app asks of the main window; the mini apps know the actions. */
+/** A request from a mini app to the main window. The mini apps define the actions. */
 export interface MiniAppDelegateRequest {
   callId: string;
   action: string;
@@ -8,22 +8,22 @@ export interface MiniAppDelegateRequest {
   session: unknown;
 }
 
-/** The services of the desktop application whose window shows this page. */
+/** The services of the desktop app whose window displays this page. */
 export interface DesktopShell {
   appVersion: string;
-  /** The person asked the application to look for an update. */
+  /** Called when the user asks the desktop app to check for updates. */
   onCheckForUpdate?(callback: () => void): Remover | undefined;
-  /** Progress in percent. */
+  /** Reports the progress in percent. */
   onUpdateProgress(callback: (percent: number) => void): Remover;
   installUpdate(url: string): Promise<boolean>;
   isWindowHidden(): boolean;
   hasFile(attachmentId: string): Promise<boolean>;
-  /** Null when the file could not be kept. */
+  /** Resolves with null if the file could not be saved. */
   saveFile(attachmentId: string, name: string, bytes: Uint8Array): Promise<unknown>;
   showInFolder(attachmentId: string): Promise<void>;
-  /** True when the mini app got a window of its own. */
+  /** Resolves with true if the mini app got its own window. */
   openMiniAppWindow?(launch: unknown): Promise<boolean>;
-  /** Only in such a window. */
+  /** Only in the window of a mini app. */
   miniAppWindow?: {
     session(): unknown;
     close(): void;
@@ -33,13 +33,13 @@ export interface DesktopShell {
   answerMiniAppDelegate?(callId: string, result: unknown): void;
 }
 
-/** Null in a browser and on a phone. */
+/** Returns null in a browser and on a phone. */
 export function getDesktopShell(): DesktopShell | null {
   const page = globalThis as { window?: { kestrupDesktop?: DesktopShell } };
   return page.window?.kestrupDesktop ?? null;
 }
 
-/** Makes sure that the shell keeps the attachment's file; false when the file could not be had. */
+/** Makes sure that the shell has stored the attachment's file. Returns false if the file is unavailable. */
 export async function ensureDesktopFile(
   shell: DesktopShell,
   attachmentId: string,

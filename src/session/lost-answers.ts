@@ -1,13 +1,13 @@
 import { ApiError, apiClient, type RequestOptions } from './api-client';
 import { askAgain } from './repeats';
 
-/** A server that does not know the path has deleted nothing. */
+/** A server that does not know the path has not deleted anything. */
 const saysGone = (error: unknown) =>
   error instanceof ApiError && error.status === 404 && !/^Cannot /.test(error.body?.message);
 
 /**
- * Whoever deletes something wants it gone, and a 404 says that it is: the first answer was lost, or another device was
- * faster. `apiClient.delete` is for the few to whom it matters why nothing was found.
+ * Deletes something and accepts a 404 as success: the first response was lost, or another device was faster.
+ * Use `apiClient.delete` if it matters why nothing was found.
  */
 export async function ensureDeleted(path: string, options: RequestOptions): Promise<void> {
   try {

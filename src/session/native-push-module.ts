@@ -1,5 +1,5 @@
 import { requireOptionalNativeModule } from 'expo';
 import type { NativePushModule } from './native-push-module-type';
 
-/** The app's own push and call module; null in a build without it. */
+/** The app's native module for pushes and calls; null in a build without it. */
 export const nativePushModule = requireOptionalNativeModule<NativePushModule>('NativePush');

@@ -8,7 +8,7 @@ function makeModule(operations: Record<string, unknown>) {
   return { push: createNativePush(module), remove };
 }
 
-test('without the module every question has a harmless answer', async () => {
+test('without the module, every call returns a harmless default', async () => {
   const push = createNativePush(null);
   expect([push.setAppForeground(true), push.isScreenOn(), push.shouldVibrateForIncomingCall()]).toEqual([
     true,
@@ -21,7 +21,7 @@ test('without the module every question has a harmless answer', async () => {
   await expect(push.importCallRingtone('file:a', null)).rejects.toMatchObject({ code: 'UNREADABLE' });
 });
 
-test('an older module still learns of picture in picture', () => {
+test('an older module is still notified of picture-in-picture', () => {
   const setCallPictureInPicture = vi.fn((...values: unknown[]) => {
     if (values.length > 2) throw new Error('too many arguments');
   });
@@ -29,7 +29,7 @@ test('an older module still learns of picture in picture', () => {
   expect(setCallPictureInPicture.mock.lastCall).toEqual([true, false]);
 });
 
-test('a watch that does not start leaves no listener', () => {
+test('a watch that fails to start leaves no listener behind', () => {
   const { push, remove } = makeModule({
     startCallAudioRouteWatch: () => false,
     getCallAudioRoutes: () => ({}),
@@ -38,7 +38,7 @@ test('a watch that does not start leaves no listener', () => {
   expect(remove).toHaveBeenCalledOnce();
 });
 
-test('what crosses the border has the module’s forms', async () => {
+test('values are converted to the formats of the native module', async () => {
   const presentLocal = vi.fn();
   const presentIncomingCall = vi.fn(() => true);
   const revealMessage = () => Promise.reject(new Error('broken'));

@@ -5,11 +5,11 @@ import { nativePushModule } from './native-push-module';
 import type { NativePushModule, Subscription } from './native-push-module-type';
 
 export interface ReplyTaskData {
-  /** The module's id of the reply. */
+  /** The native module's id of the reply. */
   replyId: string;
   conversationId: string;
   text: string;
-  /** The message replied to. */
+  /** The message being replied to. */
   messageId?: string;
 }
 
@@ -39,13 +39,13 @@ export interface NativeIncomingCall {
   media: 'AUDIO' | 'VIDEO';
   /** Milliseconds since the epoch, or ISO-8601. */
   expiresAt: number | string;
-  /** What was already done with it: "answer", "decline", "hangup" or "cancelled". */
+  /** The action already taken: "answer", "decline", "hangup" or "cancelled". */
   action?: string;
 }
 
 export interface NativeCallAction {
   callId: string;
-  /** "answer", "hangup", "cancelled"; any other value declines. */
+  /** "answer", "hangup" or "cancelled"; any other value declines the call. */
   action: string;
 }
 
@@ -57,7 +57,7 @@ export interface PendingNativeCall {
 export type CallAudioRoute = 'SPEAKER' | 'EARPIECE' | 'WIRED_HEADSET' | 'BLUETOOTH';
 
 export interface CallAudioRoutes {
-  /** Names other than those of `CallAudioRoute` are to be ignored. */
+  /** Names that are not in `CallAudioRoute` have to be ignored. */
   available: string[];
   selected: string;
   bluetooth: { id: string; name: string; kind: string }[];
@@ -65,7 +65,7 @@ export interface CallAudioRoutes {
 }
 
 export interface CallRingtones {
-  /** "brand", "system", or "custom:" and the id. */
+  /** "brand", "system", or "custom:" followed by the id. */
   selected: string;
   custom: { id: string; name: string; durationMs: number }[];
 }
@@ -78,10 +78,10 @@ export interface BackgroundConnectionSettings {
 
 const SILENT: Subscription = { remove() {} };
 
-/** Operations that show something of the real chats outside of the app: behind the decoy PIN they do nothing. */
+/** Methods that show real chats outside the app. Behind the decoy PIN they do nothing. */
 const TELLING = ['presentLocal', 'revealMessage', 'replyFailed', 'presentIncomingCall'];
 
-/** Every operation of the module, with a harmless answer where the module or the operation is missing. */
+/** Every method of the native module, with a harmless default if the module or the method is missing. */
 export function createNativePush(module: NativePushModule | null) {
   const offers = (operation: string) =>
     typeof module?.[operation] === 'function' && !(isDecoyMode() && TELLING.includes(operation));
@@ -106,10 +106,10 @@ export function createNativePush(module: NativePushModule | null) {
     isNativeMessagePushAvailable: module !== null,
     isCallSessionAvailable: module !== null,
     isNotificationSettingsAvailable: offers('getBackgroundConnectionSettings'),
-    /** This platform has no call kit of the system; the operations for one answer nothing. */
+    /** This platform has no system call kit. The methods for it return nothing. */
     isVoipCallsAvailable: false,
 
-    // Messages, pushes and the state of the app
+    // Messages, pushes and app state
     presentLocalMessage(values: Record<string, string | number | null | undefined>): Promise<void> {
       const given = Object.entries(values).filter(([, value]) => value !== null && value !== undefined);
       const texts = Object.fromEntries(given.map(([key, value]) => [key, String(value)]));
@@ -128,7 +128,7 @@ export function createNativePush(module: NativePushModule | null) {
       ask('hasPresentedMessage', false, conversationId, messageId),
     dismissConversation: (conversationId: string) => tell('dismissConversation', conversationId),
     setActiveConversation: (conversationId: string | null) => tell('setActiveConversation', conversationId),
-    /** True when the module took the value. */
+    /** Returns true if the module accepted the value. */
     setAppForeground: (active: boolean): boolean => ask('setAppForeground', true, active),
     isScreenOn: (): boolean => ask('isScreenOn', true),
     addScreenStateListener: (listener: (on: boolean, unlocked: boolean) => void) =>
@@ -146,7 +146,7 @@ export function createNativePush(module: NativePushModule | null) {
     getPushPayloadKey: (): string | null => orElse(null, () => ask<string | null>('getPushPayloadKey', null)),
     getHmsPushToken: (): Promise<string | null> => request<string | null>('getHmsPushTokenAsync', null),
 
-    // Tasks without screens, and what the module kept while none could run
+    // Headless tasks, and what the module kept while none could run
     registerReplyTask: (task: string): Promise<void> => request('registerReplyTaskAsync', undefined, task),
     replyFinished: (replyId: string) => tell('replyFinished', replyId),
     replyFailed: (replyId: string, conversationId: string, text: string) =>
@@ -173,7 +173,7 @@ export function createNativePush(module: NativePushModule | null) {
     openBatteryOptimizationSettings: (): boolean => ask('openBatteryOptimizationSettings', false),
 
     // Calls
-    /** True when the call is shown; the person's choice then arrives as a call action. */
+    /** Returns true if the call is displayed. The user's choice then arrives as a call action. */
     presentIncomingCall: (call: IncomingCallPresentation): boolean =>
       ask('presentIncomingCall', false, {
         ...call,
@@ -197,7 +197,7 @@ export function createNativePush(module: NativePushModule | null) {
     startCallRingtone: () => (module ? tell('startCallRingtone') : playRingtone()),
     stopCallRingtone: () => (module ? tell('stopCallRingtone') : endRingtone()),
     shouldVibrateForIncomingCall: (): boolean => ask('shouldVibrateForIncomingCall', true),
-    /** False when the caller has to play its own tone. */
+    /** Returns false if the app has to play the tone itself. */
     startCallRingback: (): boolean => ask('startCallRingback', false),
     stopCallRingback: () => tell('stopCallRingback'),
     setCallAudioRoute: (route: CallAudioRoute): boolean => ask('setCallAudioRoute', false, route),
@@ -221,7 +221,7 @@ export function createNativePush(module: NativePushModule | null) {
     },
     setCallPictureInPicture(enabled: boolean, microphoneOn = true, cameraOn = true) {
       const values = [enabled, microphoneOn, cameraOn];
-      // Older modules refuse the values they do not know.
+      // Older modules reject arguments they do not know.
       for (let count = values.length; count > 0; count--) {
         try {
           tell('setCallPictureInPicture', ...values.slice(0, count));
@@ -229,7 +229,7 @@ export function createNativePush(module: NativePushModule | null) {
         } catch {}
       }
     },
-    /** "hangup", "camera"; any other value is the microphone. */
+    /** "hangup" or "camera"; any other value means the microphone. */
     addPipActionListener: (listener: (action: string) => void) =>
       listen<{ action: string }>('onPipAction', ({ action }) => listener(action)),
     isInPictureInPicture: (): boolean => ask('isInPictureInPicture', false),
@@ -239,7 +239,7 @@ export function createNativePush(module: NativePushModule | null) {
     getCallRingtones: (): CallRingtones => ask('getCallRingtones', { selected: 'brand', custom: [] }),
     selectCallRingtone: (ringtone: string) => tell('selectCallRingtone', ringtone),
     previewCallRingtone: (ringtone: string | null) => tell('previewCallRingtone', ringtone),
-    /** Fails with a `code`: "TOO_LARGE", "TOO_LONG", "NOT_AUDIO" or "UNREADABLE". */
+    /** Rejects with a `code`: "TOO_LARGE", "TOO_LONG", "NOT_AUDIO" or "UNREADABLE". */
     async importCallRingtone(uri: string, name: string | null): Promise<{ id: string }> {
       if (!offers('importCallRingtone')) {
         throw Object.assign(new Error('Not supported'), { code: 'UNREADABLE' });
@@ -248,7 +248,7 @@ export function createNativePush(module: NativePushModule | null) {
     },
     deleteCallRingtone: (id: string) => tell('deleteCallRingtone', id),
 
-    // A call kit of the system, which this platform does not have
+    // A system call kit, which this platform does not have
     getVoipPushToken: (): string | null => null,
     addVoipTokenListener: (_listener: (token: string) => void) => SILENT,
     answerVoipCall: (_callId: string) => {},

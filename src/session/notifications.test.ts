@@ -29,15 +29,15 @@ test.each([
   [Number.POSITIVE_INFINITY, null],
   ['5', null],
   [null, null],
-])('an unread total of %s makes the badge %s', async (total, target) => {
+])('an unread total of %s sets the badge to %s', async (total, target) => {
   expect(notifications.targetBadge(total)).toBe(target);
-  answers.setAppBadge = fail; // a launcher without badges must not cost the other one
+  answers.setAppBadge = fail; // a launcher without badges must not affect the other badge
   await notifications.syncBadgeCount(8);
   await notifications.syncBadgeCount(total);
   expect(badge).toBe(target ?? 8);
 });
 
-test('a message that the phone’s module cannot show is shown all the same, with a field for a reply', async () => {
+test('a message that the native module cannot show still gets a notification with a reply field', async () => {
   const message = { title: 'Анна', body: '[b]Привет[/b]', conversationId: 'c', messageId: 'm' };
   answers.presentLocal = undefined;
   await notifications.notifyNewMessage(message);
@@ -57,7 +57,7 @@ test('a message that the phone’s module cannot show is shown all the same, wit
   expect([...drawer.values()]).toEqual([ofNobody]);
 });
 
-test('behind the decoy PIN nothing tells of real chats, not even what is on its way', async () => {
+test('behind the decoy PIN nothing reveals real chats, not even a notification already in progress', async () => {
   const message = { title: 'Анна', body: 'Привет', conversationId: 'c', messageId: 'm' };
   answers.presentLocal = fail;
   await notifications.notifyNewMessage(message);
@@ -67,7 +67,7 @@ test('behind the decoy PIN nothing tells of real chats, not even what is on its 
   await onItsWay;
   expect([drawer.size, badge]).toEqual([0, 0]);
 
-  const showing = vi.spyOn(drawer, 'set'); // what is taken back at once has been seen
+  const showing = vi.spyOn(drawer, 'set'); // even a notification that is removed immediately would have been seen
   await notifications.notifyNewMessage(message);
   await notifications.notifyQuickReplyFailed('c', 'Буду в шесть');
   await notifications.notifyIncomingCall('call', 'Анна', 'Входящий аудиозвонок');
@@ -79,7 +79,7 @@ test('behind the decoy PIN nothing tells of real chats, not even what is on its 
   expect(drawer.size).toBe(1);
 });
 
-test('the module is told three more times that the app is in front, until it listens', async () => {
+test('the module is notified up to three more times that the app is in the foreground, until it accepts', async () => {
   vi.useFakeTimers();
   notifications.setActiveConversation('c');
   answers.setAppForeground = false;
@@ -95,7 +95,7 @@ test('the module is told three more times that the app is in front, until it lis
   expect(callsOf('dismissConversation')).toEqual([['c']]);
 });
 
-test('the server learns the token of the phone’s push service and the key for what it carries, also over a line that breaks', async () => {
+test('the server receives the push token and the payload key, even if the connection fails once', async () => {
   const lost = new TypeError('Network request failed');
   const post = vi.spyOn(apiClient, 'post').mockRejectedValueOnce(lost).mockResolvedValue(undefined);
   answers.getHmsPushTokenAsync = 't';
@@ -107,7 +107,7 @@ test('the server learns the token of the phone’s push service and the key for 
   expect(body).toMatchObject({ token: 't', provider: 'HMS', nativeNotifications: true, payloadKey: 'k' });
 });
 
-test('one tap opens one chat; another reply from the same notification is another one', () => {
+test('one tap opens one chat, and another reply from the same notification counts separately', () => {
   const tap = { data: {}, actionIdentifier: 'tap', userText: null, notificationId: 'n' };
   const reply = { ...tap, actionIdentifier: notifications.QUICK_REPLY_ACTION_ID };
   const claims = [tap, tap, { ...reply, userText: 'a' }, { ...reply, userText: 'b' }];

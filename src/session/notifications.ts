@@ -39,7 +39,7 @@ const log = createDevLogger('notifications');
 
 export const MESSAGE_CATEGORY_ID = 'new_message';
 export const QUICK_REPLY_ACTION_ID = 'quick_reply';
-/** Where the native module keeps its key; read through `getPushPayloadKey` only. */
+/** Where the native module stores its key. Only read it through `getPushPayloadKey`. */
 export const PUSH_KEY_STORE_NAME = 'kp_push_payload_key';
 
 const DATA_TYPE = 'new_message';
@@ -63,7 +63,7 @@ async function registerRelayToken(deviceId: string): Promise<void> {
     return;
   }
   await ensureChannel();
-  if (!pushProjectId) return; // then the app shows only what it hears itself
+  if (!pushProjectId) return; // then the app shows only what it receives itself
   const token = await getRelayPushToken(pushProjectId);
   await sendPushToken(deviceId, { token, platform: 'android', appBuild: appVersion || undefined });
 }
@@ -102,7 +102,7 @@ export async function registerHmsToken(deviceId: string): Promise<void> {
   }
 }
 
-/** No system on this platform takes calls by a push of their own. */
+/** This platform has no separate push service for calls. */
 export async function registerVoipToken(_deviceId: string): Promise<void> {}
 
 /** A provider that fails is tried again after the next device registration. */
@@ -156,9 +156,9 @@ function ensureMessageCategory(): Promise<void> {
 
 export interface NewMessageNotification {
   title: string;
-  /** The preview; may hold markup. */
+  /** The preview, which may contain markup. */
   body: string;
-  /** Without a chat there is nothing to open and nobody to answer. */
+  /** Without a chat, there is nothing to open and no one to reply to. */
   conversationId?: string;
   messageId?: string;
   conversationType?: 'DIRECT' | 'GROUP';
@@ -168,7 +168,7 @@ export interface NewMessageNotification {
   avatarUrl?: string | null;
 }
 
-/** Tells nothing of the real chats behind the decoy PIN. */
+/** Shows a notification, except behind the decoy PIN, where it would reveal the real chats. */
 async function notify(kind: string, show: () => Promise<void>): Promise<void> {
   if (isDecoyMode()) return;
   try {
@@ -222,7 +222,7 @@ export const notifyQuickReplyFailed = (conversationId: string, text: string): Pr
     await showNotification({ title: 'Сообщение не отправлено', body: text, data }, CHANNEL_ID);
   });
 
-/** For a call that rings while nobody looks at the app. */
+/** For a call that rings while the user is not looking at the app. */
 export const notifyIncomingCall = (callId: string, title: string, body: string): Promise<void> =>
   notify('call', async () => {
     await ensureChannel();
@@ -254,14 +254,14 @@ export async function dismissNotificationsForConversation(conversationId: string
   }
 }
 
-/** Those that the phone's module has shown go with their chat only. */
+/** Does not dismiss notifications shown by the native module, which go only with their whole chat. */
 export async function dismissNotificationsForMessages(messageIds: string[]): Promise<void> {
   const presented = await listPresented().catch(() => []);
   const ofMessages = presented.filter(({ data }) => messageIds.includes(data.messageId as string));
   await Promise.all(ofMessages.map(({ id }) => dismissNotification(id)));
 }
 
-/** The same, by what this device knows of the messages. */
+/** Dismisses notifications of messages that match, according to what this device has stored. */
 export async function dismissNotificationsWhere(isOver: (message: StoredMessage) => boolean): Promise<void> {
   const presented = await listPresented().catch(() => []);
   const ids = presented.flatMap(({ data }) => (typeof data.messageId === 'string' ? data.messageId : []));
@@ -269,7 +269,7 @@ export async function dismissNotificationsWhere(isOver: (message: StoredMessage)
   if (over.length > 0) await dismissNotificationsForMessages(over.map(({ messageId }) => messageId));
 }
 
-/** Also the badge. `pushedChats` may be new ones, of which only a push has told. */
+/** Also clears the badge. `pushedChats` may be new chats that are known only from a push. */
 export async function clearNotifications(pushedChats: string[] = []): Promise<void> {
   try {
     pushedChats.forEach(nativePush.dismissConversation);
@@ -281,20 +281,19 @@ export async function clearNotifications(pushedChats: string[] = []): Promise<vo
   } catch (error) {
     log('removing all notifications failed', { error: String(error) });
   }
-  await syncBadgeCount(0); // last: phones keep the number while there are notifications
+  await syncBadgeCount(0); // must be last: phones keep the number while there are notifications
 }
 
-/** The phone may have shown notifications by itself, or have been about to when the decoy PIN was given. */
+/** The phone may have shown notifications on its own, or been about to when the decoy PIN was entered. */
 export async function clearBehindDecoy(pushedChats?: string[]): Promise<void> {
   if (isDecoyMode()) await clearNotifications(pushedChats);
 }
 
-/** Fetches the avatar ahead for the next notification. */
 export function prefetchNotificationAvatar(url: string | null) {
-  if (url) nativePush.prefetchAvatar(url).catch(() => {}); // it is fetched again when needed
+  if (url) nativePush.prefetchAvatar(url).catch(() => {}); // it is loaded again when needed
 }
 
-// --- The app in front, and the chat on screen
+// --- Foreground state and visible chat
 
 let activeConversationId: string | null = null;
 
@@ -318,7 +317,7 @@ function reportForeground(retries = 0) {
 
 export interface NotificationResponse {
   data: NotificationData;
-  /** "tap", or the action's name. */
+  /** "tap" or the name of the action. */
   actionIdentifier: string;
   userText: string | null;
   notificationId: string;
@@ -343,13 +342,13 @@ export function addNotificationResponseListener(
   return { remove: onNotificationAnswer((answer) => listener(toResponse(answer))) };
 }
 
-/** What launched the app; given once. */
+/** Returns the tap or action that launched the app, only once. */
 export async function consumeInitialNotificationResponse(): Promise<NotificationResponse | null> {
   const answer = await takeInitialAnswer();
   return answer && toResponse(answer);
 }
 
-/** What was done with a notification while the app was closed; null when the task was started for something else. */
+/** Returns what the user did with a notification while the app was closed. Null for any other task. */
 export function responseOfTask(task: Record<string, unknown>): NotificationResponse | null {
   const answer = answerOfTask(task);
   return answer && toResponse(answer);
@@ -357,7 +356,7 @@ export function responseOfTask(task: Record<string, unknown>): NotificationRespo
 
 const claimedResponses = new Set<string>();
 
-/** True the first time only: the platform may deliver one tap twice. */
+/** Returns true only the first time, because the platform may deliver the same tap twice. */
 export function claimNotificationResponse(response: NotificationResponse): boolean {
   const key = [response.notificationId, response.actionIdentifier, response.userText ?? ''].join('|');
   if (claimedResponses.has(key)) return false;
@@ -377,7 +376,7 @@ export function extractRouteTarget(data: NotificationData): PushOpenTarget | nul
 
 // --- Badge
 
-/** What caused a change of the badge; for diagnostics only. */
+/** What caused a badge change; for diagnostics only. */
 export type BadgeReason =
   'inbox_loaded' | 'push_received' | 'mark_read_action' | 'app_foreground' | 'chat_opened' | 'mark_all_read';
 
@@ -399,19 +398,19 @@ export async function applyBadgeTotal(
     try {
       await setter(target);
     } catch (error) {
-      log('a badge could not be set', { error: String(error) }); // launchers without one
+      log('a badge could not be set', { error: String(error) }); // some launchers have none
     }
   }
   return target;
 }
 
 export async function syncBadgeCount(total: unknown, reason: BadgeReason = 'inbox_loaded'): Promise<void> {
-  // Behind the decoy PIN the number would tell of messages that are nowhere to be seen.
+  // Behind the decoy PIN, the number would reveal messages that are not visible anywhere.
   const shown = isDecoyMode() ? 0 : total;
   await applyBadgeTotal({ setters: [nativePush.setAppBadge, setBadge] }, shown, reason);
 }
 
-/** The badge shows the server's number, never one counted here. */
+/** Sets the badge to the server's number, never to one counted here. */
 export async function refreshBadgeFromServer(reason: BadgeReason): Promise<void> {
   const isSameSignIn = signInWatch();
   try {
@@ -422,7 +421,7 @@ export async function refreshBadgeFromServer(reason: BadgeReason): Promise<void>
   }
 }
 
-// --- For the life of the process
+// --- For the lifetime of the process
 
 setForegroundRule(async ({ conversationId, messageId }) => {
   if (isDecoyMode()) return false;

@@ -14,7 +14,7 @@ export interface MessageEventHandlers {
   onDiscussionChanged?: Hear<'message.discussion_changed'>;
   onUnreadCountChanged?: Hear<'unread_count_changed'>;
   onConversationReadUpdated?: Hear<'conversation_read_updated'>;
-  /** After every successful connection, the first one included. */
+  /** Called after every successful connection, including the first one. */
   onReconnect?(): void;
 }
 
@@ -32,7 +32,7 @@ export interface SpaceEventHandlers {
   onSpaceChanged?(): void;
 }
 
-/** One owner for a group of events: whoever registers takes the place of the former owner. */
+/** Creates a setter for the handlers of a group of events. New handlers replace the previous ones. */
 function createOwnership<Handlers extends object>(
   eventOf: { [Key in Exclude<keyof Handlers, 'onReconnect'>]-?: keyof ServerEvents },
   turn: ListenerTurn,
@@ -85,14 +85,14 @@ const subscriber =
     onServerEvent(name, listener);
 
 export const subscribeJoinRequestsChanged = subscriber('conversation.join_request');
-/** Chats can lie above each other: each listens for its own pins. */
+/** Several chats can be open on top of each other: each listens for its own pins. */
 export const onPinChanged = subscriber('conversation.pin_changed');
 export const onAttachmentTranscribed = subscriber('attachment.transcribed');
 export const onTopicsChanged = subscriber('conversation.topics_changed');
 export const onConversationCleared = subscriber('conversation.cleared');
 export const onSpaceVisibilityChanged = subscriber('spaces.visibility_changed');
 
-/** Something in the account's inbox changed on the server, or may have changed unheard: time for the delta sync. */
+/** The account's inbox has changed on the server, or may have while disconnected: time for the delta sync. */
 export function onInboxChanged(listener: () => void): () => void {
   return stopAll(onServerEvent('inbox.changed', listener), onChannelEvent('connected', listener, 'messages'));
 }

@@ -35,7 +35,7 @@ const waitForConnections = (count: number) =>
     expect(connections).toHaveLength(count);
     expect(isConnected()).toBe(true);
   });
-/** Long enough for another try to connect, however busy the machine is. */
+/** Waits long enough for another connection attempt, however busy the machine is. */
 async function otherTriesWouldBeHere() {
   for (let times = 0; times < 30; times++) {
     await (await fetch(`${settings.apiBaseUrl}/ws/?EIO=4&transport=polling`)).text();
@@ -58,7 +58,7 @@ afterEach(() => {
 });
 afterAll(() => void server.close());
 
-test('there is one connection, however often it is asked for', async () => {
+test('there is only one connection, however often it is requested', async () => {
   realtime.connectPresenceSocket();
   realtime.connectPresenceSocket();
   await waitForConnections(1);
@@ -67,7 +67,7 @@ test('there is one connection, however often it is asked for', async () => {
   expect(connections).toHaveLength(1);
 });
 
-test('the channel tells each sign of life of the server', async () => {
+test('the channel reports every sign of life from the server', async () => {
   const { opts } = server.engine;
   const { pingInterval } = opts;
   opts.pingInterval = 20;
@@ -79,7 +79,7 @@ test('the channel tells each sign of life of the server', async () => {
   opts.pingInterval = pingInterval;
 });
 
-test('where no WebSocket gets through, the channel is there all the same', async () => {
+test('the channel falls back to polling if WebSockets are blocked', async () => {
   const address = settings.apiBaseUrl;
   const { opts } = server.engine;
   settings.apiBaseUrl += '/api';
@@ -91,11 +91,11 @@ test('where no WebSocket gets through, the channel is there all the same', async
   opts.transports = ['polling', 'websocket'];
 });
 
-test('a refused token is renewed once, and the channel comes back with the new one', async () => {
+test('a rejected token is refreshed once, and the channel reconnects with the new one', async () => {
   await setAccessToken('old');
   const refresh = vi.fn(async () => {
     await setAccessToken('good');
-    realtime.reconnectPresenceSocket(); // as the session does after every renewal
+    realtime.reconnectPresenceSocket(); // as the session does after every refresh
     return true;
   });
   setUnauthorizedHandler(refresh);
@@ -105,7 +105,7 @@ test('a refused token is renewed once, and the channel comes back with the new o
   expect([refresh.mock.calls.length, refusals, connections.length]).toEqual([1, 1, 1]);
 });
 
-test('a token that cannot be renewed is not tried over and over', async () => {
+test('a token that cannot be refreshed is not tried over and over', async () => {
   await setAccessToken('old');
   const refresh = vi.fn(async () => false);
   setUnauthorizedHandler(refresh);
@@ -116,10 +116,10 @@ test('a token that cannot be renewed is not tried over and over', async () => {
   expect(await realtime.ensureSocketConnected(100)).toBe(false);
 });
 
-test('a server that refuses every token is not asked for new ones over and over', async () => {
+test('a server that rejects every token does not cause endless refreshes', async () => {
   await setAccessToken('old');
   const refresh = vi.fn(async () => {
-    realtime.reconnectPresenceSocket(); // as the session does after every renewal
+    realtime.reconnectPresenceSocket(); // as the session does after every refresh
     return true;
   });
   setUnauthorizedHandler(refresh);
@@ -129,7 +129,7 @@ test('a server that refuses every token is not asked for new ones over and over'
   expect([refresh.mock.calls.length, refusals]).toEqual([1, 2]);
 });
 
-test('a token that could not be renewed just now is tried again with the next heartbeat', async () => {
+test('a token that could not be refreshed is tried again with the next heartbeat', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   await setAccessToken('old');
   setUnauthorizedHandler(async () => false);
@@ -141,14 +141,14 @@ test('a token that could not be renewed just now is tried again with the next he
   await waitForConnections(1);
 });
 
-test('the channel is back as soon as the network is', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }); // the client library's own pause does not end
+test('the channel reconnects as soon as the network is back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }); // the client library's own delay never ends
   const { opts } = server.engine;
   setUnauthorizedHandler(async () => false);
   await new Promise<void>((resolve) => {
     opts.allowRequest = ({ url }, answer) => {
       answer('no way through', false);
-      if (url?.includes('polling')) resolve(); // its second and last try
+      if (url?.includes('polling')) resolve(); // its second and last attempt
     };
     realtime.connectPresenceSocket();
   });
@@ -158,7 +158,7 @@ test('the channel is back as soon as the network is', async () => {
   await connected;
 });
 
-test('whoever leaves the made-up chats is told anew what goes on', async () => {
+test('leaving the decoy chats reconnects the channel to get the current state', async () => {
   setDecoyMode(true);
   realtime.connectPresenceSocket();
   await waitForConnections(1);
@@ -166,7 +166,7 @@ test('whoever leaves the made-up chats is told anew what goes on', async () => {
   await waitForConnections(2);
 });
 
-test('after a time without connection a token that has run out is renewed at once', async () => {
+test('after some time offline, an expired token is refreshed immediately', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { opts } = server.engine;
   let failures = 0;
@@ -180,12 +180,12 @@ test('after a time without connection a token that has run out is renewed at onc
   await vi.waitFor(() => expect(failures).toBeGreaterThan(1));
   opts.allowRequest = undefined;
   setUnauthorizedHandler(async () => setAccessToken('good').then(() => true));
-  vi.advanceTimersByTime(5000); // the client library's own pause
+  vi.advanceTimersByTime(5000); // the client library's own delay
   await waitForConnections(1);
   expect(refusals).toBeLessThan(2);
 });
 
-test('the channel closes 3 seconds after the app has left the screen, unless a call holds it', async () => {
+test('the channel closes 3 seconds after the app goes to the background, unless a call keeps it open', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   realtime.connectPresenceSocket();
   await waitForConnections(1);
@@ -208,10 +208,10 @@ test('the channel closes 3 seconds after the app has left the screen, unless a c
   await waitForConnections(2);
 });
 
-test('a wished background connection says so in its handshake, until the app is back', async () => {
+test('a background connection is announced in its handshake, until the app returns to the foreground', async () => {
   realtime.connectPresenceSocket();
   await waitForConnections(1);
-  realtime.setBackgroundConnectionWanted(true); // in front the wish waits
+  realtime.setBackgroundConnectionWanted(true); // has no effect yet in the foreground
   await otherTriesWouldBeHere();
   expect(connections).toHaveLength(1);
   setAppStateForTest('background');
@@ -225,7 +225,7 @@ test('a wished background connection says so in its handshake, until the app is 
   realtime.setBackgroundConnectionWanted(false);
 });
 
-test('after the sign-out nothing is sent and nobody connects any more', async () => {
+test('after sign-out, nothing is sent and no connection is opened', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   realtime.connectPresenceSocket();
   await waitForConnections(1);
@@ -240,17 +240,17 @@ test('after the sign-out nothing is sent and nobody connects any more', async ()
   expect(heartbeat).toHaveBeenCalledOnce();
 });
 
-test('what a call says is answered, or given up for good', async () => {
+test('a call event is acknowledged, or given up for good', async () => {
   expect(await realtime.emitCall('call.invite', {})).toBeNull();
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   newest().on('call.invite', (_payload, answer) => answer({ ok: true }));
   expect(await realtime.emitCall('call.invite', { callId: '1' })).toEqual({ ok: true });
   expect(await realtime.emitCall('call.hangup', { callId: '1' }, 50)).toBeNull();
-  await waitForConnections(2); // the first one may be dead
+  await waitForConnections(2); // the first connection may be dead
 });
 
-test('typing is told at most every 3 seconds, and again after a stop', async () => {
+test('typing is reported at most every 3 seconds, and again after a stop', async () => {
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   const heard: string[] = [];
@@ -266,7 +266,7 @@ test('typing is told at most every 3 seconds, and again after a stop', async () 
   await vi.waitFor(() => expect(heard).toEqual(['typing.start', 'typing.stop', 'typing.start']));
 });
 
-test('a message ends what its sender was typing, after its owners have seen it', async () => {
+test('a message ends its sender’s typing status, after its handlers have seen it', async () => {
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   const typingWhenSeen: unknown[] = [];
@@ -274,20 +274,20 @@ test('a message ends what its sender was typing, after its owners have seen it',
   events.setMessageEventHandlers({ onNew: () => void typingWhenSeen.push(typing()) });
   const draft = { conversationId: 'chat', senderId: 'bot', text: 'a' };
   newest().emit('typing.update', { conversationId: 'chat', userId: 'bot', isTyping: true });
-  newest().emit('message.draft', draft); // without an id it is none
+  newest().emit('message.draft', draft); // ignored, because it has no id
   newest().emit('message.draft', { ...draft, draftId: '1' });
   await vi.waitFor(() => expect(useBotDraftStore.getState().draftsByConversation.chat).toHaveLength(1));
-  newest().emit('message.new', { conversationId: 'chat' }); // makes no sense, and costs nothing
+  newest().emit('message.new', { conversationId: 'chat' }); // invalid and ignored
   const message = { id: 'm', conversationId: 'chat', sequence: '1', clientMessageId: 'c', createdAt: '2030' };
   newest().emit('message.new', { conversationId: 'chat', message: { ...message, senderId: 'bot' } });
   await vi.waitFor(() => expect(typing()).toEqual([]));
   expect(typingWhenSeen.at(-1)).toEqual(['bot']);
-  // What it was writing gives its place to the message.
+  // The message takes the place of the draft.
   expect(useBotDraftStore.getState().draftsByConversation.chat).toMatchObject([{ messageId: 'm' }]);
   events.setMessageEventHandlers({});
 });
 
-test('listeners hear of changes until they stop', async () => {
+test('listeners receive changes until they unsubscribe', async () => {
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   const onVisibility = vi.fn();
@@ -302,7 +302,7 @@ test('listeners hear of changes until they stop', async () => {
   setCallEventHandlers({});
 });
 
-test('a background connection stays where the server confirms it, and is never asked for again where not', async () => {
+test('a background connection is kept if the server confirms it, and otherwise never requested again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const leaveScreen = () => {
     setAppStateForTest('background');
@@ -314,7 +314,7 @@ test('a background connection stays where the server confirms it, and is never a
   leaveScreen();
   await waitForConnections(2);
   newest().emit('connection.background');
-  newest().emit('presence.snapshot', { onlineUserIds: ['anna'] }); // once this is here, the other is, too
+  newest().emit('presence.snapshot', { onlineUserIds: ['anna'] }); // once this has arrived, the other event has, too
   await vi.waitFor(() => expect(usePresenceStore.getState().statusByUserId).toHaveProperty('anna'));
   vi.advanceTimersByTime(15_000);
   expect(isConnected()).toBe(true);

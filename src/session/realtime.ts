@@ -22,25 +22,25 @@ const TYPING_INTERVAL_MS = 3000;
 
 type Timer = ReturnType<typeof setTimeout>;
 
-/** A signed-in session wants the channel. While false, changes of the app's state mean nothing here. */
+/** A signed-in session wants the channel. While false, changes of the app state have no effect here. */
 let connectionWanted = false;
 let socket: Socket | null = null;
-/** The socket is, or is about to be, a background connection. */
+/** The socket is, or is about to become, a background connection. */
 let backgroundMode = false;
 let backgroundWanted = false;
-/** Found out once, true until the process ends. */
+/** Detected once and true until the process ends. */
 let backgroundUnsupported = false;
-/** The channel was opened before the server knew this device: no call comes through. */
+/** The channel was opened before the server knew this device, so it receives no calls. */
 let isNameless = false;
 /**
- * Why the token was last renewed while attempts to connect keep failing: once after a lost connection and once after a
- * refusal. The first renewal may have been tried without a network, and have failed as well.
+ * Why the token was last refreshed while connection attempts keep failing: once after a lost connection and
+ * once after a rejection. The first refresh may have been attempted offline and failed as well.
  */
 let renewedAfter: 'failure' | 'refusal' | null = null;
 let heartbeatTimer: Timer | undefined;
 let confirmationTimer: Timer | undefined;
 let pauseTimer: Timer | undefined;
-/** Reasons to stay connected although the app is not in front. */
+/** Reasons to stay connected while the app is in the background. */
 const holds = new Set<string>();
 const typingSentAt = new Map<string, number>();
 
@@ -60,7 +60,7 @@ async function readDeviceId(): Promise<string> {
   return state?.deviceId ?? '';
 }
 
-/** Asked for at every attempt, so that each one carries the newest token. */
+/** Called for every connection attempt, so that each one sends the latest token. */
 async function buildHandshake() {
   const [token, deviceId] = await Promise.all([getAccessToken().catch(() => null), readDeviceId()]);
   return { token: token ?? '', deviceId, ...(backgroundMode ? { background: true } : {}) };
@@ -68,12 +68,12 @@ async function buildHandshake() {
 
 function openSocket() {
   if (socket) return;
-  // Without the path, which the client library would take for the name of another channel.
+  // Without the path, which the client library would interpret as the name of another channel.
   const [origin] = settings.apiBaseUrl.match(/^\w+:\/\/[^/]+/) ?? [settings.apiBaseUrl];
   const created = io(origin, {
     path: '/ws',
     transports: ['websocket', 'polling'],
-    tryAllTransports: true, // some networks let no WebSocket through
+    tryAllTransports: true, // some networks block WebSockets
     forceNew: true,
     auth: (send) => void buildHandshake().then(send),
   });
@@ -83,8 +83,8 @@ function openSocket() {
   created.on('disconnect', (reason) => {
     log('disconnected', { reason });
     tellChannelEvent('interrupted', undefined);
-    // The server closes the channel of a session that was ended elsewhere, and the client library does
-    // not come back by itself then. The refresh finds out whether there still is a session.
+    // The server closes the channel of a session that was ended elsewhere, and the client library does not
+    // reconnect on its own then. The refresh shows whether the session still exists.
     if (reason === 'io server disconnect') void refreshAccessTokenNow().then(wakeSocket);
   });
   created.on('connect_error', handleConnectError);
@@ -95,7 +95,7 @@ function openSocket() {
   });
   heartbeatTimer = setInterval(() => {
     if (!created.active) {
-      // Refused while the token could not be renewed: the client library has given up.
+      // Rejected while the token could not be refreshed: the client library has given up.
       renewedAfter = null;
       created.connect();
     } else if (!backgroundMode) {
@@ -114,18 +114,18 @@ function closeSocket() {
   socket = null;
 }
 
-/** The same socket with a new handshake. */
+/** Reconnects the same socket with a new handshake. */
 function reopenSocket() {
-  isNameless = false; // the handshake finds out
+  isNameless = false; // the handshake determines it again
   socket?.disconnect().connect();
 }
 
-// The client library pauses for some seconds between its attempts.
+// The client library waits some seconds between its attempts.
 onNetworkChange((isOnline) => {
   if (isOnline && socket && !socket.connected) reopenSocket();
 });
 
-/** Does nothing for a socket that is connected or already trying by itself. */
+/** Does nothing if the socket is connected or already reconnecting on its own. */
 function wakeSocket() {
   if (socket && !socket.active) socket.connect();
 }
@@ -142,11 +142,11 @@ function handleConnect() {
 function handleConnectError(error: Error) {
   log('connection failed', { error: error.message });
   tellChannelEvent('interrupted', undefined);
-  const trouble = socket?.active ? 'failure' : 'refusal'; // after a failure the client library goes on trying
+  const trouble = socket?.active ? 'failure' : 'refusal'; // after a failure, the client library keeps trying
   if (renewedAfter === 'refusal' || renewedAfter === trouble) return;
   renewedAfter = trouble;
   void refreshAccessTokenNow().then((renewed) => {
-    // The session has already opened the channel anew: if that failed too, it was not for the token.
+    // The session has already reopened the channel: if that failed, too, the token was not the reason.
     if (!socket?.connected) renewedAfter = trouble;
     if (renewed) wakeSocket();
   });
@@ -163,19 +163,20 @@ export function disconnectPresenceSocket() {
   tellChannelEvent('closed', undefined);
 }
 
-/** After a change of the token. */
+/** Called after the token has changed. */
 export function reconnectPresenceSocket() {
   if (!connectionWanted || !socket) return;
   renewedAfter = null;
   reopenSocket();
 }
 
-/** The server knows this device by now, through this tab or another one: a channel without its name opens anew. */
+/** The server knows this device now, maybe through another tab. Reopens a channel that lacks its id. */
 export function nameDevice() {
   if (isNameless) reconnectPresenceSocket();
 }
 
-// What was told behind the decoy PIN has reached nobody: a new connection hears who is online, and which call rings.
+// Events received behind the decoy PIN were dropped. A new connection reports who is online and which call is
+// ringing.
 onDecoyModeChange(() => {
   if (!isDecoyMode()) reconnectPresenceSocket();
 });
@@ -243,7 +244,7 @@ function cancelPause() {
 
 onServerEventAlways('connection.background', () => clearTimeout(confirmationTimer));
 
-/** The connection is there for messages and calls only, not for a person in front of the app. */
+/** Returns whether the connection only serves messages and calls, while the app is not in use. */
 export const isBackgroundConnection = () => backgroundMode;
 
 function giveUpBackground() {
@@ -276,11 +277,11 @@ addScreenStateListener((on) => {
   else if (getAppState() === 'active') returnToFront();
 });
 
-/** Whether to stay connected while the app is not in front; `connect` also starts the channel. */
+/** Sets whether to stay connected while the app is in the background. `connect` also opens the channel. */
 export function setBackgroundConnectionWanted(wanted: boolean, { connect = false } = {}) {
   backgroundWanted = wanted;
   if (connect) connectionWanted = true;
-  if (!connectionWanted || isInFront()) return; // in front, the wish waits for the next pause
+  if (!connectionWanted || isInFront()) return; // in the foreground, it takes effect when the app is left
   if (!wanted) {
     if (!backgroundMode) return;
     log('background connection turned off');
@@ -299,21 +300,21 @@ export function holdSocketAlive(reason: string) {
   holds.add(reason);
 }
 
-/** Takes effect at the next change of the app's or the screen's state. */
+/** Takes effect when the state of the app or the screen next changes. */
 export function releaseSocketAlive(reason: string) {
   holds.delete(reason);
 }
 
 // --- Sending
 
-/** Never later: a heartbeat or a typing notice of the past would be wrong. */
+/** Never sends later: an outdated heartbeat or typing notice would be wrong. */
 function emitNow(event: string, payload?: object) {
   if (!socket?.connected) return;
   if (payload) socket.emit(event, payload);
   else socket.emit(event);
 }
 
-/** Resolves with the server's acknowledgement, with null when none came in time. */
+/** Resolves with the server's acknowledgement, or with null if none arrived in time. */
 export async function emitCall<Answer = unknown>(
   event: string,
   payload: object,
@@ -323,12 +324,12 @@ export async function emitCall<Answer = unknown>(
   wakeSocket();
   const asked = socket;
   const { id } = asked;
-  // When the time is up, an event that still waits for the connection is not sent any more.
+  // After the timeout, an event that is still waiting for the connection is no longer sent.
   return asked
     .timeout(timeoutMs)
     .emitWithAck(event, payload)
     .catch(() => {
-      // Dead since the device has changed its network: the client library notices only after most of a minute.
+      // Dead since the device switched networks. The client library takes most of a minute to notice.
       if (asked.connected && asked.id === id) reconnectPresenceSocket();
       return null;
     });
@@ -339,7 +340,7 @@ export function emitCallSilent(event: string, payload: object) {
 }
 
 export function notifyTypingStart(conversationId: string) {
-  if (!socket?.connected || isDecoyConversationId(conversationId)) return; // the next letter tells it
+  if (!socket?.connected || isDecoyConversationId(conversationId)) return; // the next keystroke reports it
   if (!isOver(typingSentAt.get(conversationId) ?? 0, TYPING_INTERVAL_MS)) return;
   typingSentAt.set(conversationId, Date.now());
   emitNow('typing.start', { conversationId });

@@ -4,7 +4,7 @@ import { reasonInBrackets } from './request-errors';
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** Answers a first request, and loses all answers from then on. */
+/** Responds to one request, and loses all responses from then on. */
 async function loseLine(keepsAnswers: boolean) {
   const headers = keepsAnswers ? { 'x-answers-kept': '600' } : undefined;
   vi.stubGlobal('fetch', async () => Response.json({}, { headers }));
@@ -28,14 +28,14 @@ test.each<[string, Verb, RequestOptions, boolean, number]>([
   ['how something shall be', 'patch', AUTH, false, 2],
   ['another version of something', 'patch', NEW_VERSION, false, 1],
   ['what a queue repeats', 'post', ALWAYS, true, 1],
-])('%s is asked for by %s %j, remembered %s: %i times', async (_what, verb, options, keepsAnswers, times) => {
+])('%s (%s %j, remembered: %s) is sent %i times', async (_what, verb, options, keepsAnswers, times) => {
   const asked = await loseLine(keepsAnswers);
   await expect(apiClient[verb](`/${crypto.randomUUID()}`, {}, options)).rejects.toThrow();
   expect(asked).toHaveLength(times);
   expect(new Set(asked).size).toBe(1);
 });
 
-test('the next press goes on with the request whose answer was lost, another wish does not', async () => {
+test('the next attempt reuses the request whose response was lost, a different request does not', async () => {
   const asked = await loseLine(false);
   const make = (title: string) => apiClient.post('/packs', { title }, AUTH).catch(() => {});
   await make('Пожар');
@@ -50,6 +50,6 @@ test.each([
   [new TypeError('Failed to fetch'), ' (нет соединения)'],
   [new TypeError('Load failed'), ' (нет соединения)'],
   [new Error('Чат ещё не готов'), ' (Чат ещё не готов)'],
-])('people read of "%s":%s', (error, text) => {
+])('the message for "%s" ends with%s', (error, text) => {
   expect(reasonInBrackets(error)).toBe(text);
 });

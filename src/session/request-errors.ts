@@ -1,4 +1,4 @@
-/** An answer that is no success. `body` is the parsed answer, null when there was none. */
+/** An unsuccessful response. `body` is the parsed body, or null if there was none. */
 export class ApiError extends Error {
   override name = 'ApiError';
   readonly status: number;
@@ -22,18 +22,22 @@ export class TimeoutError extends Error {
   }
 }
 
-/** Whether the same request may succeed later: queues keep their work then, else they drop it. */
+/**
+ * Returns whether the same request may succeed later: queues then keep their work, otherwise they drop it.
+ */
 export function isTransientNetworkError(error: unknown): boolean {
   if (!(error instanceof ApiError)) return true;
   return error.status >= 500 || error.status === 408 || error.status === 429;
 }
 
-/** The same for what a signed-in person sends: a 401 may only mean that the token could not be renewed just then. */
+/**
+ * The same for a signed-in user: a 401 may only mean that the token could not be refreshed at that moment.
+ */
 export function isRetriableRequestFailure(error: unknown): boolean {
   return isTransientNetworkError(error) || (error as ApiError).status === 401;
 }
 
-/** Answers `instead` when the server refuses the request. Without a line it fails like any other. */
+/** Returns `instead` if the server rejects the request. Connection errors are still thrown. */
 export async function ifRefused<Answer, Instead>(
   request: Promise<Answer>,
   instead: Instead,
@@ -46,22 +50,22 @@ export async function ifRefused<Answer, Instead>(
   }
 }
 
-// In words
+// Error messages
 
 export const NO_CONNECTION = 'Проблема с сетью. Проверьте подключение и попробуйте снова';
 
-/** `apiClient` fails with words of its own; any other `fetch` with those of the browser. */
+/** `apiClient` fails with its own message, any other `fetch` with that of the browser. */
 export const isLostLine = (error: unknown): boolean =>
   error instanceof TimeoutError ||
   (error instanceof TypeError && /network|fetch|load failed/i.test(error.message));
 
-/** What an error says of itself, to stand behind what has failed. Empty when it says nothing. */
+/** Returns the reason for an error, to be appended to what has failed. Empty if there is none. */
 export function reasonOf(error: unknown): string {
   if (isLostLine(error)) return 'нет соединения';
   return error instanceof Error ? error.message : '';
 }
 
-/** The same in brackets, with what the server gave as its reason. */
+/** The same in brackets, with the reason given by the server. */
 export function reasonInBrackets(error: unknown): string {
   if (!(error instanceof ApiError)) return reasonOf(error) && ` (${reasonOf(error)})`;
   const message: unknown = error.body?.message;

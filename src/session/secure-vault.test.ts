@@ -7,7 +7,7 @@ import {
 } from '@/core/account-scope';
 import * as vault from './secure-vault';
 
-test('unreadable entries count as absent', async () => {
+test('unreadable entries count as missing', async () => {
   const { cachedUser, decoyScenarioIds } = vault.SecureVaultKeys;
   for (const text of ['not json', 'null', '{"name":"no id"}', '5']) {
     await vault.secureVault.setItem(cachedUser, text);
@@ -19,13 +19,13 @@ test('unreadable entries count as absent', async () => {
   expect(await vault.getDecoyScenarioIds()).toEqual([]);
 });
 
-test('an install keeps its id', async () => {
+test('an installation keeps its id', async () => {
   const id = await vault.getOrCreateDeviceId();
   expect(id).toMatch(/^device-[0-9a-z]+-\d+$/);
   expect(await vault.getOrCreateDeviceId()).toBe(id);
 });
 
-test('waiting for an account outlasts a change to none', async () => {
+test('waiting for an account continues after a change to none', async () => {
   const listener = vi.fn();
   const stop = onAccountScopeChange(listener);
   const waiting = waitForAccountScope();

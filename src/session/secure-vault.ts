@@ -4,7 +4,7 @@ import { FIRST_FRAME_ENTRIES } from '@/platform/first-frame-names';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 import { parseJson } from '@/tools/parse-json';
 
-/** Every entry of this install. Sign-out deletes the tokens and the cached user, nothing else. */
+/** All entries of this installation. Sign-out deletes only the tokens and the cached user. */
 export const SecureVaultKeys = {
   accessToken: 'access_token',
   refreshToken: 'refresh_token',
@@ -23,11 +23,11 @@ export const SecureVaultKeys = {
   ...FIRST_FRAME_ENTRIES,
 } as const;
 
-/** Whether the app is locked, and whether the last PIN was the decoy one. */
+/** Whether the app is locked, and whether the last PIN was the decoy PIN. */
 export interface AppLockChange {
   locked: boolean;
   decoyMode: boolean;
-  /** Milliseconds since the epoch, and later than the change before. */
+  /** Milliseconds since the epoch, later than the previous change. */
   changedAt: number;
 }
 
@@ -61,7 +61,10 @@ export function createSecureVault(storage: VaultStorage) {
       await Promise.all([accessToken.clear(), refreshToken.clear()]);
     },
 
-    /** The user has pressed «Выход». If the app ends before the sign-out is complete, the next start completes it. */
+    /**
+     * The user has tapped «Выход». If the app closes before sign-out is complete, the next start completes
+     * it.
+     */
     isLeaving: async () => (await storage.getItem(keys.leaving)) === '1',
     setLeaving: (isLeaving: boolean) =>
       isLeaving ? storage.setItem(keys.leaving, '1') : storage.deleteItem(keys.leaving),
@@ -71,7 +74,7 @@ export function createSecureVault(storage: VaultStorage) {
     setCachedUser: (user: SessionUser) => storage.setItem(keys.cachedUser, JSON.stringify(user)),
     clearCachedUser: () => storage.deleteItem(keys.cachedUser),
 
-    /** The install's own id, not the one under which the server knows the device. */
+    /** Returns the id of this installation, not the one by which the server knows the device. */
     async getOrCreateDeviceId(): Promise<string> {
       const stored = await storage.getItem(keys.deviceId);
       if (stored) return stored;
@@ -118,7 +121,7 @@ export function createSecureVault(storage: VaultStorage) {
   };
 }
 
-/** For the few entries that their owner keeps in a form of its own. */
+/** For the few entries whose owner uses a format of its own. */
 export const secureVault = { getItem, setItem, deleteItem };
 
 export const {

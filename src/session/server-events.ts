@@ -9,14 +9,14 @@ const events = createEventHub<ServerEvents>('server-events');
 const unseen = createEventHub<ServerEvents>('server-events');
 
 /**
- * Whoever wants an event of the server asks for it here; the answer takes the wish back. All of them are about the real
- * chats: behind the decoy PIN it is silent.
+ * Subscribes to a server event and returns a function that unsubscribes. All events are about the real chats,
+ * so none are emitted behind the decoy PIN.
  */
 export const onServerEvent = events.on;
-/** For what goes on unseen there, like keys. */
+/** For events that are also handled behind the decoy PIN, unnoticed, such as those for keys. */
 export const onServerEventAlways = unseen.on;
 
-/** For the channel, which receives them as they come. */
+/** Called by the channel for every event it receives. */
 export function tellServerEvent(name: string, payload: unknown) {
   const event = readServerEvent(name as keyof ServerEvents, payload);
   if (!event) return;
@@ -24,14 +24,14 @@ export function tellServerEvent(name: string, payload: unknown) {
   if (!isDecoyMode()) events.tell(name as keyof ServerEvents, event);
 }
 
-/** What becomes of the channel itself. */
+/** Events of the channel itself. */
 interface ChannelEvents {
-  /** After every successful connection, the first one included: time to fetch what was missed. */
+  /** After every successful connection, including the first one: time to fetch what was missed. */
   connected: undefined;
-  /** The server gives a sign of life about twice a minute. */
+  /** The server sends a sign of life about twice a minute. */
   alive: undefined;
   interrupted: undefined;
-  /** The session does not want the channel any more. */
+  /** The session no longer wants the channel. */
   closed: undefined;
 }
 
@@ -40,8 +40,8 @@ export const onChannelEvent = channel.on;
 export const tellChannelEvent = channel.tell;
 
 /**
- * For what has failed without a line. Listens to both: the channel does not notice a short loss, and one that was closed
- * does not connect again.
+ * For retrying what failed offline. Listens to both events: the channel does not notice short interruptions,
+ * and does not reconnect once closed.
  */
 export const onLineBack = (act: () => unknown): (() => void) =>
   stopAll(
@@ -50,8 +50,8 @@ export const onLineBack = (act: () => unknown): (() => void) =>
   );
 
 /**
- * For what is drawn from an event: `read` asks the server again after each one that concerns it, and whenever the line
- * is back, since nobody tells what happened while the channel was away.
+ * For data that depends on an event. Calls `read` after every event that concerns it, and whenever the
+ * connection is back, because events are lost while the channel is disconnected.
  */
 export function whenChanged<Name extends keyof ServerEvents>(
   name: Name,

@@ -15,7 +15,7 @@ const { show } = openPage();
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('whoever taps on a page does not answer what it asks just there', () => {
+test('rapid taps on a page do not answer an alert that appears under them', () => {
   const publish = vi.fn();
   appAlert('Опубликовать?', undefined, [{ text: 'Да', onPress: publish }], { isOfPage: true });
   show(createElement(AppAlertHost));

@@ -7,13 +7,13 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { alertRules } from './alert-rules';
 
-/** Draws the app-wide queue of alerts, always the first one. One host a window. */
+/** Renders the first alert of the app-wide queue. Each window has one host. */
 export function AppAlertHost() {
   const request = useAppAlertStore((state) => state.queue[0]);
   return request ? <AlertDialog key={request.id} request={request} /> : null;
 }
 
-/** By then whoever taps on a page has seen that something else lies under his finger. */
+/** Time for a user who is tapping on a page to notice that something else is under their finger. */
 const TAPPING_MS = 700;
 
 function useIsSeen({ options }: AppAlertRequest): boolean {
@@ -208,7 +208,7 @@ const useStyles = makeStyles((colors) => ({
   button: { paddingVertical: 10, paddingHorizontal: 12, borderRadius: 10 },
   buttonPressed: { backgroundColor: colors.fillSubtle },
   buttonText: { fontSize: 15, fontWeight: '600' },
-  // The longer of two answers has the more room: browsers don't make a text smaller.
+  // The longer of two labels gets more space, because browsers do not shrink text.
   cell: { flexGrow: 1, flexShrink: 1, paddingHorizontal: 4 },
   cellText: { textAlign: 'center' },
   lineText: { textAlign: 'right' },

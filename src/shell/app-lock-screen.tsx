@@ -20,7 +20,7 @@ import { openDecoyWorld, openRealWorld, prepareDecoyWorld } from './app-worlds';
 
 const WRONG_PIN_MS = 250;
 
-/** A window of its own, opened last: it lies above every alert, sheet and viewer. */
+/** A separate window, opened last, so that it covers every alert, sheet and viewer. */
 export function AppLockScreen() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
@@ -39,7 +39,7 @@ export function AppLockScreen() {
   });
   useEffect(() => {
     tryBiometricsAtOnce();
-    prepareDecoyWorld().catch(() => {}); // then it is opened when it is needed
+    prepareDecoyWorld().catch(() => {}); // on failure it is opened when needed
   }, []);
 
   const check = async (pin: string) => {
@@ -87,7 +87,7 @@ export function AppLockScreen() {
   );
 }
 
-/** In the lock's own window: the questions of the app wait behind it. */
+/** Shown in the lock's own window, because the app's alerts are hidden behind it. */
 const SIGN_OUT_QUESTION: Question = {
   ...SIGN_OUT_TEXTS,
   destructive: true,

@@ -23,14 +23,14 @@ const MiniAppConsentDialog = fetchedLater(() =>
   import('@/features/mini-app-launch/consent-dialog').then((file) => file.MiniAppConsentDialog),
 );
 
-/** The sheets that may appear over every screen, each in this one place. */
+/** Renders the sheets that can appear over any screen. */
 export function AppSheets() {
   const report = useReportStore((state) => state.request);
   const asksForReview = useAppReviewStore((state) => state.visible);
   const offersUpdate = useAppUpdateStore((state) => state.availableVersion !== null);
   const asksForConsent = useMiniAppConsentStore((state) => state.request !== null);
   const hasPhoneMenu = usePhoneMenuStore((state) => state.menu !== null);
-  // Messages are what is reported and pressed on, and a wait would be seen there.
+  // Loaded in advance: messages are what users report and long-press, and a delay would be visible there.
   const isChatOpen = useMessageStore((state) => state.activeConversationId !== null);
   useEffect(() => {
     if (!isChatOpen) return;

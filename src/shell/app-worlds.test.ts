@@ -15,7 +15,7 @@ vi.mock('expo-router', () => ({ router }));
 
 beforeEach(() => void router.replace.mockClear());
 
-test('nothing that was open with one PIN is there with the other', async () => {
+test('nothing that was open with one PIN is visible with the other', async () => {
   const chats = () => useConversationListStore.getState().conversations;
   const close = openAccountStores();
   useWidePaneStore.getState().select('real-chat');
@@ -39,7 +39,7 @@ test('nothing that was open with one PIN is there with the other', async () => {
   close();
 });
 
-test('a tab that slept catches up with what the others have opened and locked', async () => {
+test('a suspended tab catches up with what the others have unlocked and locked', async () => {
   const lock = useAppLockStore.getState;
   await lock().setPin('1234', '9876');
   await lock().bootstrap();

@@ -8,20 +8,23 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { stopAll } from '@/tools/listeners';
 
-/** The PIN opens the real chats, the decoy PIN a made-up set. The stores follow by themselves, the screens here. */
+/**
+ * The PIN unlocks the real chats, the decoy PIN the decoy chats. The stores switch automatically; this module
+ * switches the screens.
+ */
 
 const log = createDevLogger('app-worlds');
 
 export const openRealWorld = () => showRealWorld(useAppLockStore.getState().unlock);
 
-/** While the lock is on the screen: the made-up chats must open as fast as the real ones. */
+/** Called while the lock screen is shown: the decoy chats must open as fast as the real ones. */
 export async function prepareDecoyWorld() {
   if (!useAppLockStore.getState().decoyMode && (await getAppLockDecoyPinHash())) prepareMadeUpDb();
 }
 
 export async function openDecoyWorld() {
   await ensureDecoyScenariosSelected();
-  closeScreens(); // whatever was open belongs to the real chats
+  closeScreens(); // whatever is open belongs to the real chats
   useAppLockStore.getState().enterDecoyMode();
 }
 
@@ -32,7 +35,7 @@ async function showRealWorld(show: () => void) {
   if (decoyMode) await clearDecoySelection();
 }
 
-/** The tabs of a browser lock together, and all show the chats that a PIN has opened in one of them. */
+/** The tabs of a browser lock together, and all show the chats that were unlocked in one of them. */
 export function followOtherTabs(): () => void {
   const follow = () =>
     takeFromOtherTabs().catch((error) => log('the other tabs were not followed', { error: String(error) }));
@@ -41,7 +44,7 @@ export function followOtherTabs(): () => void {
       if (name === SecureVaultKeys.appLockChange) void follow();
     }),
     onAppStateChange((state) => {
-      if (state === 'active') void follow(); // a tab that slept has heard nothing
+      if (state === 'active') void follow(); // a suspended tab has received no events
     }),
   );
 }

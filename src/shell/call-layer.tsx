@@ -3,14 +3,14 @@ import { useAuthStore } from '@/store/auth-store';
 import { useCallStore } from '@/store/call-store';
 import { fetchedLater } from '@/ui/fetched-later';
 
-/** By then the first chats are there. */
+/** The first chats have loaded by then. */
 const QUIET_AFTER_MS = 3000;
 
 const CallHosts = fetchedLater(() =>
   import('@/features/calls/screen/call-hosts').then((file) => file.CallHosts),
 );
 
-/** Calls over every screen. Their script comes in a quiet moment, so that the first of them is seen at once. */
+/** Calls over every screen. Their code loads while the app is idle, so that the first one is not delayed. */
 export function CallLayer() {
   const isSignedIn = useAuthStore((state) => state.status === 'authenticated');
   const isCalling = useCallStore((state) => state.phase !== 'idle');

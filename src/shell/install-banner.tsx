@@ -1,4 +1,4 @@
-/** The place above the screens for an offer to install the app; browsers make their own. */
+/** Slot above the screens for an offer to install the app. Empty, because browsers show their own. */
 export function InstallBanner() {
   return null;
 }

@@ -4,7 +4,9 @@ import { useGoBack } from '@/ui/back-button';
 import { Covered } from '@/ui/cover';
 import { FailsAlone } from '@/ui/fails-alone';
 
-/** Around every screen: offers a way back when it cannot be drawn, and tells it when another screen lies above it. */
+/**
+ * Wraps every screen in an error boundary with a way back, and tells the screen when another one covers it.
+ */
 export const loneScreen = ({ children }: { children: ReactElement }) => <LoneScreen>{children}</LoneScreen>;
 
 function LoneScreen({ children }: { children: ReactElement }) {

@@ -18,7 +18,7 @@ const AvatarCropModal = fetchedLater(() =>
   import('@/features/media/avatar/avatar-crop').then((file) => file.AvatarCropModal),
 );
 
-/** Pictures and videos over the whole window. They lie above every screen and below the lock, and are there after it. */
+/** Full-window image and video viewers: above every screen, below the lock, still open after unlocking. */
 export function MediaDialogs() {
   const showsPictures = useImageViewerStore(
     ({ attachments }) => attachments !== null && attachments.length > 0,
@@ -27,15 +27,15 @@ export function MediaDialogs() {
   const cropsAvatar = useAvatarCropStore(({ session }) => session !== null);
   const isLocked = useContext(LockedContext);
   const path = usePathname();
-  // A browser's way back, and a notification, lead to another screen, which must not lie under them.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another screen is what closes them
+  // Browser back navigation and notifications lead to another screen, which must not be covered by a viewer.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of screen closes them
   useEffect(
     () => () => {
       if (!hasUnsavedScreen()) closeDialogs();
     },
     [path],
   );
-  // A picture that was tapped must not wait for a script.
+  // Loaded in advance: a tapped image must not wait for code.
   const isChatOpen = useMessageStore((state) => state.activeConversationId !== null);
   useEffect(() => {
     if (!isChatOpen) return;
@@ -58,6 +58,6 @@ function closeDialogs() {
 }
 
 const styles = StyleSheet.create({
-  // A layer of its own: the numbers by which they lie above each other count only here.
+  // Separate stacking context: the `zIndex` values of the viewers only apply within it.
   layer: { ...StyleSheet.absoluteFill, zIndex: 0, pointerEvents: 'box-none' },
 });

@@ -16,7 +16,7 @@ const MiniAppWindowsHost = fetchedLater(() =>
   import('@/features/bots/mini-apps/overlay/mini-app-windows-host').then((file) => file.MiniAppWindowsHost),
 );
 
-/** Mini apps over every screen. They stay under the lock: their pages run on, and nobody reaches them. */
+/** Mini apps over every screen. Below the lock their pages keep running, but cannot be reached. */
 export function MiniAppHosts() {
   const isLocked = useContext(LockedContext);
   const isNeeded = useMiniAppStore(({ activeId, launching }) => activeId !== null || launching !== null);
@@ -30,14 +30,14 @@ export function MiniAppHosts() {
 }
 
 /**
- * Every screen ends above the bar of the minimised mini apps, which a phone's keyboard covers. Below a mini app in
- * front, no key reaches the screens.
+ * Ends every screen above the bar of the minimised mini apps, which a phone's keyboard covers. While a mini
+ * app is in front, no key press reaches the screens.
  */
 export function AboveMiniAppBar({ children }: { children: ReactNode }) {
   const offset = useMiniAppBarOffset();
   const isCovered = useMiniAppStore(isMiniAppInFront);
   const isLocked = useContext(LockedContext);
-  const isForwarding = usePathname() === '/forward'; // the bar is away there
+  const isForwarding = usePathname() === '/forward'; // the bar is hidden there
   const { height: keyboard } = useKeyboardMotion();
   const room = useAnimatedStyle(() => ({
     paddingBottom: isForwarding ? 0 : Math.max(0, offset + keyboard.get()),

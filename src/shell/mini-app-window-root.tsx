@@ -16,7 +16,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { AppAlertHost } from './alert-host';
 import { releaseSplash } from './splash';
 
-/** The whole of a desktop window that belongs to one mini app. */
+/** Root of a desktop window that shows one mini app. */
 export function MiniAppWindowRoot() {
   const { colors } = useTheme();
   useEffect(() => void fillWindow(), []);
@@ -35,12 +35,12 @@ export function MiniAppWindowRoot() {
 async function fillWindow() {
   releaseSplash();
   leaveMessagesToOthers();
-  // Two windows that renew the same tokens would each make the other's worthless.
+  // If two windows refreshed the same tokens, each would invalidate the other's.
   setUnauthorizedHandler(async () => (await delegateToMainWindow('refreshToken')) === true);
   const ownWindow = getDesktopShell()!.miniAppWindow!;
   const session = ownWindow.session() as MiniAppSession | null;
   if (!session || !(await hydrateSessionForHeadless())) return ownWindow.close();
-  // It shows the real account, and the decoy PIN is given in the main window.
+  // The window shows the real account, so it closes when the decoy PIN is entered in the main window.
   secureItemsChanged(async (name) => {
     if (name === SecureVaultKeys.appLockChange && (await getAppLockChange())?.decoyMode) ownWindow.close();
   });

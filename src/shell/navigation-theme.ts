@@ -1,7 +1,7 @@
 import { DarkTheme, DefaultTheme, type Theme } from 'expo-router';
 import type { ThemePalette } from '@/ui/theme/palettes';
 
-/** The router draws headers and backgrounds of its own; they take our colours. */
+/** Applies our colours to the headers and backgrounds that the router renders itself. */
 export function navigationTheme(colors: ThemePalette, isDark: boolean): Theme {
   const base = isDark ? DarkTheme : DefaultTheme;
   return {

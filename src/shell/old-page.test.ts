@@ -21,7 +21,7 @@ const questions = () => useAppAlertStore.getState().queue.length;
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a new version ends no call: the page asks, and begins anew by itself only after it', async () => {
+test('a new version does not end a call: the page asks first, and reloads on its own only after the call', async () => {
   useCallStore.getState().set({ phase: 'active' });
   page.handleOld('during a call');
   await vi.advanceTimersByTimeAsync(0);
@@ -32,7 +32,7 @@ test('a new version ends no call: the page asks, and begins anew by itself only 
   expect(page.begin).toHaveBeenCalledOnce();
 });
 
-test('nor does it take a mini app away: nobody can see whether something is written there', async () => {
+test('a new version does not close a mini app, where unsaved input cannot be detected', async () => {
   page.begin.mockClear();
   useMiniAppStore.setState({ activeId: 'app' });
   page.handleOld('over a mini app');
@@ -44,7 +44,7 @@ test('nor does it take a mini app away: nobody can see whether something is writ
   expect(page.begin).toHaveBeenCalledOnce();
 });
 
-test('a new version waits for whoever writes, however much fails meanwhile', async () => {
+test('a new version waits while the user is typing, however much fails in the meantime', async () => {
   page.begin.mockClear();
   for (let letter = 0; letter < 5; letter++) {
     document.body.dispatchEvent(new Event('beforeinput'));
@@ -80,12 +80,12 @@ test.each([
   document.body.innerHTML = '';
 });
 
-test('whoever keeps the page is asked again when he opens what is missing, and not for what only waits', async () => {
-  page.begin.mockResolvedValue(); // called off
+test('a user who keeps the old page is asked again on opening something missing, but not while it is loading', async () => {
+  page.begin.mockResolvedValue(); // cancelled
   useAppAlertStore.setState({ queue: [] });
   const askedAfter = async (...missed: boolean[]) => {
     for (const isAskedAnew of missed) page.handleOld('kept', isAskedAnew);
-    await vi.advanceTimersByTimeAsync(20_000); // nobody writes any more
+    await vi.advanceTimersByTimeAsync(20_000); // the user has stopped typing
     const asked = questions();
     useAppAlertStore.getState().shift();
     return asked;

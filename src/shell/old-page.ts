@@ -1,2 +1,2 @@
-/** Only a web page can stay open while the server gets a newer version. */
+/** Only a web page can stay open while a newer version is deployed. */
 export {};

@@ -8,10 +8,10 @@ import { forgetUnsavedWork, hasUnsavedWork } from '@/store/unsaved-work';
 import { timeLeft } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
-/** Between two letters hardly anybody takes longer. */
+/** Longest usual pause between two keystrokes. */
 const WRITING_MS = 3000;
 let lastLetterAt = 0;
-/** When somebody has written in each field last. */
+/** Time of the last input in each field. */
 const writtenAt = new WeakMap<EventTarget, number>();
 addEventListener(
   'beforeinput',
@@ -29,11 +29,11 @@ async function untilNobodyWrites() {
 }
 
 /**
- * Chats keep what is written there; what stands in the fields of a form is lost with the page. A search counts only until
- * somebody writes elsewhere.
+ * Chats keep their drafts, but the content of form fields is lost with the page. A search field counts only
+ * until the user types elsewhere.
  */
 function isFormBegun(): boolean {
-  if (useMiniAppStore.getState().activeId) return true; // its fields are out of sight
+  if (useMiniAppStore.getState().activeId) return true; // its fields cannot be inspected
   const fields = document.querySelectorAll<HTMLInputElement>('input, textarea');
   return [...fields].some((field) => {
     const at = field.value && writtenAt.get(field);
@@ -45,9 +45,10 @@ const ASKER = 'old page';
 let wasAsked = false;
 
 /**
- * Reloads the page as the new version. A message that arrives may need a missing script as well as a press, so this can come
- * at any moment: it waits until nobody writes. It asks before where something would be lost, such as a call, or where a
- * reload has brought the old version again. Whoever answers "later" is asked again when he opens what is missing.
+ * Reloads the page to get the new version. An incoming message may need a missing script just as a tap does,
+ * so this can happen at any time: it waits until the user has stopped typing. It asks first if something
+ * would be lost, such as a call, or if a reload has brought back the old version. A user who answers "later"
+ * is asked again when opening something that is missing.
  */
 async function renew(build: string, isAskedAnew: boolean) {
   await untilNobodyWrites();
@@ -67,5 +68,5 @@ async function renew(build: string, isAskedAnew: boolean) {
   });
 }
 
-const inTurn = createKeyedQueue(); // what fails while the page reloads asks nothing
+const inTurn = createKeyedQueue(); // further failures while the page reloads do not ask again
 onOldPage((build, isAskedAnew) => void inTurn(build, () => renew(build, isAskedAnew)));

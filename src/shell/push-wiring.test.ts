@@ -61,7 +61,7 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
   expect(push.mock.calls.map(([{ pathname }]) => pathname)).toEqual(invite ? ['/space-invite'] : []);
   expect(handleQuickReply).toHaveBeenCalledTimes(answer === REPLY ? 1 : 0);
 
-  // A link that comes while nobody is signed in opens right after the next sign-in.
+  // A link that arrives while signed out opens right after the next sign-in.
   stop();
   const { redirectSystemPath } = await import('@/features/navigation/deep-links');
   redirectSystemPath({ path: 'kestrup://chats/later', initial: false });
@@ -70,7 +70,7 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
   await settle();
   expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['later']);
 
-  // So does a notification that brings back the screens of an app that went on without them. No mini app stays before it.
+  // So does a notification that brings back the screens of a running app. It minimises a mini app.
   const { useMiniAppStore } = await import('@/store/mini-app-store');
   useMiniAppStore.setState({ activeId: 'app' });
   openChatScreen.mockClear();
@@ -80,7 +80,7 @@ test.each<[string, PendingInvite | null, NotificationAnswer | null, string | nul
   expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['next']);
   expect(useMiniAppStore.getState().minimized).toBe(true);
 
-  // And an invite, whoever was signed in before.
+  // So does an invite, whoever was signed in before.
   push.mockClear();
   stashPendingInvite({ kind: 'group', token: 'next' });
   startPushWiring()();

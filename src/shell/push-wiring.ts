@@ -31,9 +31,9 @@ import { useUnreadStore } from '@/store/unread-store';
 import { handleQuickReply, pruneNotificationReplyClaims, sendQuickReply } from '@/tasks/quick-reply';
 import { releaseSplash, releaseSplashWhenListReady } from './splash';
 
-/** Chats that links and notifications ask for, and what the device queued while the app was closed. */
+/** Opens chats for links and notifications, and handles what was queued while the app was closed. */
 export function startPushWiring(): () => void {
-  // Each time: an app that went on without screens, as with music, may get new ones for a notification.
+  // On every start: an app running without screens, as for music, may get new ones for a notification.
   void openWhatLaunchedTheApp(consumePendingPushOpen(), openPendingInvite());
 
   const subscriptions = [
@@ -60,7 +60,7 @@ function openChat(conversationId: string, messageId: string | undefined) {
   openChatScreen(conversationId, { messageId, fromPush: true }).then(releaseSplash, releaseSplash);
 }
 
-/** True when there was one. */
+/** Returns whether there was one. */
 function openPendingInvite(): boolean {
   const invite = consumePendingInvite();
   if (!invite) return false;
@@ -69,7 +69,9 @@ function openPendingInvite(): boolean {
   return true;
 }
 
-/** One thing opens at most: an invite before a notification, a notification before a link. */
+/**
+ * Opens at most one target: an invite takes precedence over a notification, and a notification over a link.
+ */
 async function openWhatLaunchedTheApp(target: PushOpenTarget | null, isInvited: boolean) {
   let response: NotificationResponse | null;
   try {
@@ -88,7 +90,7 @@ async function openWhatLaunchedTheApp(target: PushOpenTarget | null, isInvited: 
   releaseSplashWhenListReady(() => useSpacesStore.getState().isLoaded, useSpacesStore.subscribe);
 }
 
-/** True when a chat opens. */
+/** Returns whether a chat opens. */
 function openFromNotification(response: NotificationResponse): boolean {
   if (isQuickReplyResponse(response)) {
     void handleQuickReply(response);
@@ -96,7 +98,7 @@ function openFromNotification(response: NotificationResponse): boolean {
   }
   const route = extractRouteTarget(response.data);
   if (!route || !claimNotificationResponse(response)) return false;
-  useMiniAppStore.getState().minimize(); // it lies over the chat, also over one that is open already
+  useMiniAppStore.getState().minimize(); // it covers the chat, even one that is already open
   openChat(route.conversationId, route.messageId);
   return true;
 }
@@ -112,7 +114,7 @@ async function sendQueuedReplies() {
     const reply = { replyId, conversationId, text, replyToMessageId: messageId ?? null };
     const outcome = await sendQuickReply(reply).catch(() => 'failed');
     if (outcome === 'failed') await notifyQuickReplyFailed(conversationId, text);
-    replyFinished(replyId); // or the module would offer it again at every start
+    replyFinished(replyId); // otherwise the native module would offer it again at every start
   }
 }
 
@@ -123,7 +125,7 @@ async function sendQueuedReads() {
       await markConversationReadFromNotification(conversationId, messageId);
       await useUnreadStore.getState().refresh('mark_read_action');
     } catch {
-      // The chat stays unread here too; opening it marks it again.
+      // The chat stays unread here, too; opening it marks it as read.
     }
   }
 }

@@ -23,7 +23,7 @@ test.each<[string, Step[], boolean]>([
   ['he only does nothing there', [10 * MINUTE], false],
   ['his clock is put back before his eyes', [MINUTE, 'clock put back', MINUTE], false],
   ['he talks as the clock is set', ['call', 'sleep', MINUTE], false],
-])('when %s: %j', (_, steps, isLocked) => {
+])('locking after an absence when %s: %j', (_, steps, isLocked) => {
   vi.useFakeTimers();
   useAppLockStore.setState({ pinEnabled: true, locked: false, changedAt: 0 });
   useCallStore.getState().reset();

@@ -7,7 +7,7 @@ import { stopAll } from '@/tools/listeners';
 const RELOCK_AFTER_MS = 180_000;
 const AWAKE_CHECK_MS = 30_000;
 
-/** Locks the app for whoever comes back after a while. Who talks is not away: his absence begins when the call ends. */
+/** Locks the app when the user returns after a while. An absence in a call counts from the call's end. */
 export function lockAfterAbsence(): () => void {
   let shown = getAppState();
   let leftAt = shown === 'background' ? Date.now() : null;
@@ -15,13 +15,13 @@ export function lockAfterAbsence(): () => void {
   let awakeAt = Date.now();
   const lockIfAwaySince = (since: number) => {
     const { changedAt, lock } = useAppLockStore.getState();
-    // Whoever has just used another tab, or given the PIN there, was not away.
+    // A user who was just active in another tab, or entered the PIN there, was not away.
     if ([since, changedAt, lastInputElsewhere()].every((time) => isOver(time, RELOCK_AFTER_MS))) lock();
   };
-  // Some browsers tell only afterwards, or not at all, that a laptop has slept with the app in front: only the time has
-  // gone on without it.
+  // Some browsers report only afterwards, or not at all, that a laptop was asleep with the app in front. The
+  // only sign is that the clock has jumped ahead.
   const noticeSleep = () => {
-    const hasSlept = Date.now() > awakeAt; // else the clock was put back
+    const hasSlept = Date.now() > awakeAt; // otherwise the clock was set back
     if (shown === 'active' && hasSlept && !isInCall()) lockIfAwaySince(awakeAt);
     awakeAt = Date.now();
   };

@@ -46,7 +46,7 @@ const MiniAppWindowRoot = fetchedLater(() =>
 
 export const RootLayout = () => (isMiniAppWindow() ? <MiniAppWindowRoot /> : <AppRootLayout />);
 
-/** Around every screen: what runs from the start, and what lies above the screens. */
+/** Surrounds every screen: runs the startup steps and renders what is above the screens. */
 function AppRootLayout() {
   const styles = useStyles();
   const { colors, isDark } = useTheme();
@@ -76,10 +76,9 @@ function AppRootLayout() {
 }
 
 /**
- * No screen asks for anything before it is known whose it is, and nothing of a signed-in app is drawn
- * before the lock has been read. The key changes with the decoy mode, so that no open menu, sheet or
- * screen of one world is left in the other. Dialogs of the whole app wait behind the lock: a window
- * opened after it would lie above it.
+ * No screen requests anything before the session is known, and a signed-in app renders nothing before the
+ * lock state has been read. The key changes with the decoy mode, so that no open menu, sheet or screen of one
+ * world remains in the other. App-wide dialogs wait behind the lock: a window opened after it would cover it.
  */
 function LockedScreens() {
   const styles = useStyles();
@@ -88,9 +87,10 @@ function LockedScreens() {
   const signedIn = session === 'authenticated';
   const isLocked = signedIn && locked;
   useEffect(() => {
-    if (signedIn) void AppLockScreen.fetch(); // it may lock when there is no network to fetch this
+    if (signedIn) void AppLockScreen.fetch(); // loaded in advance, because the app may lock while offline
   }, [signedIn]);
-  // While somebody writes on a phone, turning it changes no layout: the screen would be replaced, and the keyboard closed.
+  // On a phone, rotating does not change the layout while the keyboard is open: the screen would be replaced
+  // and the keyboard closed.
   useSteadyLayout(useKeyboardShown() && !isMouseDevice());
   if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
   return (
@@ -108,7 +108,7 @@ function LockedScreens() {
       </LockedContext>
       {isLocked ? (
         <>
-          {/* The lock's own window may come up a moment after the screens. */}
+          {/* The lock's separate window may appear a moment after the screens. */}
           <View style={styles.cover} />
           <AppLockScreen />
         </>
@@ -128,7 +128,7 @@ function Toast() {
   return <MediaToast isLocked={signedIn && locked} />;
 }
 
-/** A start is over before anybody needs to be told of it, unless the server must be asked first. */
+/** Shows a spinner only if the start takes long, usually because the server has to be asked first. */
 function StartIndicator() {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -12,7 +12,7 @@ import { UnlessHidden } from './unless-hidden';
 
 type Options = React.ComponentProps<typeof Stack.Screen>['options'];
 
-/** Drawn as a card over the current screen on windows that have the room. */
+/** Card over the current screen, in windows with enough room. */
 const POPUP: Options = {
   presentation: 'transparentModal',
   animation: 'fade',
@@ -20,7 +20,7 @@ const POPUP: Options = {
   contentStyle: { backgroundColor: 'transparent' },
 };
 
-/** The chat slides itself in and out. */
+/** The chat animates itself in and out. */
 const CHAT: Options = { ...POPUP, animation: 'none' };
 
 const BARE: Options = { headerShown: false };
@@ -59,7 +59,7 @@ const SCREENS: Record<string, Options> = {
   'space/groups': BARE,
 };
 
-/** As above on narrow windows, as popup cards on wider ones. */
+/** Presented as above in narrow windows, as popup cards in wider ones. */
 const POPUP_SCREENS: Record<string, Options> = {
   'channel/access': BARE,
   'channel/new': BARE,
@@ -82,7 +82,9 @@ const POPUP_SCREENS: Record<string, Options> = {
   'stickers/settings': BARE,
 };
 
-/** The library's own one is lower, has a button that speaks English, and on phones would lie under the bar of a call. */
+/**
+ * The library's header is lower, has an English button label, and on phones would be covered by the call bar.
+ */
 const OUR_HEADER: Options = {
   header: ({ options: { title = '' } }) => <PhoneScreenHeader title={title} />,
 };
@@ -91,7 +93,7 @@ type Layout = NonNullable<React.ComponentProps<typeof Stack>['screenLayout']>;
 
 const CHATS = { name: '(tabs)', state: { routes: [{ name: 'chats' }] } };
 
-/** A card lies over the list and the open chat, also in a page that was loaded at its address. */
+/** Puts the tabs below a card, which covers them even if the page was loaded at the card's URL. */
 function TabsBelow({ navigation }: Pick<Parameters<Layout>[0], 'navigation'>) {
   const state = useNavigationState((stack) => stack);
   const signedIn = useAuthStore(({ status }) => status === 'authenticated');
@@ -107,7 +109,7 @@ const layout: Layout = ({ children, route, options, navigation }) => {
   const { chatId } = (route.params ?? {}) as { chatId?: string };
   const isChat = route.name === 'chats/[chatId]';
   const isCard = options.presentation === POPUP.presentation && !isChat;
-  // The screen of a chat itself closes when that is hidden, and does not wait for the list of chats.
+  // The chat screen itself closes when its chat is hidden, and does not wait for the chat list.
   const screen =
     chatId && !isChat ? (
       <UnlessHidden chatId={chatId} Meanwhile={onItsWay}>
@@ -124,7 +126,7 @@ const layout: Layout = ({ children, route, options, navigation }) => {
   );
 };
 
-/** How each route is presented; routes that are not named here get a header with their own title. */
+/** Defines how each route is presented. Routes that are not listed here get a header with their own title. */
 export function RouteStack() {
   const { colors } = useTheme();
   const popups = useDetailPopupLayout();

@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 
-/** Most scripts are there before anybody sees that they were missing. */
+/** Most code has loaded before the user notices that it was missing. */
 const PATIENCE_MS = 300;
 
 function useIsLate(): boolean {
@@ -40,16 +40,16 @@ function ScreenOnItsWay({ hasHeader }: { hasHeader: boolean }) {
   );
 }
 
-/** Until its script has come, a tab is empty. */
+/** Empty tab while its code is loading. */
 export function TabOnItsWay() {
   useIsLate();
   return null;
 }
 
-/** In place of a screen whose script is still to come: on a slow line, too, it can be left at any time. */
+/** Shown while a screen's code loads. The user can leave it at any time, even on a slow connection. */
 export const BareScreenOnItsWay = () => <ScreenOnItsWay hasHeader={false} />;
 
-/** The same below a header that is there already. */
+/** The same placeholder below a header that is already there. */
 export const TitledScreenOnItsWay = () => <ScreenOnItsWay hasHeader />;
 
 const useStyles = makeStyles((colors) => ({

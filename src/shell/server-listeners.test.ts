@@ -8,7 +8,7 @@ const LISTENS_AT_ONCE = /^(on|set|subscribe|when)\w+\(/m;
 
 const read = (file: string) => readFileSync(path.join(SOURCES, file), 'utf8');
 
-test('every module that listens as soon as it is there loads with the app', () => {
+test('every module that subscribes to server events on import is loaded with the app', () => {
   const listeners = readdirSync(SOURCES, { recursive: true, encoding: 'utf8' }).filter(
     (file) => /(?<!\.test)\.tsx?$/.test(file) && EVENTS.test(read(file)) && LISTENS_AT_ONCE.test(read(file)),
   );

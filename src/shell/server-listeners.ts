@@ -1,6 +1,6 @@
 /**
- * Modules that hear the server from the first event on. They load with the app: the screens that show what they have
- * heard come with scripts of their own, later than the channel.
+ * Modules that must receive server events from the first one on. They load with the app: the code of the
+ * screens that show their data loads later than the connection opens.
  */
 import '@/crypto/account-key';
 import '@/crypto/chat-keys';

@@ -11,7 +11,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('share-intake');
 
-/** Takes what other apps share, whoever is signed in. */
+/** Accepts content shared by other apps, whoever is signed in. */
 export function listenForShares(): () => void {
   takeInitialShare().catch((error) => log('what started the app was not read', { error }));
   const subscriptions = [
@@ -39,5 +39,5 @@ async function takeInitialShare() {
   if (items.length > 0) stashPendingShare({ items });
 }
 
-/** For as long as there are screens to open it on. */
+/** Opens shared content as long as there are screens to open it on. */
 export const openShares = () => setShareOpener(() => router.push('/share'));

@@ -7,17 +7,17 @@ let released = false;
 
 SplashScreen.preventAutoHideAsync().catch(() => {});
 SplashScreen.setOptions({ duration: 250, fade: true });
-// Whatever goes wrong before the first request, nobody is left in front of a splash screen.
+// Safety net: the splash screen disappears even if something fails before the first request.
 setTimeout(releaseSplash, SAFETY_DELAY_MS);
 
-/** Only the first call counts. */
+/** Only the first call has an effect. */
 export function releaseSplash() {
   if (released) return;
   released = true;
   setTimeout(() => SplashScreen.hideAsync().catch(() => {}), HIDE_DELAY_MS);
 }
 
-/** Releases as soon as the list is ready; `subscribe` registers a change listener. */
+/** Releases the splash screen as soon as the list is ready; `subscribe` registers a change listener. */
 export function releaseSplashWhenListReady(
   isReady: () => boolean,
   subscribe: (listener: () => void) => () => void,

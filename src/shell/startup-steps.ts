@@ -25,7 +25,7 @@ import { listenForShares, openShares } from './share-intake';
 import { releaseSplash } from './splash';
 import { useVanishedPlaces } from './use-vanished-places';
 
-/** Paths that may be shown without a session. */
+/** Paths that are available without a session. */
 const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
   '/',
   '/login',
@@ -37,16 +37,18 @@ const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
   '/group-invite',
 ]);
 
-/** A sign-in replaces these with the chats, and whatever has opened above them. */
+/** A sign-in replaces these screens, and whatever has opened above them, with the chats. */
 const SIGN_IN_SCREENS: ReadonlySet<string> = new Set(['/', '/login', '/activate-invite', '/forgot-password']);
 
 const FILES_CLEARED_AFTER_MS = 15_000;
 const CHATS_DRAWN_MS = 500;
 
-// biome-ignore lint/suspicious/noConfusingVoidType: most steps need no end
+// biome-ignore lint/suspicious/noConfusingVoidType: most steps need no clean-up
 type Step = () => void | (() => void);
 
-/** In this order whenever somebody has signed in; what a step returns ends it with the session. */
+/**
+ * Run in this order after every sign-in. The function that a step returns is called when the session ends.
+ */
 const SIGNED_IN_STEPS: Step[] = [
   openAccountStores,
   keepHiddenSpacesAway,
@@ -56,7 +58,7 @@ const SIGNED_IN_STEPS: Step[] = [
   () => void useAppReviewStore.getState().maybePrompt(),
 ];
 
-/** Not while the first screens are being drawn. */
+/** Delayed, so that it does not run during the first render. */
 function clearOldFiles() {
   const clear = async () =>
     (await fetchAhead(() => import('@/messaging/storage-usage'))).applyStorageLimits();
@@ -64,7 +66,7 @@ function clearOldFiles() {
   return () => clearTimeout(timer);
 }
 
-/** The system keeps them after the app has ended, but not after a sign-out. */
+/** The system keeps share targets after the app was closed, but they must not outlive a sign-out. */
 function offerShareTargets() {
   const stop = startShareTargetSync();
   return () => {
@@ -73,7 +75,7 @@ function offerShareTargets() {
   };
 }
 
-/** Everything that runs beside the screens for as long as the app does. */
+/** Runs everything that works beside the screens for the lifetime of the app. */
 export function useStartupSteps() {
   useBootstrap();
   useSignedInSteps();
@@ -95,7 +97,7 @@ function useBootstrap() {
     void useAppLockStore.getState().bootstrap();
     keepPageForOffline();
     findWallpaperPhotos();
-    applyBaseAudioMode().catch(() => {}); // sounds then play as the system has it
+    applyBaseAudioMode().catch(() => {}); // on failure sounds follow the system's settings
     void useAppUpdateStore.getState().checkForUpdate();
   }, []);
 }
@@ -117,7 +119,7 @@ function useSignedInSteps() {
   }, [signedIn]);
 }
 
-/** What the other screens need must not hold up the first one. The answer calls it off. */
+/** Loading what other screens need must not delay the first one. Returns a function that cancels it. */
 function onceChatsAreDrawn(start: () => void): () => void {
   let isOver = false;
   const cancel = () => {
@@ -137,14 +139,14 @@ function onceChatsAreDrawn(start: () => void): () => void {
   return cancel;
 }
 
-/** There are no screens to open anything on before the lock has been read. */
+/** Nothing can be opened before the lock state has been read, because there are no screens yet. */
 function useIsSignedIn(): boolean {
   const signedIn = useAuthStore((state) => state.status === 'authenticated');
   const hasScreens = useAppLockStore((state) => state.isRead);
   return signedIn && hasScreens;
 }
 
-/** Opens what invites, notifications and links ask for, as soon as somebody is past the sign-in. */
+/** Opens what invites, notifications and links request, once the user is past the sign-in. */
 function usePushWiring() {
   const signedIn = useIsSignedIn();
   const path = usePathname();
@@ -155,7 +157,7 @@ function usePushWiring() {
   useEffect(() => (isInside ? openShares() : undefined), [isInside]);
 }
 
-/** Without a session every other route leads to the sign-in screen. */
+/** Without a session, every other route redirects to the sign-in screen. */
 function useRouteGuard() {
   const path = usePathname();
   const ready = useRootNavigationState()?.key !== undefined;
@@ -165,7 +167,7 @@ function useRouteGuard() {
   }, [ready, signedOut, path]);
 }
 
-/** Somebody without a name is asked for it, once a run. */
+/** Asks users for missing profile data, once per start of the app. */
 function useProfileGate() {
   const router = useRouter();
   const path = usePathname();
@@ -173,7 +175,7 @@ function useProfileGate() {
   const signedIn = useIsSignedIn();
   const user = useAuthStore((state) => state.user);
   useEffect(() => {
-    // Whoever shares something is not kept from it.
+    // Does not interrupt a user who is sharing something.
     if (hasPendingShare() || path === '/share') done.current = true;
     if (!signedIn || done.current || PUBLIC_ROUTES.has(path) || path.startsWith('/profile')) return;
     if (missingRequiredProfileFields(user).length === 0 || phoneNeedsVerification(user)) return;
@@ -182,16 +184,18 @@ function useProfileGate() {
   }, [signedIn, user, path, router]);
 }
 
-/** A name that is being looked up is no place yet: its screen steps aside for the chat that it opens. */
+/**
+ * A name that is being resolved is not a destination yet: its screen is replaced by the chat that it opens.
+ */
 const isPlace = (path: string) => !path.startsWith('/profile/u/');
 
-/** A chat that is still loading does not open once the user has gone elsewhere. Runs before the next screen can be used. */
+/** Cancels a chat that is still loading once the user goes elsewhere, before the next screen is usable. */
 function useLeavingForgetsPress() {
   const path = usePathname();
   useLayoutEffect(() => (isPlace(path) ? forgetPress : undefined), [path]);
 }
 
-/** The sign-in screen and the lock are worth showing at once; the list releases the splash itself. */
+/** Releases the splash screen for the sign-in screen and the lock; the chat list releases it itself. */
 function useSplashRelease() {
   const signedOut = useAuthStore((state) => state.status === 'unauthenticated');
   const locked = useAppLockStore((state) => state.locked);

@@ -95,7 +95,7 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
         };
         return (
           <Pressable
-            key={route.name} // `route.key` changes with the first visit, and the focus would be lost
+            key={route.name} // `route.key` changes with the first visit, which would lose the focus
             style={styles.tab}
             accessibilityRole="tab"
             aria-selected={focused}
@@ -110,7 +110,7 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
   );
 }
 
-/** The bar is drawn again with every change of page; this much of it stays. */
+/** Memoised, because the bar is re-rendered with every change of page. */
 const TabFace = memo(function TabFace({
   tab,
   color,

@@ -30,11 +30,11 @@ const FeedComposer = fetchedLater(() =>
 );
 
 const TAB_PATHS = ['/chats', '/contacts', '/feed', '/calls', '/profile'];
-/** Tabs with the background's colour; the others have that of a surface. */
+/** Tabs with the background colour; the others have the surface colour. */
 const PLAIN_TABS = ['/feed', '/profile'];
 const SPREAD = { duration: 300, easing: Easing.out(Easing.cubic) };
 
-/** The main screens under one tab bar; on wide windows beside the pane of the open chat. */
+/** The main screens above one tab bar, in wide windows beside the pane of the open chat. */
 export function TabsLayout() {
   const styles = useStyles();
   const wide = useWideLayout();
@@ -45,7 +45,7 @@ export function TabsLayout() {
   const hasComposer = useFeedComposer(isFeedOpen);
   const region = useRegionWidth(listWidth, windowWidth, isFeedOpen);
 
-  // A narrow window has no pane: what is in it goes on as a screen of its own, but not over a page that lies above.
+  // A narrow window has no pane: its content opens as a screen, but not over a page covering the tabs.
   useFocusEffect(
     useCallback(() => {
       if (wide) return;
@@ -90,7 +90,7 @@ export function TabsLayout() {
   );
 }
 
-/** Whether it is drawn: something unsaved in it stays when the browser's back button has left the feed. */
+/** Returns whether the composer is rendered. With unsaved content it stays after the feed was left. */
 function useFeedComposer(isFeedOpen: boolean): boolean {
   const [isThere, setThere] = useState(isFeedOpen);
   const isHalfDone = useHasUnsavedScreen();
@@ -99,7 +99,7 @@ function useFeedComposer(isFeedOpen: boolean): boolean {
   return isWanted;
 }
 
-/** On wide windows over the feed's column, below the header. */
+/** In wide windows it covers the feed's column, below the header. */
 function FeedComposerLayer() {
   const styles = useStyles();
   const wide = useWideLayout();
@@ -113,7 +113,7 @@ function FeedComposerLayer() {
   );
 }
 
-/** Also while something lies above the tabs, as the card of a profile. */
+/** Returns the open tab, also while something covers the tabs, such as a profile card. */
 function useOpenTab(): string {
   const path = usePathname();
   const [tab, setTab] = useState(path);
@@ -121,7 +121,7 @@ function useOpenTab(): string {
   return tab;
 }
 
-/** The tabs are as wide as the chat list; the feed spreads over the whole window. */
+/** Animates the width of the tabs: that of the chat list, or of the whole window for the feed. */
 function useRegionWidth(listWidth: number, windowWidth: number, isWhole: boolean) {
   const spread = useSharedValue(isWhole ? 1 : 0);
   useEffect(() => {
@@ -136,7 +136,7 @@ function MainTabs() {
   const wide = useWideLayout();
   const listWidth = useWideChatListWidth();
   const { width: windowWidth } = useWindowDimensions();
-  // Screens keep their width while the region around them changes its own.
+  // Screens keep their width while the region around them is resized.
   const scene = (width: number) => [styles.scene, wide && { width }];
   return (
     <Tabs
@@ -157,7 +157,9 @@ function MainTabs() {
   );
 }
 
-/** A second press on the chats tab; while the list's search is open the press closes that instead. */
+/**
+ * Handles a second tap on the chats tab. While the list's search is open, the tap closes the search instead.
+ */
 function returnToFallbackSpace() {
   if (chatsSearchOpen.current) return;
   const { spaces, activeSpaceId, setActiveSpace } = useSpacesStore.getState();
@@ -170,7 +172,7 @@ const useStyles = makeStyles((colors) => ({
   whole: { flex: 1 },
   navigation: { flexShrink: 0, zIndex: 1, borderRightWidth: 1, borderRightColor: colors.border },
   covered: { display: 'none' },
-  plain: { backgroundColor: colors.background }, // seen beside the round corners of the tab bar
+  plain: { backgroundColor: colors.background }, // visible beside the rounded corners of the tab bar
   pane: { flex: 1, overflow: 'hidden' },
   paneContent: { position: 'absolute', top: 0, right: 0, bottom: 0 },
   layer: { ...StyleSheet.absoluteFill, pointerEvents: 'box-none' },

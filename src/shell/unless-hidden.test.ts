@@ -13,7 +13,7 @@ test.each([
   ['of a hidden chat', 'later', false],
   ['of another chat', 'later', true],
   ['of a hidden chat', 'in the open folder', true],
-])('the page %s %s: %s', async (whose, when, isThere) => {
+])('the page %s %s is rendered: %s', async (whose, when, isThere) => {
   const isRead = when !== 'before the lists are read';
   const secretIds = new Set(isRead ? ['hidden'] : []);
   useConversationListStore.setState({ isLoadingInitial: !isRead, secretIds });

@@ -4,12 +4,15 @@ import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 
 interface UnlessHiddenProps {
   chatId: string;
-  /** Drawn until the list of chats is read, which says which ones are hidden. */
+  /** Rendered until the chat list has been read, which says which chats are hidden. */
   Meanwhile: ComponentType;
   children?: ReactNode;
 }
 
-/** Around every page of a chat: a browser may open a hidden one by its address, and shows nothing until they are revealed. */
+/**
+ * Wraps every page of a chat. A browser may open a hidden chat by its URL: the page stays empty until the
+ * hidden chats are revealed.
+ */
 export function UnlessHidden({ chatId, Meanwhile, children }: UnlessHiddenProps) {
   const isRevealed = useHiddenChatsStore(({ revealed }) => revealed);
   const isHidden = useConversationListStore(({ secretIds }) => secretIds.has(chatId));

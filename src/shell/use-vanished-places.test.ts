@@ -19,7 +19,7 @@ function Shell() {
 test.each([
   ['a hidden chat', 'hidden', undefined],
   ['another chat', 'other', 'voice'],
-])('a voice message of %s, which was left before, when the hidden chats hide', async (_, chatId, heard) => {
+])('hiding the hidden chats stops only their own voice messages: %s', async (_, chatId, heard) => {
   useConversationListStore.setState({ secretIds: new Set(['hidden']) });
   useHiddenChatsStore.setState({ revealed: true });
   const root = createRoot();

@@ -8,7 +8,7 @@ import { useWidePaneStore } from '@/store/layout-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 
-/** Closes whatever is open of a space when it leaves the device, and of the hidden chats when they hide again. */
+/** Closes what is open of a removed space, and of the hidden chats when they are hidden again. */
 export function useVanishedPlaces() {
   const router = useRouter();
   const params = useGlobalSearchParams<{ spaceId?: string }>();
@@ -39,7 +39,7 @@ export function useVanishedPlaces() {
     [],
   );
 
-  // An address or the browser's back button may lead to a hidden chat later.
+  // A URL or the browser's back button may lead to a hidden chat later.
   const isClosed = useHiddenChatsStore((state) => !state.revealed);
   const namesHidden = useConversationListStore(({ secretIds }) =>
     Object.values(params).some((value) => secretIds.has(String(value))),

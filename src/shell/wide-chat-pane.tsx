@@ -15,7 +15,7 @@ const JoinPreview = fetchedLater(() =>
 );
 const SettingsPage = fetchedLater(() => import('./wide-settings-page').then((file) => file.WideSettingsPage));
 
-/** The right side of a wide window. A chat is drawn out of sight once it is pressed in the list, and shown on release. */
+/** Right pane of a wide window. A chat is rendered out of sight when touched, and shown on release. */
 export function WideChatPane() {
   const { chatId, pressedChatId } = useWidePaneStore();
   const besideProfile = usePathname() === '/profile';
@@ -43,7 +43,7 @@ function PaneChat({ chatId, isAhead }: { chatId: string; isAhead: boolean }) {
   );
 }
 
-/** A settings page, a group that one may join, or an invitation to pick a chat. */
+/** Shows a settings page, a group that the user can join, or a prompt to select a chat. */
 function NoChat() {
   const styles = useStyles();
   const { page, joinPreview, clear } = useWidePaneStore();

@@ -26,7 +26,7 @@ const SCREENS: Record<WidePageId, ComponentType> = {
   storage: StorageScreen,
 };
 
-/** The screen of a settings route, in the right pane beside the profile tab. */
+/** Renders the screen of a settings route in the right pane, beside the profile tab. */
 export function WideSettingsPage({ page }: { page: WidePageId }) {
   const Screen = SCREENS[page];
   const layer = useRef<ComponentRef<typeof View>>(null);

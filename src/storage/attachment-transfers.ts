@@ -18,7 +18,10 @@ export async function readAttachmentTransfer(id: string): Promise<AttachmentTran
   return db.getFirst<AttachmentTransfer>('SELECT * FROM local_attachment_transfers WHERE id = ?', [id]);
 }
 
-/** Oldest first. An upload that has ended goes with its message, which may still wait for other files. */
+/**
+ * Lists transfers, oldest first. A finished upload stays active until its message is sent, which may still
+ * wait for other files.
+ */
 export async function listActiveAttachmentTransfers(): Promise<AttachmentTransfer[]> {
   const db = await getAccountDb();
   return db.getAll<AttachmentTransfer>(
@@ -27,7 +30,7 @@ export async function listActiveAttachmentTransfers(): Promise<AttachmentTransfe
   );
 }
 
-/** What this account has fetched, or has begun to fetch. */
+/** Returns the attachments that this account has downloaded or started to download. */
 export async function listDownloadedAttachmentIds(): Promise<Set<string>> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ id: string }>(

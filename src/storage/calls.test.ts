@@ -29,7 +29,7 @@ const call = (callId: string, fields: Partial<LocalCallRecord> = {}): LocalCallR
   ...fields,
 });
 
-test('the log is read newest first, and a later record of a call replaces the whole of it', async () => {
+test('the log is listed newest first, and a later record of a call replaces it completely', async () => {
   await upsertLocalCalls([]);
   await upsertLocalCalls([
     call('a'),
@@ -56,7 +56,7 @@ test('the log is read newest first, and a later record of a call replaces the wh
   expect(await listLocalCalls()).toEqual([]);
 });
 
-test('missed are the calls of others that nobody took, since the log was last seen', async () => {
+test('missed calls are unanswered incoming ones since the log was last viewed', async () => {
   const outcomes = ['MISSED', 'DECLINED', 'CANCELLED', 'BUSY', 'UNREACHABLE', 'FAILED', 'COMPLETED', null];
   await upsertLocalCalls([
     ...outcomes.map((outcome) => call(`in ${outcome}`, { outcome, createdAt: at(2) })),

@@ -7,7 +7,7 @@ import { LISTED, rowReader, rowWriter } from './rows';
 const toCall = rowReader(CALL_FIELDS);
 const callSteps = rowWriter('local_calls', CALL_FIELDS);
 
-/** Newest first. `before` is an ISO-8601 text. */
+/** Newest first. `before` is an ISO 8601 string. */
 export async function listLocalCalls({
   limit = 30,
   before,
@@ -38,7 +38,10 @@ export async function clearLocalCalls(): Promise<void> {
   await db.run('DELETE FROM local_calls');
 }
 
-/** Later than `time`, an ISO-8601 text; without it all of them. Hidden chats tell nothing of themselves. */
+/**
+ * Counts missed calls after `time`, an ISO 8601 string, or all of them. Leaves out hidden chats, so as not to
+ * reveal them.
+ */
 export async function countMissedCallsSince(time = ''): Promise<number> {
   const db = await getLocalDb();
   const row = await db.getFirst<{ count: number }>(

@@ -20,7 +20,7 @@ export async function listLocalContacts(): Promise<LocalContactRecord[]> {
   return rows.map(toContact);
 }
 
-/** A contact that cannot be stored does not keep the others out. */
+/** Stores the contacts; one that fails does not keep the others out. */
 export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
   const db = await getLocalDb();
   const write = async (batch: Contact[]) => {
@@ -30,7 +30,7 @@ export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
     await write(contacts);
     return;
   } catch {
-    // One of them is not as it should be: the others go in one by one.
+    // One of them is invalid: store them one by one.
   }
   for (const contact of contacts) {
     await write([contact]).catch((error) =>
@@ -39,7 +39,7 @@ export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
   }
 }
 
-/** The user removed the others, here or on another device. */
+/** Deletes all other contacts: the user removed them, here or on another device. */
 export async function deleteLocalContactsNotIn(ids: string[]): Promise<void> {
   await deleteWhere(`id NOT IN ${LISTED}`, JSON.stringify(ids));
 }
@@ -56,7 +56,7 @@ async function deleteWhere(condition: string, value: string) {
   ]);
 }
 
-/** Those who were contacts and are none now. */
+/** Returns the ids of former contacts. */
 export async function listRemovedContacts(): Promise<Set<string>> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ userId: string }>(
@@ -70,7 +70,7 @@ export async function forgetRemovedContacts(ids: string[]): Promise<void> {
   await db.run(`DELETE FROM local_removed_contacts WHERE userId IN ${LISTED}`, [JSON.stringify(ids)]);
 }
 
-// What was opened of a contact, with the version it was opened from
+// Decrypted values of a contact, with the version they were decrypted from
 
 function openedCache<Row extends { contactUserId: string }>(table: string, text: string, version: string) {
   return {
@@ -78,7 +78,7 @@ function openedCache<Row extends { contactUserId: string }>(table: string, text:
       const db = await getLocalDb();
       return db.getFirst<Row>(`SELECT * FROM ${table} WHERE contactUserId = ?`, [contactUserId]);
     },
-    /** By contact. */
+    /** By contact id. */
     async list(): Promise<Map<string, { value: string | null; version: number }>> {
       const db = await getLocalDb();
       const rows = await db.getAll<{ contactUserId: string; value: string | null; version: number }>(
@@ -123,7 +123,7 @@ export const {
   delete: deleteContactPhotoCache,
 } = openedCache<ContactPhotoCache>('local_contact_photos', 'decryptedPhoto', 'decryptedPhotoVersion');
 
-// Photos of the phone book
+// Photos from the phone book
 
 export async function listContactDevicePhotos(): Promise<Record<string, string>> {
   const db = await getLocalDb();
@@ -151,12 +151,12 @@ export async function clearContactDevicePhotos(): Promise<void> {
   await db.run('DELETE FROM local_contact_device_photos');
 }
 
-/** By contact. Older versions kept a chosen photo unsealed, in one of two places. */
+/** By contact id. Older versions stored a custom photo unencrypted, in one of two tables. */
 export async function listLegacyContactPhotos(): Promise<Map<string, string | null>> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ id: string; customPhotoUri: string | null }>(
     `SELECT id, customPhotoUri FROM local_contacts WHERE customPhotoUri IS NOT NULL
       UNION ALL SELECT contactUserId, customPhotoUri FROM local_contact_custom_photos`,
   );
-  return new Map(rows.map(({ id, customPhotoUri }) => [id, customPhotoUri])); // the second place counts
+  return new Map(rows.map(({ id, customPhotoUri }) => [id, customPhotoUri])); // the second table wins
 }

@@ -8,7 +8,10 @@ import { fill, type NamesBy, namesBy } from './field-kinds';
 import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
 import type { LocalConversationRecord } from './types';
 
-/** A chat as the server tells it, and as the device stores it. Fields of the same name need no line here. */
+/**
+ * Converts a chat between the server's format and the stored record. Fields with the same name need no entry
+ * here.
+ */
 
 const SERVER = namesBy(CHAT_FIELDS, 'server', 'inbox', 'own');
 
@@ -27,7 +30,7 @@ const TOLD = [
   'topicsMode',
 ] as const;
 
-/** What only the device knows is empty. */
+/** Leaves fields that only the device knows empty. */
 export function conversationRecordFromDetail(detail: ConversationDetail): LocalConversationRecord {
   const now = new Date().toISOString();
   const updatedAt = detail.updatedAt ?? now;
@@ -79,7 +82,7 @@ export function conversationDetailFromRecord(
   };
 }
 
-/** The other person of a direct chat, as the list of chats knows him. */
+/** Returns the other person in a direct chat, as the chat list knows them. */
 export function participantOf(record: LocalConversationRecord): UserSummary {
   const person = Object.fromEntries(PARTICIPANT.map(({ column, name }) => [name, record[column]]));
   return {

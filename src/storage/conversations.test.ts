@@ -99,7 +99,7 @@ test.each<[string, Fields, Fields, Fields]>([
   expect(await stored()).toMatchObject(after);
 });
 
-test('a sync leaves alone what only this device knows', async () => {
+test('a sync keeps what only this device knows', async () => {
   await upsertLocalConversation(chat({ type: 'group' }));
   await changeLocalConversation('chat', { hasUnreadMention: true });
   await setLocalConversationTopics('chat', true, 'list');
@@ -113,7 +113,7 @@ test('a sync leaves alone what only this device knows', async () => {
   expect(before).toMatchObject({ hasUnreadMention: true, topicsMode: 'list', secret: true });
 });
 
-test('a chat of the hidden folder is never on the open list, not even when it is new', async () => {
+test('a chat in the hidden folder never appears in the main list, even when it is new', async () => {
   await upsertLocalConversation(chat({ secret: true }));
   expect(await listLocalConversations()).toEqual([]);
   expect(await listLocalSecretConversations()).toHaveLength(1);
@@ -121,12 +121,12 @@ test('a chat of the hidden folder is never on the open list, not even when it is
   expect(await listLocalConversations()).toHaveLength(1);
 });
 
-test('a new device hears of an unseen reaction with the chat; later the deltas tell', async () => {
+test('a new device learns of an unseen reaction with the chat, and from the deltas afterwards', async () => {
   for (const hasUnreadReaction of [true, false]) await upsertLocalConversation(chat({ hasUnreadReaction }));
   expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadReaction: true });
 });
 
-test('the last message moves forward only', async () => {
+test('the last message only moves forward', async () => {
   const touch = (sequence: string, previewText: string) =>
     touchConversations([
       {
@@ -157,13 +157,13 @@ test.each<[Fields, object]>([
   expect(conversationDetailFromRecord(chat(fields), [])).toMatchObject(shown);
 });
 
-test('topics and discussions the server has not told about stay open questions', () => {
+test('topics and discussions stay undefined until the server reports them', () => {
   const detail = conversationDetailFromRecord(chat(), []);
   expect(detail.discussionsEnabled).toBeUndefined();
   expect(detail).not.toHaveProperty('topicsEnabled');
 });
 
-test('members are replaced as a whole or not at all', async () => {
+test('members are replaced completely or not at all', async () => {
   const member = (userId: string) => ({
     userId,
     role: 'MEMBER' as const,
@@ -187,7 +187,7 @@ test('members are replaced as a whole or not at all', async () => {
   expect(await names()).toEqual(['vera']);
 });
 
-test('a chat with somebody is found in the archive, unless it is hidden', async () => {
+test('a direct chat is found in the archive, unless it is hidden', async () => {
   const found = async () => (await getArchivedDirectConversation('anna'))?.conversationId;
   await upsertLocalConversations([
     chat({ conversationId: 'with-boris', participantId: 'boris', archived: true }),
@@ -200,7 +200,7 @@ test('a chat with somebody is found in the archive, unless it is hidden', async 
   expect(await found()).toBeUndefined();
 });
 
-test('no list of chats is too long to keep, an empty one keeps none', async () => {
+test('no list of chats to keep is too long, and an empty one keeps none', async () => {
   await upsertLocalConversation(chat());
   const many = Array.from({ length: 40_000 }, (_, index) => `other-${index}`);
   await deleteLocalConversationsNotIn([...many, 'chat']);
@@ -219,7 +219,7 @@ test.each<[string, () => Promise<void>]>([
   ['the hidden folder', () => changeLocalConversation('chat-2', { secret: true })],
   ['a deletion', () => deleteLocalConversation('chat-2')],
   ['a chat that is new here', () => upsertLocalConversation(chat({ conversationId: 'chat-9' }))],
-])('a list in which only the changed chats are read is the whole list: %s', async (_, change) => {
+])('reading only the changed chats gives the same list as reading all of them: %s', async (_, change) => {
   for (const day of [1, 2, 3, 4, 5]) {
     const conversationId = `chat-${day}`;
     await upsertLocalConversation(
@@ -233,7 +233,7 @@ test.each<[string, () => Promise<void>]>([
   expect(relisted).toEqual(await listLocalConversations());
 });
 
-test('the chats that are read first are the top of the list in the space that was open last', async () => {
+test('the chats that are read first are the top of the list in the last open space', async () => {
   const chats = Array.from({ length: 100 }, (_, number) =>
     chat({
       conversationId: `chat-${number}`,

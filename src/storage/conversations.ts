@@ -16,13 +16,13 @@ import { getAccountDb, getLocalDb } from './local-db';
 import { flag, insertSteps, LISTED, rowReader, takeIncoming, takeKnown, toSql } from './rows';
 import type { ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
 
-/** The chats of the account, their members, and the newest message of each as the chat list shows it. */
+/** The account's chats, their members, and the latest message of each for the chat list. */
 
 const toRecord = rowReader(CHAT_FIELDS);
 
-/** Changes the row itself, as `rowReader` does. */
+/** Modifies the row itself, as `rowReader` does. */
 export function toConversation(row: Record<string, unknown>): LocalConversationRecord {
-  // Earlier versions stored whatever the server told, and no place in a chat can be compared with it.
+  // Earlier versions stored whatever the server sent, including values that are not a valid sequence.
   if (!isSequence(row.lastMessageSequence)) row.lastMessageSequence = null;
   return toRecord(row);
 }
@@ -37,11 +37,11 @@ const NEWEST_FIRST = 'COALESCE(lastMessageAt, updatedAt) DESC, conversationId';
 
 const IN_LIST = 'archived = 0 AND secret = 0';
 const LIST_ORDER = `pinned DESC, ${NEWEST_FIRST}`;
-/** More than any screen shows at once. */
+/** More than any screen displays at once. */
 const FIRST_CHATS = 30;
 
 export const listLocalConversations = () => readConversations(`WHERE ${IN_LIST} ORDER BY ${LIST_ORDER}`);
-/** The top of the list in the space that was open last, in a fraction of the time. */
+/** Reads the top of the list in the last open space, in a fraction of the time. */
 export const listFirstLocalConversations = () =>
   readConversations(
     `WHERE ${IN_LIST} AND COALESCE(spaceId, ?1) =
@@ -51,11 +51,11 @@ export const listFirstLocalConversations = () =>
   );
 export const listLocalArchivedConversations = () =>
   readConversations(`WHERE archived = 1 AND secret = 0 ORDER BY ${NEWEST_FIRST}`);
-/** Archived or not. */
+/** Includes archived chats. */
 export const listLocalSecretConversations = () =>
   readConversations(`WHERE secret = 1 ORDER BY ${NEWEST_FIRST}`);
 
-/** The chat with somebody in the archive. Hidden ones are not told of. */
+/** Returns the archived direct chat with a user, unless it is hidden. */
 export async function getArchivedDirectConversation(userId: string): Promise<LocalConversationRecord | null> {
   const [chat = null] = await readConversations(
     `WHERE type = 'direct' AND participantId = ? AND archived = 1 AND secret = 0 ORDER BY ${NEWEST_FIRST} LIMIT 1`,
@@ -64,14 +64,17 @@ export async function getArchivedDirectConversation(userId: string): Promise<Loc
   return chat;
 }
 
-/** In any order, whatever list they are in. */
+/** In any order, from any list. */
 export const getLocalConversations = (conversationIds: string[]) =>
   readConversations(`WHERE conversationId IN ${LISTED}`, [JSON.stringify(conversationIds)]);
 
 const ascending = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 const lastChange = (chat: LocalConversationRecord) => chat.lastMessageAt ?? chat.updatedAt;
 
-/** What `listLocalConversations` would read now, when since it read `listed` only these chats have changed. */
+/**
+ * Returns what `listLocalConversations` would read now, if only these chats have changed since it read
+ * `listed`.
+ */
 export function relistLocalConversations(
   listed: LocalConversationRecord[],
   conversationIds: string[],
@@ -92,7 +95,7 @@ export function relistLocalConversations(
 export interface ArchivedInSpace {
   spaceId: string | null;
   chats: number;
-  /** Chats with something unread. */
+  /** Chats with unread messages. */
   unread: number;
 }
 
@@ -104,7 +107,7 @@ export async function countLocalArchive(): Promise<ArchivedInSpace[]> {
   );
 }
 
-/** Those whose last message waits for its key, the newest first. */
+/** Lists the chats whose last message waits for its key, newest first. */
 export async function listChatsAwaitingKey(limit: number): Promise<string[]> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ conversationId: string }>(
@@ -115,14 +118,17 @@ export async function listChatsAwaitingKey(limit: number): Promise<string[]> {
   return rows.map(({ conversationId }) => conversationId);
 }
 
-/** Of all chats: listed, archived and hidden ones. */
+/** Includes archived and hidden chats. */
 export async function listLocalConversationIds(opening = getLocalDb()): Promise<Set<string>> {
   const db = await opening;
   const rows = await db.getAll<{ conversationId: string }>('SELECT conversationId FROM local_conversations');
   return new Set(rows.map(({ conversationId }) => conversationId));
 }
 
-/** Real chats, also behind the decoy PIN. Members of groups are known once the group was opened. */
+/**
+ * Returns the real chats, even behind the decoy PIN. Group members are known only once the group has been
+ * opened.
+ */
 export async function listChatsWith(
   userId: string,
 ): Promise<Pick<LocalConversationRecord, 'conversationId' | 'type'>[]> {
@@ -134,7 +140,7 @@ export async function listChatsWith(
   );
 }
 
-/** For batches that need the chat beside its messages; `toConversation` reads the answer. */
+/** For batches that read a chat together with its messages; `toConversation` converts the row. */
 export const selectConversation = (conversationId: string): [sql: string, values: SqlValue[]] => [
   'SELECT * FROM local_conversations WHERE conversationId = ?',
   [conversationId],
@@ -169,7 +175,7 @@ const isNewer = (comparison: '>' | '>=') =>
   `excluded.lastMessageSequence IS NOT NULL AND (local_conversations.lastMessageSequence IS NULL OR
     CAST(excluded.lastMessageSequence AS INTEGER) ${comparison} CAST(local_conversations.lastMessageSequence AS INTEGER))`;
 
-/** The last message as the device knows it gives way only to a newer one. */
+/** Keeps the last message on the device unless the same or a newer one arrives. */
 const ofLastMessage = (column: string) =>
   `CASE WHEN ${isNewer('>=')} THEN excluded.${column} ELSE ${column} END`;
 
@@ -190,11 +196,11 @@ export const OWN_COLUMNS = namesBy(CHAT_FIELDS, 'own');
 export const INBOX_COLUMNS = [...namesBy(CHAT_FIELDS, 'inbox'), ...OWN_COLUMNS];
 export type InboxColumn = (typeof INBOX_COLUMNS)[number];
 
-/** Inserts the chat, or merges it into what the device knows of it. */
+/** Inserts the chat, or merges it into the stored record. */
 export const upsertLocalConversation = (record: LocalConversationRecord) =>
   upsertLocalConversations([record]);
 
-/** `kept` columns stay as they are in chats that the device knows. */
+/** Leaves the `kept` columns of existing chats unchanged. */
 export async function upsertLocalConversations(
   records: LocalConversationRecord[],
   kept: readonly ServerColumn[] = [],
@@ -213,7 +219,7 @@ export function conversationSteps(
   return insertSteps('local_conversations', INSERTED, rows, ending);
 }
 
-/** Writes these fields of a chat that the device has, whatever stood there before. */
+/** Overwrites these fields of an existing chat. */
 export async function changeLocalConversation(
   conversationId: string,
   fields: Partial<LocalConversationRecord>,
@@ -227,7 +233,7 @@ export async function changeLocalConversation(
   ]);
 }
 
-/** Moves the last messages forward, never back. The same message again renews its text. */
+/** Moves the last messages forward, never back. The same message again updates its text. */
 export async function touchConversations(touches: ConversationTouch[]): Promise<void> {
   if (touches.length > 0) await writeBatch(touches.map(touchConversation));
 }
@@ -261,7 +267,7 @@ export const setLocalConversationDiscussionsEnabled = (id: string, enabled: bool
 export const setLocalConversationPins = (id: string, entries: PinnedMessage[]) =>
   changeLocalConversation(id, { pinnedMessagesJson: entries.length > 0 ? JSON.stringify(entries) : null });
 
-/** Exactly these chats are in the hidden folder. */
+/** Sets the contents of the hidden folder to exactly these chats. */
 export async function setLocalSecretConversations(conversationIds: string[]): Promise<void> {
   const db = await getLocalDb();
   await db.run(`UPDATE local_conversations SET secret = conversationId IN ${LISTED}`, [
@@ -310,7 +316,7 @@ const MEMBER_COLUMNS = [
   'tag',
 ];
 
-/** In the order in which the server told them. */
+/** In the server's order. */
 export async function listLocalConversationMembers(
   conversationId: string,
   opening = getLocalDb(),
@@ -341,7 +347,7 @@ export async function listLocalConversationMembers(
   }));
 }
 
-/** Chat to member to names. */
+/** By chat id, then by user id. */
 export async function listAllConversationMemberProfiles(): Promise<
   Record<string, Record<string, MemberProfile>>
 > {
@@ -357,7 +363,7 @@ export async function listAllConversationMemberProfiles(): Promise<
   return profiles;
 }
 
-/** What the server tells of people now, in every chat that has them. */
+/** Updates the names and avatars of these people in every chat they are in. */
 export const updateLocalPeople = (people: UserSummary[]): Promise<unknown> =>
   writeBatch(
     people.flatMap(({ id, displayName, username, avatar, avatarUrl }): SqlStep[] => {

@@ -21,7 +21,7 @@ const copies = () => Object.keys(localStorage);
 let letDeviceGoOn: () => void;
 let scope: string;
 
-/** A message is written while the device is busy. */
+/** Writes a message while the device is busy. */
 async function writeOne() {
   scope = signInSomebodyNew();
   await getLocalDb();
@@ -36,7 +36,7 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', Object.create(asStorage));
 });
 
-test('a message that the device has not written when the page ends waits in the outbox of the next one', async () => {
+test('a message that was not stored when the page closed is in the outbox of the next one', async () => {
   await writeOne();
   vi.resetModules();
   const [next, { listAllUnsentPendingOutgoing: list }] = await Promise.all([
@@ -51,7 +51,7 @@ test('a message that the device has not written when the page ends waits in the 
   letDeviceGoOn();
 });
 
-test('a message that the device has needs no copy', async () => {
+test('the copy is removed once the message is stored', async () => {
   const { written } = await writeOne();
   expect(copies()).toHaveLength(1);
   letDeviceGoOn();
@@ -60,7 +60,7 @@ test('a message that the device has needs no copy', async () => {
   expect(await listAllUnsentPendingOutgoing()).toHaveLength(1);
 });
 
-test('a copy goes with the sign-out', async () => {
+test('signing out deletes the copies', async () => {
   await writeOne();
   expect(copies()).toHaveLength(1);
   setActiveAccountScope(null);
@@ -68,7 +68,7 @@ test('a copy goes with the sign-out', async () => {
   letDeviceGoOn();
 });
 
-test('where there is no room for a copy the message is written all the same', async () => {
+test('the message is stored even if there is no room for a copy', async () => {
   vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });

@@ -6,8 +6,8 @@ import { OUTGOING_FIELDS } from './fields';
 import { insertRows } from './rows';
 
 /**
- * A chat shows a new message while the database still writes it. The page may end at any moment, so each has a copy in
- * localStorage meanwhile, which is written at once.
+ * A chat shows a new message while the database is still writing it. The page may close at any moment, so
+ * until then a copy is kept in localStorage, which is written synchronously.
  */
 
 const OUTGOING_COLUMNS = namesBy(OUTGOING_FIELDS, 'first', 'latest');
@@ -17,13 +17,13 @@ type Row = Partial<Record<keyof typeof OUTGOING_FIELDS, SqlValue>>;
 const PREFIX = 'kestrup:unsent:';
 const prefixOf = (scope: string) => `${PREFIX}${sanitizeAccountScope(scope)}:`;
 
-/** From before `write` until it has ended, other tabs and the next start find a copy of the message. */
+/** Keeps a copy of the message until `write` has finished. Other tabs and the next start can find it. */
 export async function copiedUntilKept(row: Row, write: () => Promise<void>): Promise<void> {
   const name = prefixOf(getActiveAccountScope() ?? '') + row.localPendingId;
   try {
     localStorage.setItem(name, JSON.stringify(row, OUTGOING_COLUMNS));
   } catch {
-    // No room, or no such store: only the database keeps it.
+    // localStorage is full or missing: only the database stores the message.
   }
   await write().finally(() => removeCopies([name]));
 }
@@ -32,7 +32,7 @@ function copyNames(prefix: string): string[] {
   try {
     return Object.keys(localStorage).filter((name) => name.startsWith(prefix));
   } catch {
-    return []; // phones and some private windows have no such store
+    return []; // phones and some private windows have no localStorage
   }
 }
 
@@ -40,11 +40,14 @@ function removeCopies(names: string[]): void {
   try {
     for (const name of names) localStorage.removeItem(name);
   } catch {
-    // There are none.
+    // There are no copies.
   }
 }
 
-/** Answers whether a page has left any. Some may have been sent already: the server knows them by their ids. */
+/**
+ * Stores the copies that closed pages have left, and returns whether there were any. Some may have been sent
+ * already: the server recognises them by their ids.
+ */
 export async function takeOverCopies(
   db: Pick<RawDb, 'run'> & { save(): Promise<void> },
   scope: string,

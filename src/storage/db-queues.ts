@@ -7,7 +7,10 @@ export { runWebDbOperation } from './serial-queue';
 
 let tail: Promise<unknown> = Promise.resolve();
 
-/** One write of several statements after the other. Answers nothing when another account signed in meanwhile. */
+/**
+ * Runs writes of several statements one at a time. Resolves with undefined if another account has signed in
+ * meanwhile.
+ */
 export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> {
   const isSameSignIn = signInWatch();
   const result = tail.then(() => (isSameSignIn() ? task() : undefined));
@@ -16,15 +19,15 @@ export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> 
 }
 
 /**
- * Several writes that are known beforehand, in one transaction and one call of the engine. Answers nothing when another
- * account signed in meanwhile.
+ * Runs several writes that are known in advance, in one transaction and one call of the engine. Resolves with
+ * undefined if another account has signed in meanwhile.
  */
 export async function writeBatch(steps: SqlStep[], opening = getLocalDb()): Promise<SqlAnswer[] | undefined> {
   const db = await opening;
   return runExclusive(() => db.batch(steps, { transaction: true }));
 }
 
-/** Readings go to the device at once, writes wait for the end of the body. */
+/** Reads run immediately, writes wait for the end of the body. */
 export interface Transaction {
   getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
@@ -32,9 +35,10 @@ export interface Transaction {
 }
 
 /**
- * The same where writes depend on what was read before. The database is not locked meanwhile: if something that `body` has
- * read changes before it writes, `body` runs again. So it first resets the outer variables that it sets. The next writes of
- * this page wait for its end: one of them inside `body` would wait for itself.
+ * Like `writeBatch`, for writes that depend on earlier reads. The database is not locked meanwhile: if
+ * something that `body` has read changes before it writes, `body` runs again, so it must first reset the
+ * outer variables that it sets. The next writes of this page wait for it to finish: awaiting one inside
+ * `body` would deadlock.
  */
 export async function writeTransaction(
   body: (raw: Transaction) => Promise<void>,

@@ -2,7 +2,7 @@ import { perAccount } from '@/core/account-store';
 import { getAccountDb } from './local-db';
 import { insertRows, takeIncoming } from './rows';
 
-/** This device as the server knows it for the signed-in account. */
+/** The registration of this device with the server for the signed-in account. */
 export interface LocalDeviceState {
   deviceId: string;
   /** Base64 */
@@ -20,17 +20,16 @@ const FIELDS = [
   'lastPrekeyCount',
 ] as const;
 
-/** In memory once it was read: every message that is sent needs the device's id. */
+/** Cached after the first read: every message that is sent needs the device id. */
 const memory = perAccount(() => ({ state: null as LocalDeviceState | null }));
 
-/** Runs a statement that changes it. */
 async function change(write: () => Promise<unknown>): Promise<void> {
   const known = memory();
   await write();
   known.state = null;
 }
 
-/** Null for a device that is not registered. */
+/** Returns null if the device is not registered. */
 export async function getLocalDeviceState(): Promise<LocalDeviceState | null> {
   const known = memory();
   known.state ??= await readDeviceState();

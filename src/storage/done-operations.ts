@@ -1,7 +1,7 @@
 /**
- * Changes that are done with, though a full device has them still. Sent once more, by this tab, another one or the next
- * start, they would undo what has been changed since. Browsers take such a short note also then; a phone has no place for
- * it and remembers until the app ends.
+ * Changes that are done, but that a full device could not delete. Sent again, by this tab, another one or the
+ * next start, they would undo later changes. A full browser still accepts such a short note; a phone has no
+ * place for it and remembers only until the app ends.
  */
 
 const PREFIX = 'kestrup:done:';
@@ -12,7 +12,7 @@ export function noteDone(operationIds: string[]): void {
   try {
     for (const id of operationIds) localStorage.setItem(PREFIX + id, '1');
   } catch {
-    // This tab remembers it.
+    // Only this tab remembers it.
   }
 }
 
@@ -24,7 +24,7 @@ export function isDone(operationId: string): boolean {
   }
 }
 
-/** The device has them no more. */
+/** Call once the device has deleted them. */
 export function forgetDone(operationIds: string[]): void {
   for (const id of operationIds) done.delete(id);
   try {

@@ -56,7 +56,7 @@ test('a burst of writes is saved once, after it has ended', async () => {
   await vi.waitFor(async () => expect(await readDatabaseImage('burst.db')).not.toBeNull());
 });
 
-test('writes that never rest are saved meanwhile', async () => {
+test('continuous writes are saved along the way', async () => {
   vi.useFakeTimers();
   try {
     const db = await openKeptInMemory('busy.db');
@@ -70,7 +70,7 @@ test('writes that never rest are saved meanwhile', async () => {
   await vi.waitFor(async () => expect(await readDatabaseImage('busy.db')).not.toBeNull());
 });
 
-test('an engine that crashes while it saves leaves the image before, and the next save makes up for it', async () => {
+test('an engine crash during a save keeps the previous image, and the next save catches up', async () => {
   const db = await openKeptInMemory('crash.db');
   await db.run(CHAT, ['a']);
   await db.save!();
@@ -87,13 +87,13 @@ test('an engine that crashes while it saves leaves the image before, and the nex
 test.each([
   ['too short', new Uint8Array(511)],
   ['without the header', new Uint8Array(1024)],
-])('an image that is %s is not opened, and removed', async (_, image) => {
+])('an image that is %s is removed instead of opened', async (_, image) => {
   await writeDatabaseImage('odd.db', image);
   expect(await chats(await openKeptInMemory('odd.db'))).toEqual([]);
   expect(await readDatabaseImage('odd.db')).toBeNull();
 });
 
-test('the file that works again takes over unsent work, and its own chats stay', async () => {
+test('a file that works again takes over unsent messages and keeps its own chats', async () => {
   const fallback = await openKeptInMemory('back.db');
   await fallback.run(CHAT, ['older']);
   await fallback.run(UNSENT, ['local-1', '1']);
@@ -107,14 +107,14 @@ test('the file that works again takes over unsent work, and its own chats stay',
   expect(await readDatabaseImage('back.db')).toBeNull();
 });
 
-test('an image that the engine cannot open now is not lost to the next save', async () => {
+test('an image that the engine cannot open now survives the next save', async () => {
   const before = await openKeptInMemory('later.db');
   await before.run(UNSENT, ['local-1', '1']);
   await before.save!();
   const good = await readDatabaseImage('later.db');
   if (!good) throw new Error('nothing was saved');
   const unreadable = good.slice();
-  unreadable[47] = 9; // a format of the future: the engine refuses it, nothing is broken
+  unreadable[47] = 9; // a future format: the engine refuses it, but nothing is corrupt
   await writeDatabaseImage('later.db', unreadable);
 
   const fresh = await openKeptInMemory('later.db');
@@ -122,7 +122,7 @@ test('an image that the engine cannot open now is not lost to the next save', as
   await fresh.save!();
   expect(Buffer.compare(unreadable, (await readDatabaseImage('later.db-kept'))!)).toBe(0);
 
-  await writeDatabaseImage('later.db-kept', good); // the engine is well again
+  await writeDatabaseImage('later.db-kept', good); // the engine works again
   const file = await openDatabase('later.db');
   await initializeSchema(file);
   await importFallback(file, 'later.db');
@@ -131,7 +131,7 @@ test('an image that the engine cannot open now is not lost to the next save', as
   expect(await readDatabaseImage('later.db-kept')).toBeNull();
 });
 
-test('an image goes only when what was unsent there is kept elsewhere', async () => {
+test('an image is deleted only once its unsent messages are stored elsewhere', async () => {
   const broken = await emptyDatabase();
   await broken.run(UNSENT, ['local-1', '1']);
   await writeDatabaseImage('left.db-rescued', await broken.serialize());
@@ -144,7 +144,7 @@ test('an image goes only when what was unsent there is kept elsewhere', async ()
   expect(await waiting(await openKeptInMemory('left.db'))).toEqual(['local-1']);
 });
 
-test('a change that an image has kept leaves before those noted since', async () => {
+test('a change restored from an image is sent before those queued since', async () => {
   const name = `brantlow-${signInSomebodyNew()}.db`;
   const newer = { operationId: 'newer', dedupeKey: 'newer', kind: 'message_edit', payload: null } as const;
   await enqueuePendingOperation({ ...newer, conversationId: 'chat', targetId: 'message' });
@@ -157,7 +157,7 @@ test('a change that an image has kept leaves before those noted since', async ()
   expect(waiting.map(({ operationId }) => operationId)).toEqual(['older', 'newer']);
 });
 
-/** An image with a chat and an unsent message, whose table of chats cannot be read. */
+/** Returns an image with a chat and an unsent message, in which the table of chats is unreadable. */
 async function brokenImage() {
   const db = await emptyDatabase();
   await db.run(CHAT, ['lost']);
@@ -171,7 +171,7 @@ async function brokenImage() {
   return image.fill(7, end - size!.page_size, end);
 }
 
-test('a broken image does not break the file, which takes over what can still be read', async () => {
+test('a corrupt image does not damage the file, which takes over what is still readable', async () => {
   await writeDatabaseImage('broken.db', await brokenImage());
   const file = await openDatabase('broken.db');
   await initializeSchema(file);
@@ -181,7 +181,7 @@ test('a broken image does not break the file, which takes over what can still be
   expect(await readDatabaseImage('broken.db')).toBeNull();
 });
 
-test('a database in memory that turns out broken makes way for a new one, which keeps the unsent messages', async () => {
+test('a corrupt in-memory database is replaced by a new one, which keeps the unsent messages', async () => {
   const name = `brantlow-${signInSomebodyNew()}.db`;
   const file = path.join(databaseFolder, name);
   mkdirSync(file); // the engine cannot open it

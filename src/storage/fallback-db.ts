@@ -6,11 +6,14 @@ import { openImage } from './images';
 import { insertRows, RAISE_READ_MARK } from './rows';
 import { createTables, initializeSchema } from './schema';
 
-/** A database that cannot be used any more leaves an image, a copy in one piece: the next one takes over what it lacks. */
+/**
+ * A database that can no longer be used leaves an image, which is a serialized copy. The next database
+ * imports from it what it lacks.
+ */
 
 const log = createDevLogger('local-db-compat');
 
-/** The server does not have it yet. Uploads come before the messages that wait for them. */
+/** Data that the server does not have yet. Uploads come before the messages that wait for them. */
 const UNSENT = {
   local_attachment_transfers: "WHERE direction = 'upload'",
   pending_outgoing_messages: '',
@@ -19,10 +22,12 @@ const UNSENT = {
 };
 const UNSENT_TABLES = Object.keys(UNSENT);
 
-/** The server may lack these, too: the higher mark counts everywhere. */
+/** The server may lack these, too. The higher mark always wins. */
 const READ_MARKS = 'own_read_marks';
 
-/** Keeps what only a broken database has. Its next opening takes it over. */
+/**
+ * Saves the unsent data of a corrupt database in an image. It is imported when the database is next opened.
+ */
 export async function rescueUnsent(broken: RawDb, name: string): Promise<void> {
   const db = await openMemoryDatabase();
   try {
@@ -34,16 +39,16 @@ export async function rescueUnsent(broken: RawDb, name: string): Promise<void> {
   }
 }
 
-/** `name` itself is the image of a database in memory. */
+/** `name` itself is the image of an in-memory database. */
 const imagesOf = async (name: string) =>
   (await listDatabaseImages().catch(() => [])).filter(
     (image) => image === name || image.startsWith(`${name}-`),
   );
 
-/** Whether there is anything for `importFallback`. */
+/** Returns whether there is anything for `importFallback`. */
 export const hasFallback = async (name: string) => (await imagesOf(name)).length > 0;
 
-/** Brings what was kept in images into the file that can be used again. Never fails the open. */
+/** Imports the images into a file that works again. Never rejects, so the database opens in any case. */
 export async function importFallback(db: RawDb, name: string): Promise<void> {
   try {
     await importImage(db, name);
@@ -77,7 +82,7 @@ async function isSound(db: RawDb): Promise<boolean> {
   return finding?.quick_check === 'ok';
 }
 
-/** Brings the unsent messages and changes of images beside the database's own into `db`. */
+/** Imports unsent messages and changes into `db` from all images except the database's own. */
 export async function takeOverUnsent(db: RawDb, name: string): Promise<void> {
   for (const imageName of await imagesOf(name)) {
     if (imageName === name) continue;
@@ -88,7 +93,7 @@ export async function takeOverUnsent(db: RawDb, name: string): Promise<void> {
       await db.save?.();
       await deleteDatabaseImage(imageName);
     } catch (error) {
-      // The image stays, and the next start tries again: what is here already does no harm.
+      // The image stays, and the next start retries: importing the same data twice is harmless.
       log('unsent messages of an image not taken over', { imageName, error: String(error) });
     }
   }
@@ -104,7 +109,7 @@ async function addUnsent(from: RawDb, to: RawDb): Promise<void> {
 async function addRows(from: RawDb, to: RawDb, table: string, condition: string, ending: string) {
   const select = `SELECT * FROM ${table} ${condition}`;
   const rows = await from.getAll<Record<string, SqlValue>>(select).catch((error) => {
-    if (isDatabaseCorruptError(error)) return []; // another try would read no more
+    if (isDatabaseCorruptError(error)) return []; // another attempt would read no more
     throw error;
   });
   const [first] = rows;

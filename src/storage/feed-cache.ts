@@ -1,6 +1,8 @@
 import { getLocalDb } from './local-db';
 
-/** JSON texts by key, each owned by who writes it: of the feed, but also of opened chats and of spaces. */
+/**
+ * JSON strings by key, for the feed, opened chats and spaces. Each key belongs to the module that writes it.
+ */
 
 export async function saveFeedCache(key: string, json: string): Promise<void> {
   const db = await getLocalDb();

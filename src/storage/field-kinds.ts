@@ -1,18 +1,21 @@
-/** What `fields.ts` describes records with, and what derives from a description. All of it is done once, at the start. */
+/**
+ * The building blocks of the record descriptions in `fields.ts`, and what is derived from them. Everything
+ * runs once, at startup.
+ */
 
 interface Field<Value, By extends string> {
   column: string;
-  /** How it is written: one of the words at the head of `fields.ts`. */
+  /** How the field is written: one of the rules at the top of `fields.ts`. */
   by: By;
   /** Stored as 0 or 1. */
   isFlag?: boolean;
-  /** Absent: whoever makes a record has to know the value. */
+  /** If absent, a record cannot be created without a value. */
   empty?: Value;
 }
 
 export type Fields = Record<string, Field<unknown, string>>;
 
-/** The type of a described record. Editors show the comments on its fields, too. */
+/** The type of a described record. Editors also show the comments on its fields. */
 export type RecordOf<Described> = {
   [Name in keyof Described]: Described[Name] extends Field<infer Value, string> ? Value : never;
 };
@@ -31,15 +34,15 @@ export function fieldsWritten<By extends string>(by: By) {
   const field = <Value>(column: string, empty: Value, isFlag = false) => ({ column, by, empty, isFlag });
   return {
     key: (): Field<string, By> => ({ column: 'TEXT PRIMARY KEY NOT NULL', by }),
-    /** No new field can be one: the rows of older databases would lack it. */
+    /** Not for new fields: existing rows in older databases would lack a value. */
     required: <Text extends string = string>(): Field<Text, By> => ({ column: 'TEXT NOT NULL', by }),
     text: <Text extends string = string>() => field<Text | null>('TEXT', null),
-    /** One of a few words, `usual` where none was told. */
+    /** One of a few words; `usual` is the default. */
     word: <Text extends string>(usual: Text) => field<Text>(`TEXT NOT NULL DEFAULT '${usual}'`, usual),
     integer: () => field<number | null>('INTEGER', null),
     count: () => field('INTEGER NOT NULL DEFAULT 0', 0),
     flag: () => field('INTEGER NOT NULL DEFAULT 0', false, true),
-    /** Null: not known. */
+    /** Null means unknown. */
     openFlag: () => field<boolean | null>('INTEGER', null, true),
   };
 }
@@ -56,14 +59,14 @@ export function flagsOf(fields: Fields): string[] {
   return Object.keys(fields).filter((name) => fields[name]?.isFlag);
 }
 
-/** The columns of its table, one declaration a line. */
+/** Returns the column declarations of the table, one per line. */
 export function columnsOf(fields: Fields): string {
   return Object.entries(fields)
     .map(([name, { column }]) => `${name} ${column}`)
     .join('\n');
 }
 
-/** A record of which nothing is known. */
+/** Returns the empty value of every field that has one. */
 export function emptyOf<Described extends Fields>(fields: Described): EmptyOf<Described> {
   const known = Object.entries(fields).filter(([, field]) => 'empty' in field);
   return Object.fromEntries(known.map(([name, { empty }]) => [name, empty])) as EmptyOf<Described>;
@@ -73,7 +76,7 @@ type Filled<Empty, Source, Name extends keyof Source> = Omit<Empty, Name> & {
   [Key in Name]-?: Key extends keyof Empty ? NonNullable<Source[Key]> | Empty[Key] : Source[Key];
 };
 
-/** A copy of `empty` with what `source` tells of these fields. */
+/** Returns a copy of `empty` with the known values of these fields from `source`. */
 export function fill<Empty extends object, Source extends object, Name extends keyof Source>(
   empty: Empty,
   source: Source,

@@ -6,29 +6,29 @@ import type { ReadinessReason } from '@/model/types/people';
 import { emptyOf, fieldsWritten } from './field-kinds';
 
 /**
- * What the device stores of the larger records, in the order of the columns. A new field is one line at the end of its
- * list: table, record type, statements and empty value follow from it, and devices gain its column when they next open
- * their database. There the older ones stay for good, so none is renamed or taken away.
+ * The larger records that the device stores, in column order. To add a field, add one line at the end of its
+ * list: table, record type, statements and empty value are derived from it, and devices add the column when
+ * they next open their database. Columns stay in those databases forever, so never rename or remove one.
  */
 
-/** What is written last stands, null included. */
+/** The last value written wins, null included. */
 const latest = fieldsWritten('latest');
-/** What was written first stands. */
+/** The first value written wins. */
 const first = fieldsWritten('first');
-/** Like `latest`, but null leaves what is known. */
+/** Like `latest`, but null keeps the known value. */
 const known = fieldsWritten('known');
-/** New and old row decide together, by a rule beside the table's other statements. */
+/** Depends on both the new and the old row, by a rule next to the table's other statements. */
 const merged = fieldsWritten('merged');
-/** Stays when the record is written anew: it has statements of its own. */
+/** Not changed when the record is written again: it has its own statements. */
 const apart = fieldsWritten('apart');
 
-/** Like `latest`, and taken from the field of the same name in the server's chat. */
+/** Like `latest`, taken from the field of the same name in the server's chat. */
 const server = fieldsWritten('server');
-/** The same, and told by the inbox whenever it changes. */
+/** Like `server`, and also updated by the inbox on every change. */
 const inbox = fieldsWritten('inbox');
-/** The same of what people set for themselves, on whichever device. */
+/** Like `inbox`, for settings that users choose for themselves, on any device. */
 const own = fieldsWritten('own');
-/** The same of the other person of a direct chat: `participantEmail` is his `email`. */
+/** Like `server`, for the other person in a direct chat: `participantEmail` is their `email`. */
 const participant = fieldsWritten('participant');
 
 export const CHAT_FIELDS = {
@@ -39,10 +39,10 @@ export const CHAT_FIELDS = {
   metadataCryptoFormat: server.text<'KEY_V2' | 'STUB_V1'>(),
   metadataVersion: server.integer(),
   titleUpdatedAt: server.text(),
-  /** The opened title and the metadata version it belongs to. */
+  /** The decrypted title and the metadata version it belongs to. */
   decryptedTitle: known.text(),
   decryptedTitleVersion: merged.integer(),
-  /** Null is the global space. */
+  /** Null stands for the global space. */
   spaceId: known.text(),
   unreadCount: server.count(),
   hasUnreadMention: apart.flag(),
@@ -66,7 +66,7 @@ export const CHAT_FIELDS = {
   lastMessageAt: known.text(),
   lastMessageSequence: merged.text(),
   lastPreviewText: merged.text(),
-  /** The decode status of that message's view. */
+  /** The decode status of the last message. */
   lastPreviewStatus: merged.text(),
   lastSyncAt: latest.text(),
   archived: own.flag(),
@@ -81,9 +81,9 @@ export const CHAT_FIELDS = {
   mutedUntil: own.text(),
   pinnedMessagesJson: apart.text(),
   descriptionText: apart.text(),
-  /** 0 or 1; null until the server has told. */
+  /** 0 or 1; null until the server has reported it. */
   discussionsEnabled: apart.integer(),
-  /** "tabs" or "list", empty for topics switched off; null until the server has told. */
+  /** "tabs" or "list", empty if topics are off; null until the server has reported it. */
   topicsMode: known.text(),
   autoDeleteSeconds: inbox.integer(),
   /** As in `NotificationSchedule`. */
@@ -98,11 +98,11 @@ export const CHAT_FIELDS = {
 
 export const EMPTY_CHAT = emptyOf(CHAT_FIELDS);
 
-/** A message as it was received: its body is still encrypted. */
+/** A message as received: its body is still encrypted. */
 export const MESSAGE_FIELDS = {
   messageId: first.key(),
   conversationId: first.required(),
-  /** Decimal text; compare as an integer. */
+  /** Decimal string; compare as an integer. */
   sequence: latest.required(),
   senderId: first.text(),
   senderDeviceId: first.text(),
@@ -129,11 +129,11 @@ export const MESSAGE_FIELDS = {
   discussionCommentCount: latest.integer(),
   discussionUnreadCount: latest.integer(),
   threadId: first.text(),
-  /** The sequence of the chat's message before this one. */
+  /** The sequence of the previous message in the chat. */
   prevSequence: known.text(),
   viaBotUserId: first.text(),
   viaBotKind: first.text(),
-  /** 1: hidden on this device. */
+  /** 1 if hidden on this device. */
   hiddenLocally: apart.count(),
   expiresAt: latest.text(),
 };
@@ -154,9 +154,9 @@ export const OUTGOING_FIELDS = {
   /** Shown to the user. */
   lastErrorMessage: latest.text(),
   threadId: first.text(),
-  /** A JSON list; older versions stored one id as it is. */
+  /** A JSON list; older versions stored a single id as plain text. */
   attachmentTransferId: first.text(),
-  /** In this column and the next five, older versions kept the only attachment. */
+  /** Older versions stored the only attachment in this column and the next five. */
   attachmentLocalUri: apart.text(),
   attachmentName: apart.text(),
   attachmentMime: apart.text(),
@@ -168,9 +168,9 @@ export const OUTGOING_FIELDS = {
   conversationType: first.text<ConversationType>(),
   groupStateVersion: first.integer(),
   peerUserId: first.text(),
-  /** JSON of what else the send needs: audience, inline bot, forwarded author. */
+  /** JSON with the other send options: audience, inline bot, forwarded author. */
   optionsJson: first.text(),
-  /** The finished text, once all uploads are done. */
+  /** The final text, once all uploads are done. */
   contentText: first.text(),
 };
 
@@ -185,7 +185,7 @@ export const SPACE_FIELDS = {
   memberCount: latest.count(),
   groupCount: latest.count(),
   createdAt: first.required(),
-  /** Place in the server's list, from 0. */
+  /** Position in the server's list, from 0. */
   sortOrder: latest.count(),
   decryptedName: known.text(),
   muted: latest.flag(),
@@ -210,32 +210,32 @@ export const CONTACT_FIELDS = {
   aliasVersion: latest.count(),
   noteCiphertext: latest.text(),
   noteVersion: latest.count(),
-  /** From an earlier layout; only read. */
+  /** From an earlier schema; only read. */
   customPhotoUri: apart.text(),
   photoCiphertext: latest.text(),
   photoVersion: latest.count(),
   avatarUrl: latest.text(),
 };
 
-/** One upload or download of a file. */
+/** An upload or download of a file. */
 export const TRANSFER_FIELDS = {
-  /** Uploads: chosen by the caller. Downloads: the id of the attachment. */
+  /** Uploads: chosen by the caller. Downloads: the attachment id. */
   id: first.key(),
   direction: first.required<'upload' | 'download'>(),
   status: latest.required<'in_progress' | 'completed' | 'failed' | 'paused' | 'cancelled'>(),
   /** Uploads: the chat the file is for. */
   conversationId: first.required(),
   attachmentId: latest.text(),
-  /** Uploads: the file itself. */
+  /** Uploads: the source file. */
   localUri: latest.text(),
-  /** The file's own key. */
+  /** The file's own encryption key. */
   keyB64: latest.text(),
   name: first.required(),
   mime: first.required(),
   kind: first.required<AttachmentKind>(),
   width: first.integer(),
   height: first.integer(),
-  /** Of the encrypted file. */
+  /** Size of the encrypted file. */
   totalBytes: latest.integer(),
   completedBytes: latest.count(),
   plainSize: latest.integer(),

@@ -1,6 +1,6 @@
 import { isDeviceFull } from './db-errors';
 
-/** Whoever can tell people that there is no room left sets itself here. */
+/** Notifies the user when the device is full. The module that can show this registers itself here. */
 
 let tell: (() => void) | null = null;
 
@@ -8,7 +8,7 @@ export function setFullDeviceHandler(handler: () => void) {
   tell = handler;
 }
 
-/** Tells it once in a run of the app: it stays so until somebody makes room. */
+/** Notifies once per run of the app: the device stays full until the user frees some space. */
 export function noticeFullDevice(error: unknown) {
   if (!tell || !isDeviceFull(error)) return;
   tell();

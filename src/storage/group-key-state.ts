@@ -2,12 +2,12 @@ import { signInWatch } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
 import { getAccountDb } from './local-db';
 
-/** Direct chats have no versions. */
+/** Direct chats have no key versions. */
 export const DIRECT_KEY_VERSION = 0;
 
 export interface GroupKeyState {
   conversationId: string;
-  /** The group state version that was told last. */
+  /** The last known group state version. */
   activeVersion: number;
   status: string;
   updatedAt: string;
@@ -29,10 +29,10 @@ export async function writeGroupKeyState(state: GroupKeyState): Promise<void> {
   );
 }
 
-/** By group, the version noted last: asked for with every message. */
+/** The last stored version of each group, cached because every message needs it. */
 const notedVersions = perAccount(() => new Map<string, number>());
 
-/** Notes the version a group has now, and answers the one to write with. */
+/** Stores a group's current version and returns the one to encrypt with. */
 export async function ensureActiveKeyState(
   conversationId: string,
   conversationType: 'direct' | 'group',
@@ -44,7 +44,7 @@ export async function ensureActiveKeyState(
   const isSameSignIn = signInWatch();
   const state = await readGroupKeyState(conversationId);
   const isNoted = state?.activeVersion === activeVersion && state.status === 'active';
-  // Somebody else may have signed in meanwhile: his database knows nothing of this group.
+  // Another user may have signed in meanwhile, whose database does not know this group.
   if (!isNoted && isSameSignIn()) {
     await writeGroupKeyState({
       conversationId,

@@ -13,7 +13,10 @@ export async function openEmpty(): Promise<RawDb> {
   return db;
 }
 
-/** Null when there is none. A broken one is removed: it would be read at every start, and in vain. */
+/**
+ * Returns null if there is no image. Deletes a corrupt one, which every start would otherwise try to read
+ * again.
+ */
 export async function openImage(imageName: string): Promise<RawDb | null> {
   const image = await readDatabaseImage(imageName).catch(() => null);
   if (!image) return null;

@@ -5,7 +5,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { openEmpty, openImage } from './images';
 import { runWebDbOperation } from './serial-queue';
 
-/** Databases without a file: they live in memory, and the next start begins with their image. */
+/** Databases without a file: they are kept in memory, and the next start loads their image. */
 
 const log = createDevLogger('local-db-compat');
 
@@ -39,7 +39,7 @@ async function begin(name: string): Promise<RawDb | null> {
   } catch (error) {
     log('stored image could not be restored — starting fresh', { error: String(error) });
     const image = await readDatabaseImage(name);
-    if (image) await writeDatabaseImage(`${name}-kept`, image); // the next save writes over it
+    if (image) await writeDatabaseImage(`${name}-kept`, image); // a backup: the next save overwrites the original
     return null;
   }
 }

@@ -51,7 +51,7 @@ test('a database of an earlier version gains what it lacks and keeps its rows', 
   await old.close();
 });
 
-/** The order of columns may differ. */
+/** Returns the columns sorted by name: their order in the table may differ. */
 const readColumns = (db: RawDb) =>
   db.getAll(
     `SELECT tables.name AS "table", columns.name, columns.type, "notnull", dflt_value, pk
@@ -59,7 +59,7 @@ const readColumns = (db: RawDb) =>
       WHERE tables.type = 'table' ORDER BY 1, 2`,
   );
 
-test('the first databases open with all that is in them, and have what new ones have', async () => {
+test('a database of the first version opens with all its data and the current schema', async () => {
   const scope = signInSomebodyNew();
   const first = await openDatabase(`brantlow-${scope}.db`);
   await first.exec(readFileSync(path.join(import.meta.dirname, 'first-database.sql'), 'utf8'));
@@ -103,7 +103,7 @@ test('the first databases open with all that is in them, and have what new ones 
   await first.close();
 });
 
-test('two that bring a database up to date at once do not disturb each other', async () => {
+test('two connections can migrate a database at the same time', async () => {
   const name = 'brantlow-two-at-once.db';
   const [one, other] = [await openDatabase(name), await openDatabase(name)];
   await initializeSchema(one);
@@ -127,18 +127,18 @@ test.each([
   ['malformed JSON', false],
   ['Error code 14: unable to open database file', false],
   ['server answered: error code 110', false],
-])('"%s" means a broken file: %s', (text, isCorrupt) => {
+])('"%s" means a corrupt file: %s', (text, isCorrupt) => {
   expect(isDatabaseCorruptError(new Error(text))).toBe(isCorrupt);
 });
 
-test('a file that is no database is replaced by an empty one', async () => {
+test('a file that is not a database is replaced by an empty one', async () => {
   const scope = signInSomebodyNew();
   writeFileSync(path.join(databaseFolder, `brantlow-${scope}.db`), 'nothing of the kind'.repeat(100));
   await upsertLocalConversation(chat());
   expect(await countChats()).toBe(1);
 });
 
-test('a file that somebody holds is waited for, and never replaced', async () => {
+test('a file that is in use elsewhere is waited for and never replaced', async () => {
   const held = (scope: string) => path.join(databaseFolder, `brantlow-${scope}.db`);
   const first = signInSomebodyNew();
   mkdirSync(held(first)); // the engine cannot open it
@@ -156,16 +156,16 @@ test('a file that somebody holds is waited for, and never replaced', async () =>
   await vi.advanceTimersByTimeAsync(10_000);
   await elsewhere;
   expect(await countChats()).toBe(1);
-  rmdirSync(held(second)); // still what it was
+  rmdirSync(held(second)); // still the folder, not a new database
 });
 
-test('what is unsent, and what is written right after a corruption was noticed, stays', async () => {
+test('unsent messages, and writes right after a corruption was detected, are kept', async () => {
   const scope = signInSomebodyNew();
   await upsertLocalConversation(chat());
   await upsertPendingOutgoing(unsent('1'));
   const engine = Object.getPrototypeOf(await openMemoryDatabase()) as RawDb;
   vi.spyOn(engine, 'getAll').mockImplementationOnce(async () => {
-    void runWebDbOperation(() => pause(50)); // others are in the queue: the file goes later
+    void runWebDbOperation(() => pause(50)); // other operations are queued, so the file is deleted later
     throw new Error('database disk image is malformed');
   });
   await expect(listLocalConversations()).rejects.toThrow('malformed');
@@ -189,7 +189,7 @@ test('a database that was lost with another tab has its tables again', async () 
   expect(await countChats()).toBe(0);
 });
 
-test('a failed transaction leaves nothing, and the next one runs', async () => {
+test('a failed transaction leaves nothing behind, and the next one runs', async () => {
   signInSomebodyNew();
   const failing = writeTransaction(async (raw) => {
     await raw.run(CHAT, ['half']);
@@ -203,14 +203,14 @@ test('a failed transaction leaves nothing, and the next one runs', async () => {
   expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual(['whole']);
 });
 
-test('a write that follows from what has changed meanwhile is thought over', async () => {
+test('a transaction runs again if what it has read changes in the meantime', async () => {
   signInSomebodyNew();
   const seen: number[] = [];
   await writeTransaction(async (raw) => {
     const chats = await raw.getAll('SELECT conversationId FROM local_conversations');
     seen.push(chats.length);
     await raw.run(CHAT, [`after ${chats.length}`]);
-    if (seen.length === 1) await upsertLocalConversation(chat({ conversationId: 'theirs' })); // nobody waits
+    if (seen.length === 1) await upsertLocalConversation(chat({ conversationId: 'theirs' })); // this write does not wait for the transaction
   });
   expect(seen).toEqual([0, 1]);
   expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual([
@@ -219,7 +219,7 @@ test('a write that follows from what has changed meanwhile is thought over', asy
   ]);
 });
 
-test('an operation that hangs gives way 45 s after its own start, however long it has waited', async () => {
+test('an operation that hangs lets the next one run 45 s after its own start, however long it was queued', async () => {
   vi.useFakeTimers();
   const started: string[] = [];
   const operation = (name: string, ms: number) =>
@@ -237,7 +237,7 @@ test('an operation that hangs gives way 45 s after its own start, however long i
   await vi.runAllTimersAsync();
 });
 
-test('a transaction that hangs gives way to the next one, and writes nothing', async () => {
+test('a transaction that hangs lets the next one run, and writes nothing', async () => {
   signInSomebodyNew();
   await getLocalDb();
   vi.useFakeTimers();
@@ -253,12 +253,12 @@ test('a transaction that hangs gives way to the next one, and writes nothing', a
   expect((await listLocalConversations()).map(({ conversationId }) => conversationId)).toEqual(['next']);
 });
 
-test('work that waited while the account changed is dropped, also when the account comes back', async () => {
+test('work queued before the account changed is dropped, even if the account comes back', async () => {
   const first = signInSomebodyNew();
   let finish = () => {};
   const running = runExclusive(() => new Promise<string>((resolve) => (finish = () => resolve('done'))));
   const waiting = runExclusive(async () => 'must not run');
-  await pause(0); // the first one has begun
+  await pause(0); // the first one has started
   signInSomebodyNew();
   setActiveAccountScope(first);
   const later = runExclusive(async () => 'runs');
@@ -277,7 +277,7 @@ test('each account sees its own database', async () => {
   expect(one).toBe(other);
 });
 
-test('50,000 messages do not slow down the opening', async () => {
+test('50,000 messages do not slow down opening the database', async () => {
   const scope = signInSomebodyNew();
   const all = Array.from({ length: 50_000 }, (_, index) => message(index + 1));
   await upsertMessages(all);

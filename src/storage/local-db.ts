@@ -31,31 +31,34 @@ const log = createDevLogger('local-db');
 
 const OPEN_TIMEOUT_MS = 35_000;
 const CONTENTION_PAUSE_MS = 250;
-/** A page that was just closed lets go of its files within a moment. */
+/** A closed page releases its files within a moment. */
 const MAX_ATTEMPTS = 20;
 
-/** An account's open database. Every call waits for its turn. */
+/** The open database of an account. Calls are queued. */
 export interface LocalDb {
   exec(sql: string): Promise<void>;
   run(sql: string, params?: SqlValue[]): Promise<{ changes: number }>;
   getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
-  /** Of steps that write, use `writeBatch`. */
+  /** For steps that write, use `writeBatch`. */
   batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlAnswers<Rows>>;
-  /** Ends when the next start will have all that was written, also where everything lives in memory. Never rejects. */
+  /**
+   * Resolves once everything written will survive a restart, even if the database is in memory. Never
+   * rejects.
+   */
   save(): Promise<void>;
 }
 
-/** Databases stay open for the life of the process; an account that comes back finds its own. */
+/** Databases stay open for the life of the process; an account that signs in again reuses its own. */
 const databases = new Map<string, Promise<LocalDb>>();
 
 const activeScope = () => getActiveAccountScope() || 'anonymous';
 const fileNameOf = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.db`;
 
 /**
- * The database of the world on show: that of whoever is signed in, or behind the decoy PIN one in memory, which has the
- * made-up chats and ends with them. Ask for it anew for each piece of work: an answer for chats that are not on show any
- * more is refused, so that nobody goes on with it among others.
+ * Returns the database of the current world: that of the signed-in account or, behind the decoy PIN, an
+ * in-memory one that holds the decoy chats and is dropped with them. Call it again for each operation:
+ * results for chats that are no longer displayed are rejected, so they cannot mix with the others.
  */
 export async function getLocalDb(): Promise<LocalDb> {
   const checkInTime = accountGuard();
@@ -71,7 +74,10 @@ export async function getLocalDb(): Promise<LocalDb> {
   };
 }
 
-/** The account's own, also behind the decoy PIN: for what goes on there unseen, like sending. A test lists it. */
+/**
+ * Returns the account's own database, even behind the decoy PIN, for background work such as sending. A test
+ * lists the files that call it.
+ */
 export function getAccountDb(): Promise<LocalDb> {
   const scope = activeScope();
   const known = databases.get(scope);
@@ -87,10 +93,10 @@ export function getAccountDb(): Promise<LocalDb> {
 
 const madeUp = perWorld(
   () => ({ opening: null as Promise<RawDb> | null }),
-  ({ opening }) => void opening?.then((raw) => raw.close()).catch(() => {}), // one that did not open holds nothing
+  ({ opening }) => void opening?.then((raw) => raw.close()).catch(() => {}), // one that failed to open needs no closing
 );
 
-/** Opened while the PIN is typed: the made-up chats must be there as soon as the real ones. */
+/** Opened while the PIN is being entered: the decoy chats must appear as quickly as the real ones. */
 let ahead: Promise<RawDb> | null = null;
 
 export function prepareMadeUpDb() {
@@ -114,19 +120,22 @@ async function getMadeUpDb(): Promise<LocalDb> {
   try {
     return queued(await world.opening, () => {});
   } catch (error) {
-    world.opening = null; // whoever asks next tries again
+    world.opening = null; // the next caller tries again
     throw error;
   }
 }
 
-/** Other tabs write into the database on show. The made-up one is in this page alone, so there it is silent. */
+/**
+ * Reports writes by other tabs to the current database. The decoy database exists in this page only, so
+ * nothing is reported for it.
+ */
 export function onTablesWrittenElsewhere(listener: (tables: string[]) => void): void {
   onWrittenElsewhere((tables, name) => {
     if (!isDecoyMode() && name === fileNameOf(activeScope())) listener(tables);
   });
 }
 
-/** Brings in what other tabs had no time to write before they were closed. Answers whether there was anything. */
+/** Stores what other tabs could not write before they were closed. Returns whether there was anything. */
 export async function takeOverClosedTabs(): Promise<boolean> {
   const scope = activeScope();
   return takeOverCopies(await getAccountDb(), scope);
@@ -140,7 +149,7 @@ async function open(scope: string): Promise<LocalDb> {
   return db;
 }
 
-/** In a file if possible. */
+/** Uses a file if possible, otherwise memory. */
 async function openPlace(scope: string): Promise<LocalDb> {
   const name = fileNameOf(scope);
   await removals.get(name);
@@ -166,7 +175,7 @@ async function openFile(name: string): Promise<RawDb> {
     writePageNote(trouble, null);
     return raw;
   } catch (error) {
-    // Should it open after all, nobody waits for it any more.
+    // If it opens after all, no one waits for it any more.
     opening.then((late) => late.close()).catch(() => {});
     if (isContended(error) || isStorageWedged(error)) await reloadOnce(trouble);
     throw error;
@@ -203,12 +212,18 @@ async function openWithRetries(name: string, openPlain: typeof openDatabase, rem
   }
 }
 
-/** Broken databases that are being deleted. Who opens one anew waits, or his new file would be deleted, too. */
+/**
+ * Corrupt databases that are being deleted. Opening one again waits for this, or the new file would be
+ * deleted, too.
+ */
 const removals = new Map<string, Promise<void>>();
 
 type Remove = (name: string) => Promise<void>;
 
-/** The next caller gets a new database with what is unsent; the rest comes again from the server. */
+/**
+ * Deletes a corrupt database. The next caller gets a new one with the unsent data; the rest is fetched from
+ * the server again.
+ */
 function evict(scope: string, name: string, raw: RawDb, remove: Remove) {
   databases.delete(scope);
   const removal = runWebDbOperation(async () => {
@@ -255,7 +270,9 @@ async function reloadIfTrapped(error: unknown) {
   if (isEngineTrap(error)) await reloadOnce('sqlite-wasm-trap-reload');
 }
 
-/** Saved before the reload: the new database lies in the memory of a tab again, which may close as well. */
+/**
+ * Saves before the reload: the new database is again in the memory of a single tab, which may close as well.
+ */
 async function beginAnew() {
   if (databases.size === 0) return;
   databases.clear();
@@ -268,7 +285,7 @@ lostDatabases.listen(() => {
   beginAnew().catch((error) => log('lost database not replaced', { error: String(error) }));
 });
 
-/** Starts the saves of what lives in memory. */
+/** Saves the databases that are kept in memory. */
 export function flushFallbackSavesNow(): Promise<unknown> {
   return Promise.all(
     [...databases.values()].map((opening) => opening.then((db) => db.save()).catch(() => {})),

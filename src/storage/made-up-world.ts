@@ -1,13 +1,13 @@
 import type { RawDb, SqlStep } from '@/platform/sql';
 
-/** The database that the decoy PIN opens: the made-up chats, and what somebody does with them. */
+/** The database that the decoy PIN opens: the decoy chats, and what the user does with them. */
 
-/** So begins the id of everything that the made-up chats bring along. */
+/** The prefix of all ids in the decoy chats. */
 export const MADE_UP_ID = 'decoy-';
 
 let content = (): SqlStep[] => [];
 
-/** For the module that knows the made-up chats. */
+/** Called by the module that provides the decoy chats. */
 export function setMadeUpContent(steps: () => SqlStep[]) {
   content = steps;
 }
@@ -16,8 +16,8 @@ export function setMadeUpContent(steps: () => SqlStep[]) {
 const HABITS = ['local_reaction_usage', 'local_ui_state'];
 
 /**
- * Once it is filled, nothing real gets in: an answer for the real chats may come late, and whoever writes it need not
- * know which ones are on show by now.
+ * Fills the database and then keeps real data out: a response for the real chats may arrive late, and the
+ * code that writes it does not need to know which chats are displayed by now.
  */
 export async function fillMadeUp(db: RawDb): Promise<void> {
   await db.batch(content(), { transaction: true });

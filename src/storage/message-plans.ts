@@ -1,12 +1,12 @@
 import { parseJson } from '@/tools/parse-json';
 import { getAccountDb } from './local-db';
 
-/** What is still to be done to a message once it, or the files that it is to get, have arrived. */
+/** What remains to be done to a message once it, or its new files, have reached the server. */
 export interface MessagePlan {
   planId: string;
   kind:
     | 'message_files'
-    /** It was deleted while it was being sent. */
+    /** The message was deleted while it was being sent. */
     | 'message_recall';
   conversationId: string;
   payload: Record<string, unknown>;

@@ -6,7 +6,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-full-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-/** Another tab, or the next start. */
+/** Opens another tab, or starts the app again. */
 async function openTab() {
   vi.resetModules();
   const { setActiveAccountScope } = await import('@/core/account-scope');
@@ -15,7 +15,7 @@ async function openTab() {
   return { ...(await import('./pending-operations')), db: await getAccountDb() };
 }
 
-test('a full phone makes room to forget what the server has: its next start would send it again', async () => {
+test('a full phone frees space to delete a sent change, which its next start would otherwise send again', async () => {
   const { setRoomMaker } = await import('@/platform/room');
   const { deletePendingOperation, enqueuePendingOperation } = await import('./pending-operations');
   const { getAccountDb } = await import('./local-db');
@@ -32,7 +32,7 @@ test('a full phone makes room to forget what the server has: its next start woul
   expect(await db.getAll('SELECT operationId FROM pending_operations')).toEqual([]);
 });
 
-test('what a full device could not forget is done with in all tabs', async () => {
+test('a change that a full device could not delete counts as done in all tabs', async () => {
   const notes = new Map<string, string>();
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
   vi.stubGlobal('localStorage', {

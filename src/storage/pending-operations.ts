@@ -8,7 +8,7 @@ import { getAccountDb, type LocalDb } from './local-db';
 import { LISTED } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
 
-/** Changes that the server has not heard of yet. */
+/** Changes that the server has not received yet. */
 
 type StoredOperation = Omit<PendingOperation, 'payload'> & { payload: string | null };
 
@@ -18,8 +18,8 @@ function readPayload(json: string | null): Record<string, unknown> | null {
 }
 
 /**
- * A newer change of the same thing takes the place of the older one, at the end of the queue: also when the clock was put
- * back since.
+ * Adds a change to the end of the queue, even if the clock was set back in the meantime. Replaces an older
+ * change with the same key.
  */
 export async function enqueuePendingOperation(operation: NewPendingOperation): Promise<void> {
   const { operationId, dedupeKey, kind, conversationId, targetId, mergePayload } = operation;
@@ -52,24 +52,24 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
   if (replacedId) forgetDone([replacedId]);
 }
 
-/** Oldest first, also those that an image has brought in later. */
+/** Oldest first, including changes that were imported later from an image. */
 export async function listPendingOperations(): Promise<PendingOperation[]> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations ORDER BY createdAt, rowid');
   return withoutDone(rows).map((row) => ({ ...row, payload: readPayload(row.payload) }));
 }
 
-/** Settings that may have to wait. */
+/** Chat settings that may have to be queued. */
 export interface ChatWishes extends ConversationPrefs {
-  /** The chat's last message when it was hidden: a later one brings it back. */
+  /** The chat's last message when it was hidden; a later one brings the chat back. */
   hiddenAfter?: string;
 }
 
 type WaitingPrefs = Omit<ChatWishes, 'mutedUntil'> & { mutedUntil?: string | null };
 
 /**
- * By chat, the settings that the server has yet to hear of: until then they hold over what it answers. `db` is the
- * open transaction of who writes that answer.
+ * Returns, by chat, the settings that the server has not received yet. Until then they take precedence over
+ * its responses. `db` is the open transaction that stores such a response.
  */
 export async function readWaitingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map<string, WaitingPrefs>> {
   const rows = await db.getAll<StoredOperation>(
@@ -78,13 +78,13 @@ export async function readWaitingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map
   return new Map(
     withoutDone(rows).map(({ conversationId, payload }) => {
       const prefs: WaitingPrefs = readPayload(payload) ?? {};
-      // A mute without an end replaces one that had an end.
+      // Muting without an end replaces a mute that had one.
       return [conversationId, 'muted' in prefs ? { mutedUntil: null, ...prefs } : prefs];
     }),
   );
 }
 
-/** The chats stay in the lists after all. `db` as above. */
+/** Cancels pending requests to hide these chats. `db` is the open transaction, as above. */
 export async function undoWaitingHides(db: Transaction, conversationIds: string[]): Promise<void> {
   if (conversationIds.length === 0) return;
   await db.run(
@@ -100,7 +100,7 @@ export async function deletePendingOperation(operationId: string): Promise<void>
   await deleteDone(await getAccountDb(), [operationId]);
 }
 
-/** What a full device could not. Does nothing while there is still no room. */
+/** Deletes what a full device could not delete before. Does nothing while the device is still full. */
 export async function deleteLeftOperations(): Promise<void> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations');
@@ -114,7 +114,7 @@ async function deleteDone(db: LocalDb, operationIds: string[]): Promise<void> {
     await withRoom(() => db.run(`DELETE FROM pending_operations WHERE operationId IN ${LISTED}`, [ids]));
     forgetDone(operationIds);
   } catch (error) {
-    noteDone(operationIds); // also when the engine has failed: the server has them
+    noteDone(operationIds); // even if the engine failed: the server has them
     if (!isDeviceFull(error)) throw error;
   }
 }

@@ -1,4 +1,4 @@
-/** Only browsers may lack files for a database. */
+/** Always true here: only browsers may lack files for a database. */
 export async function isPersistentSqliteSupported(): Promise<boolean> {
   return true;
 }

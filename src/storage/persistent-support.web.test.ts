@@ -6,7 +6,7 @@ const refuse = (name: string) => async () => {
   throw new DOMException('refused', name);
 };
 
-/** A worker of a browser whose files open like this. */
+/** Returns the worker class of a browser whose files open like this. */
 function browserWith(createSyncAccessHandle: unknown) {
   const folder = { getFileHandle: async () => ({ createSyncAccessHandle }), async removeEntry() {} };
   const navigator = { storage: { getDirectory: async () => folder } };
@@ -50,7 +50,7 @@ test.each([
   expect(notes.get('brantlow:sqlite-persistent-support')).toBe(remembered);
 });
 
-test('a browser that has opened a database before is not asked again', async () => {
+test('a browser that has opened a database before is not tested again', async () => {
   vi.stubGlobal('localStorage', { getItem: () => 'brantlow-anna.db' });
   vi.stubGlobal('Worker', browserWith(undefined));
   const { isPersistentSqliteSupported } = await import('./persistent-support.web');

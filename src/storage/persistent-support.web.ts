@@ -3,8 +3,8 @@ import { readPageNote, writePageNote } from '@/platform/page-notes';
 import { hasOpenedFile } from '@/platform/sql-in-worker';
 
 /**
- * Some browsers have the files that the engine needs, but answer their calls later instead of at once: the engine
- * would hang on them until its time limit. A worker finds out, as only workers get such files.
+ * Some browsers have the files that the engine needs, but their calls are asynchronous, so the engine would
+ * hang until its timeout. A worker tests this, because only workers can open such files.
  */
 
 const MARK = 'sqlite-persistent-support';
@@ -40,10 +40,10 @@ export function isPersistentSqliteSupported(): Promise<boolean> {
 async function find(): Promise<boolean> {
   const known = readPageNote(MARK);
   if (known) return known === '1';
-  // Page notes end with the tab: each new one would have to wait for the worker's answer.
+  // Page notes end with the tab, so without this every new tab would have to wait for the worker.
   if (hasOpenedFile()) return true;
   const found = await askWorker<boolean>(SCRIPT, ANSWER_LIMIT_MS);
-  // Without an answer the database is opened all the same, and the next page asks again.
+  // Without a result the database is opened anyway, and the next page tests again.
   if (found !== null) writePageNote(MARK, found ? '1' : '0');
   return found !== false;
 }

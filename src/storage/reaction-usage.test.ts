@@ -20,7 +20,7 @@ async function use(record: (emoji: string) => Promise<void>, emojis: string) {
   }
 }
 
-test('what was picked in the panel comes before reactions, and each emoji once', async () => {
+test('emoji picked in the panel come before reactions, and each emoji appears once', async () => {
   expect(await getFrequentlyUsedEmojis(16)).toEqual([]);
   await use(recordReactionUsage, '🔥 🔥 👍 👍 👍');
   await use(recordEmojiUsage, '😂 😂 👍');
@@ -29,13 +29,13 @@ test('what was picked in the panel comes before reactions, and each emoji once',
   expect(await getFrequentlyUsedReactions(24)).toEqual(['👍', '🔥']);
 });
 
-test('of reactions used equally often the latest comes first', async () => {
+test('reactions used equally often are ordered by last use', async () => {
   await use(recordReactionUsage, '🔥 👍 👏 🔥 👍');
   expect(await getFrequentlyUsedReactions(24)).toEqual(['👍', '🔥', '👏']);
   expect(await getFrequentlyUsedReactions(1)).toEqual(['👍']);
 });
 
-test('uses counted at the same moment are all counted', async () => {
+test('concurrent uses are all counted', async () => {
   await Promise.all([recordReactionUsage('🔥'), recordReactionUsage('🔥'), recordReactionUsage('👍')]);
   await use(recordReactionUsage, '👏');
   expect(await getFrequentlyUsedReactions(1)).toEqual(['🔥']);

@@ -1,6 +1,6 @@
 import { getLocalDb } from './local-db';
 
-/** Emoji picked in the panel are counted apart from reactions, behind this prefix. */
+/** The key prefix of emoji picked in the panel, which are counted apart from reactions. */
 const PICKED = 'text:';
 
 export const recordReactionUsage = (emoji: string) => countUse(emoji);
@@ -26,7 +26,7 @@ export async function getFrequentlyUsedReactions(n: number): Promise<string[]> {
   return rows.map(({ emoji }) => emoji);
 }
 
-/** Those picked in the panel first, then those used as reactions only. */
+/** Emoji picked in the panel come first, then those used only as reactions. */
 export async function getFrequentlyUsedEmojis(n: number): Promise<string[]> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ emoji: string }>(

@@ -6,7 +6,7 @@ const reloadPage = vi.hoisted(() => vi.fn(() => true));
 vi.mock('@/platform/app-state', () => ({ reloadPage }));
 vi.mock('@/platform/page-notes', () => import('@/platform/page-notes.web'));
 
-test('whoever waits for the next page goes on when this one stays, and does not reload it again', async () => {
+test('the caller continues if the page is not reloaded, and does not reload it again', async () => {
   vi.useFakeTimers();
   const goOn = vi.fn();
   void reloadOnce('trouble').then(goOn);

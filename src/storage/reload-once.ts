@@ -1,12 +1,12 @@
 import { reloadPage } from '@/platform/app-state';
 import { readPageNote, writePageNote } from '@/platform/page-notes';
 
-/** A page is gone by then, unless somebody has stopped it, or told the browser that he stays. */
+/** By then the page is closed, unless the user has cancelled the reload. */
 const GOES_MS = 30_000;
 
 /**
- * A new page brings a new engine. Only once for each trouble, or the app would reload for ever. Returns
- * only when there is no page to reload, it was tried before, or the page stays.
+ * Reloads the page to get a new engine. Only once per problem, or the app would reload forever. Resolves only
+ * if there is no page to reload, it was tried before, or the page stays.
  */
 export async function reloadOnce(trouble: string): Promise<void> {
   if (readPageNote(trouble) || !writePageNote(trouble, '1')) return;

@@ -2,10 +2,10 @@ import type { SqlStep, SqlValue } from '@/platform/sql';
 import { parseJson } from '@/tools/parse-json';
 import { type Fields, flagsOf, type RecordOf } from './field-kinds';
 
-/** Below the engine's limit on bound values; a full chunk repeats its SQL text, which engines cache. */
+/** Below the engine's limit on bound values. Full chunks have the same SQL text, which engines cache. */
 const ROWS_PER_STATEMENT = 100;
 
-/** For `writeBatch`: many rows in few statements. `ending` is the ON CONFLICT part. */
+/** Returns statements for `writeBatch` that insert many rows each. `ending` is the ON CONFLICT clause. */
 export function insertSteps(
   table: string,
   columns: readonly string[],
@@ -22,7 +22,7 @@ export function insertSteps(
   return steps;
 }
 
-/** The same one after the other, for rows that need not come together, or whose transaction is open. */
+/** Runs the same statements one by one, for rows that need no common transaction or already have one. */
 export async function insertRows(
   db: { run(sql: string, params?: SqlValue[]): Promise<unknown> },
   ...rows: Parameters<typeof insertSteps>
@@ -30,20 +30,23 @@ export async function insertRows(
   for (const step of insertSteps(...rows)) await db.run(...step);
 }
 
-/** Of `own_read_marks`: they only move forward. */
+/** For `own_read_marks`, which only move forward. */
 export const RAISE_READ_MARK = `ON CONFLICT(conversationId) DO UPDATE SET sequence = MAX(sequence, excluded.sequence),
   toldSequence = MAX(toldSequence, excluded.toldSequence)`;
 
-/** True as long as the server counts what the user has read of a chat: it has yet to hear of it. */
+/**
+ * True while the server still counts messages that the user has read, because it has not received the read
+ * mark.
+ */
 export const isReadUntold = (conversationId: string) => `EXISTS (SELECT 1 FROM own_read_marks AS mark
   WHERE mark.conversationId = ${conversationId} AND mark.sequence > mark.toldSequence)`;
 
-/** `column = excluded.column` for each of them. */
+/** `column = excluded.column` for each column. */
 export function takeIncoming(columns: readonly string[]): string {
   return columns.map((column) => `${column} = excluded.${column}`).join(', ');
 }
 
-/** The same, but null leaves what is there. */
+/** Like `takeIncoming`, but null keeps the existing value. */
 export function takeKnown(columns: readonly string[]): string {
   return columns.map((column) => `${column} = COALESCE(excluded.${column}, ${column})`).join(', ');
 }
@@ -51,7 +54,10 @@ export function takeKnown(columns: readonly string[]): string {
 export const toSql = (value: unknown): SqlValue =>
   typeof value === 'boolean' ? flag(value) : ((value as SqlValue | undefined) ?? null);
 
-/** For the rows of a table that `fields.ts` describes. Changes the rows themselves: copies of many would take time. */
+/**
+ * Returns a function that converts rows of a table described in `fields.ts`. It modifies the rows themselves:
+ * copying many would take time.
+ */
 export function rowReader<Described extends Fields>(fields: Described) {
   const flags = flagsOf(fields);
   return (row: Record<string, unknown>): RecordOf<Described> => {
@@ -63,8 +69,9 @@ export function rowReader<Described extends Fields>(fields: Described) {
 }
 
 /**
- * Inserts records of such a table, or merges them into what is there by the first field. What one lacks is empty.
- * `otherwise`: a second ON CONFLICT part, for the table's other unique columns.
+ * Returns a function that inserts records into such a table, or merges them with existing rows by the first
+ * field. Missing values are empty.
+ * `otherwise`: a second ON CONFLICT clause, for the table's other unique columns.
  */
 export function rowWriter<Described extends Fields>(table: string, fields: Described, otherwise = '') {
   const columns = Object.keys(fields).filter((name) => fields[name]!.by !== 'apart');
@@ -79,12 +86,12 @@ export function rowWriter<Described extends Fields>(table: string, fields: Descr
   };
 }
 
-/** A list of texts as one bound value, however long it is: `id IN ${LISTED}` with `JSON.stringify(ids)`. */
+/** Binds a list of strings of any length as one value: `id IN ${LISTED}` with `JSON.stringify(ids)`. */
 export const LISTED = '(SELECT value FROM json_each(?))';
 
 export const flag = (value: boolean | null | undefined): number => (value ? 1 : 0);
 
-/** The parsed list, or none when the text is missing, broken or something else. */
+/** Returns the parsed list, or null if the text is missing, malformed or not a list. */
 export function parseList<T>(json: string | null | undefined): T[] | null {
   const value = parseJson(json);
   return Array.isArray(value) ? value : null;

@@ -12,16 +12,16 @@ import {
 } from './fields';
 
 /**
- * Every table of an account's database. The schema only grows: a new table is one more entry, a new column one more
- * line, with a default or able to be null. No version is stored: each open compares what is there with what is listed
- * here.
+ * All tables of an account's database. The schema only grows: a new table is one more entry, a new column one
+ * more line, with a default or nullable. No version is stored: each open compares the existing schema with
+ * this list.
  */
 interface Table {
   name: string;
-  /** One declaration a line. */
+  /** One declaration per line. */
   columns: string;
   constraint?: string;
-  /** Statements that bring in what lay in other tables before it was there. */
+  /** Statements that copy data from the tables that held it before this one existed. */
   inherits?: string[];
 }
 
@@ -270,7 +270,7 @@ const INDEXES: Index[] = [
   ],
 ];
 
-/** Without these everything works, only slower. */
+/** Everything works without these, only slower. */
 const PERFORMANCE_INDEXES: Index[] = [
   [
     'idx_local_messages_conv_seqint',
@@ -291,7 +291,9 @@ const PERFORMANCE_INDEXES: Index[] = [
 
 const log = createDevLogger('local-db');
 
-/** Names of the tables, indexes and columns ("table.column") of the open database, in one call. */
+/**
+ * Returns the names of all tables, indexes and columns ("table.column") of the open database, in one call.
+ */
 async function readExisting(db: RawDb): Promise<Set<string>> {
   const rows = await db.getAll<{ name: string }>(
     `SELECT name FROM sqlite_master
@@ -320,7 +322,7 @@ function creation(table: Table): string {
   return `CREATE TABLE IF NOT EXISTS ${table.name} (${parts.join(', ')})`;
 }
 
-/** A few tables alone make a small image. */
+/** Creates only these tables, which keeps an image small. */
 export async function createTables(db: RawDb, names: readonly string[]): Promise<void> {
   for (const table of TABLES) if (names.includes(table.name)) await db.exec(creation(table));
 }
@@ -334,8 +336,8 @@ function missingStatements(existing: Set<string>): string[] {
 }
 
 /**
- * Brings the database up to date; runs on every open. When nothing is missing it costs one query:
- * each call of the engine is dear in a browser.
+ * Migrates the database to the current schema; runs on every open. If nothing is missing it takes a single
+ * query, because engine calls are expensive in a browser.
  */
 export async function initializeSchema(db: RawDb): Promise<void> {
   const existing = await readExisting(db);
@@ -347,7 +349,7 @@ export async function initializeSchema(db: RawDb): Promise<void> {
         { transaction: true },
       );
     } catch (error) {
-      // Another connection has brought it up to date since the look.
+      // Another connection has migrated the database in the meantime.
       if (String(error).includes('duplicate column name')) return initializeSchema(db);
       log('schema step failed', { error: String(error) });
       throw error;

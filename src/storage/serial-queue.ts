@@ -1,11 +1,11 @@
-/** Most engines take one call at a time, and no statement may slip into somebody's transaction. */
+/** Most engines take one call at a time, and no statement may slip into another caller's transaction. */
 
-/** An operation that hangs gives way to the next one after this time. */
+/** An operation that hangs lets the next one run after this time. */
 export const DB_QUEUE_RELEASE_MS = 45_000;
 
 let tail: Promise<unknown> = Promise.resolve();
 
-/** Runs the operation when those before it have settled. */
+/** Runs the operation when all earlier ones have settled. */
 export function runWebDbOperation<T>(operation: () => Promise<T>): Promise<T> {
   const result = tail.then(operation);
   tail = tail.then(() => settledOrReleased(result));
@@ -30,7 +30,7 @@ function settledOrReleased(operation: Promise<unknown>): Promise<void> {
   });
 }
 
-/** Fails when the operation takes longer; the operation itself goes on, its result is dropped. */
+/** Rejects if the operation takes longer. The operation itself continues, and its result is dropped. */
 export function withTimeout<T>(operation: Promise<T>, ms: number, label: string): Promise<T> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error(`${label} timed out after ${ms}ms`)), ms);

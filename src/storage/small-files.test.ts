@@ -8,7 +8,7 @@ afterEach(() => setDecoyMode(false));
 test.each([
   ['a file', () => smallFile(documentPath('habits.json'))],
   ['an entry', () => smallEntry('habits')],
-])('behind the decoy PIN %s begins empty, and ends with the made-up chats', async (_name, open) => {
+])('behind the decoy PIN %s starts empty, and is dropped with the decoy chats', async (_name, open) => {
   const real = open();
   await real.write('real');
   setDecoyMode(true);

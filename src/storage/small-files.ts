@@ -5,11 +5,11 @@ import { deleteFile, documentPath, readText, writeText } from '@/platform/files'
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
 
 /**
- * A small text beside the database. Behind the decoy PIN it is another one, in memory, which begins empty. Ask for the file
- * once at the start of a piece of work: what is written late then still goes to the right one.
+ * A small text file next to the database. Behind the decoy PIN it is a separate one, in memory, which starts
+ * empty. Get the file once at the start of an operation, so that late writes still go to the right one.
  */
 export interface SmallFile {
-  /** Null when there is none. */
+  /** Resolves with null if there is no file. */
   read(): Promise<string | null>;
   write(text: string): Promise<void>;
   remove(): Promise<void>;
@@ -34,7 +34,7 @@ export const smallFile = (path: string): SmallFile =>
     remove: () => deleteFile(path),
   });
 
-/** An entry of the secure store. */
+/** Returns an entry of the secure store. */
 export const smallEntry = (name: string): SmallFile =>
   onShow(name, {
     read: () => getItem(name),
@@ -42,7 +42,7 @@ export const smallEntry = (name: string): SmallFile =>
     remove: () => deleteItem(name),
   });
 
-/** The path of a small JSON file that belongs to whoever is signed in now. */
+/** Returns the path of a small JSON file that belongs to the signed-in account. */
 export const accountFilePath = (name: string): string =>
   documentPath(`${name}-${sanitizeAccountScope(getActiveAccountScope() ?? '')}.json`);
 

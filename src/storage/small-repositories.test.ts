@@ -44,7 +44,7 @@ const contact = (id: string, fields: Partial<Contact> = {}) =>
     ...fields,
   }) as Contact;
 
-test('contacts stand in the order of their names, and one bad one keeps no other out', async () => {
+test('contacts are sorted by name, and an invalid one does not keep the others out', async () => {
   await upsertLocalContacts([
     contact('1', { username: 'Boris' }),
     contact(null as never, { username: 'nobody' }),
@@ -56,7 +56,7 @@ test('contacts stand in the order of their names, and one bad one keeps no other
   expect(contacts[0]).toMatchObject({ email: '', readinessReason: 'READY', aliasVersion: 0 });
 });
 
-test('what was opened of a contact outlives the contact, and an older photo every refresh', async () => {
+test('decrypted values outlive their contact, and an older photo survives every refresh', async () => {
   await upsertLocalContacts([contact('1')]);
   const db = await getLocalDb();
   await db.run("UPDATE local_contacts SET customPhotoUri = 'file:///old'");
@@ -74,7 +74,7 @@ test('what was opened of a contact outlives the contact, and an older photo ever
   expect(await getContactAliasCache('1')).toEqual(noAlias);
 });
 
-test('spaces follow the server and keep the names that were opened', async () => {
+test('spaces follow the server and keep their decrypted names', async () => {
   await upsertLocalSpaces([space('a', { createdAt: 'first' }), space('b')], { a: 'Работа' });
   await upsertLocalSpaces([space('b'), space('a', { createdAt: 'second' })], { b: 'Дом' });
   await upsertLocalSpaces([]);
@@ -86,7 +86,7 @@ test('spaces follow the server and keep the names that were opened', async () =>
   expect(await listLocalSpaces()).toHaveLength(1);
 });
 
-test('settings start switched on and do not touch each other', async () => {
+test('settings are on by default and do not affect each other', async () => {
   await saveBotCards('{}');
   expect(await getContactSyncSettings()).toEqual({
     syncContactsEnabled: true,
@@ -98,7 +98,7 @@ test('settings start switched on and do not touch each other', async () => {
   expect(await getSavedBotCards()).toBe('{"a":1}');
 });
 
-test('a reminder that was waved away comes back after three days', async () => {
+test('a dismissed reminder comes back after three days', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 0 });
   try {
     await setPhoneReminderDismissed();
@@ -112,7 +112,7 @@ test('a reminder that was waved away comes back after three days', async () => {
   }
 });
 
-test('cached texts are found by the beginning of their key', async () => {
+test('cached texts are found by the prefix of their key', async () => {
   for (const key of ['chatOpen:a', 'chatOpen:b', 'chatOpen', 'list:a']) await saveFeedCache(key, '1');
   await saveFeedCache('chatOpen:a', '2');
   expect((await loadFeedCacheByPrefix('chatOpen:')).map(({ key }) => key).sort()).toEqual([
@@ -122,7 +122,7 @@ test('cached texts are found by the beginning of their key', async () => {
   expect(await loadFeedCache('chatOpen:a')).toBe('2');
 });
 
-test('changes of one thing replace each other, also when they come at once', async () => {
+test('changes with the same key replace each other, even if they are made at the same time', async () => {
   const change = (operationId: string, payload: Record<string, unknown>) =>
     enqueuePendingOperation({
       operationId,
@@ -142,7 +142,7 @@ test('changes of one thing replace each other, also when they come at once', asy
     { operationId: '3', payload: { muted: false, pinned: true }, attemptCount: 0 },
   ]);
   await expect(change(null as never, { muted: true })).rejects.toThrow();
-  expect(await listPendingOperations()).toHaveLength(1); // a change that cannot be stored costs none that is
+  expect(await listPendingOperations()).toHaveLength(1); // a change that cannot be stored does not remove the stored one
   const db = await getLocalDb();
   await db.run("UPDATE pending_operations SET payload = 'broken'");
   expect((await listPendingOperations())[0]?.payload).toBeNull();
@@ -170,7 +170,7 @@ test('a device is registered for one account only', async () => {
   expect(await getLocalDeviceState()).toBeNull();
 });
 
-test('a group is written to with the version it was last seen in, a direct chat with none', async () => {
+test('a group is written to with its last known key version, a direct chat with none', async () => {
   expect(await ensureActiveKeyState('direct', 'direct', 7)).toBe(0);
   expect(await readGroupKeyState('direct')).toBeNull();
   expect(await ensureActiveKeyState('group', 'group', 3)).toBe(3);

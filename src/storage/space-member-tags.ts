@@ -4,7 +4,7 @@ import { insertSteps } from './rows';
 
 const TABLE = 'local_space_member_tags';
 
-/** The tags that people have in a whole space, as the server listed them last. */
+/** Returns the tags of the members of a space, as last listed by the server. */
 export async function listLocalSpaceMemberTags(spaceId: string): Promise<Map<string, string | null>> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ userId: string; tag: string | null }>(
@@ -14,7 +14,7 @@ export async function listLocalSpaceMemberTags(spaceId: string): Promise<Map<str
   return new Map(rows.map(({ userId, tag }) => [userId, tag]));
 }
 
-/** Of all its members: who is not among them has left the space. */
+/** `tags` must contain all members: anyone missing has left the space. */
 export async function replaceLocalSpaceMemberTags(
   spaceId: string,
   tags: ReadonlyMap<string, string | null>,

@@ -14,7 +14,7 @@ export async function listLocalSpaces(): Promise<LocalSpaceRecord[]> {
   return rows.map(toSpace);
 }
 
-/** A space without a name in `names` keeps the one it had. */
+/** A space that is missing from `names` keeps its stored name. */
 export async function upsertLocalSpaces(
   spaces: Space[],
   names: Readonly<Record<string, string>> = {},

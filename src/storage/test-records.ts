@@ -5,11 +5,11 @@ import { EMPTY_CHAT, EMPTY_MESSAGE, OUTGOING_FIELDS } from './fields';
 import { toPendingOutgoing } from './messages/outbox';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from './types';
 
-/** Records for tests: whole ones, of which a test names only what matters to it. */
+/** Complete records for tests; each test sets only the fields that matter to it. */
 
 let accounts = 0;
 
-/** Signs in somebody with a database of their own, and answers who it is. */
+/** Signs in a new user with their own database, and returns the account scope. */
 export function signInSomebodyNew(): string {
   accounts += 1;
   const scope = `person-${accounts}`;

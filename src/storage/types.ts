@@ -5,13 +5,13 @@ import type { MessageDecodeStatus } from '@/model/types/timeline';
 import type { RecordOf } from './field-kinds';
 import type { CHAT_FIELDS, CONTACT_FIELDS, MESSAGE_FIELDS, OUTGOING_FIELDS, SPACE_FIELDS } from './fields';
 
-/** The records of the account's database, as the repositories return them. Only types. */
+/** The records of the account's database, as the repositories return them. Types only. */
 
 export type { ConversationMember, MessageDecodeStatus, MessageReaction };
 
 export interface LocalConversationRecord extends RecordOf<typeof CHAT_FIELDS> {}
 
-/** The newest message of a chat, as its line in the chat list shows it. */
+/** The newest message of a chat, as shown in the chat list. */
 export interface ConversationTouch {
   conversationId: string;
   sequence: string;
@@ -24,17 +24,17 @@ export interface ConversationTouch {
   previewCallOutcome?: string | null;
 }
 
-/** A member's names, for lists that only name people. */
+/** A member's names, for lists that show nothing else. */
 export interface MemberProfile {
   displayName: string | null;
   username: string | null;
   email: string;
 }
 
-/** A message as it was received: its body is still encrypted. */
+/** A message as received: its body is still encrypted. */
 export interface LocalMessageRecord extends RecordOf<typeof MESSAGE_FIELDS> {}
 
-/** The opened text of one message. */
+/** The decrypted text of a message. */
 export interface MessageView {
   messageId: string;
   conversationId: string;
@@ -66,7 +66,7 @@ export interface ConversationSyncState {
   nextHistoryCursor: string | null;
   hasMoreHistory: boolean;
   lastSyncedAt: string | null;
-  /** Where the feed of changes to older messages goes on. Written by `setChangeRevision` only. */
+  /** Where the feed of changes to older messages continues. Only written by `setChangeRevision`. */
   changeRevision?: string | null;
 }
 
@@ -80,17 +80,17 @@ export interface PendingOutgoingMessage
 
 export type PendingSendStatus = PendingOutgoingMessage['sendStatus'];
 
-/** Exactly one of the three lists is there; a list may repeat an id. */
+/** Exactly one of the three lists is present; it may repeat an id. */
 export type LocalMessagesChange =
   | {
       conversationIds: string[];
-      /** Nothing that was received there is left. */
+      /** Everything received there was deleted. */
       areCleared?: true;
       messageIds?: undefined;
       rowKeys?: undefined;
     }
   | { messageIds: string[]; conversationIds?: undefined; rowKeys?: undefined }
-  /** Those of unsent messages. */
+  /** The row keys of unsent messages. */
   | { rowKeys: string[]; conversationIds?: undefined; messageIds?: undefined };
 
 export type PendingOperationKind =
@@ -103,7 +103,7 @@ export interface PendingOperation {
   dedupeKey: string;
   kind: PendingOperationKind;
   conversationId: string;
-  /** The message, when the change is about one. */
+  /** The message, if the change concerns one. */
   targetId: string | null;
   payload: Record<string, unknown> | null;
   createdAt: string;
@@ -115,13 +115,13 @@ export type NewPendingOperation = Omit<
   PendingOperation,
   'createdAt' | 'attemptCount' | 'lastErrorMessage'
 > & {
-  /** Fields of the replaced operation that the new payload lacks stay in it. */
+  /** Keeps fields of the replaced operation that the new payload lacks. */
   mergePayload?: boolean;
 };
 
 export interface LocalContactRecord extends RecordOf<typeof CONTACT_FIELDS> {}
 
-/** Opened texts beside the version they were opened from; a null text is an answer too. */
+/** Decrypted texts with the version they were decrypted from. A null text is a valid result. */
 export interface ContactAliasCache {
   contactUserId: string;
   decryptedAlias: string | null;

@@ -3,7 +3,10 @@ import { isOver } from '@/tools/is-over';
 import { getLocalDb } from './local-db';
 import { flag } from './rows';
 
-/** One row of small things to remember. Each column has one owner, who alone knows what a JSON text holds. */
+/**
+ * A single row of small values to remember. Each column has one owner, and only the owner knows the format of
+ * its JSON.
+ */
 interface UiState {
   activeSpaceId: string | null;
   syncContactsEnabled: number;
@@ -80,7 +83,7 @@ export const setSyncContactsEnabled = (enabled: boolean) => save('syncContactsEn
 export const setFrequentContactsHintEnabled = (enabled: boolean) =>
   save('frequentContactsHintEnabled', flag(enabled));
 
-/** A reminder that was waved away comes back after a few days. */
+/** A dismissed reminder comes back after a few days. */
 export async function getProfileReminderDismissals() {
   const state = await readUiState();
   const isRecent = (time: string | null | undefined) => !isOver(Date.parse(time ?? ''), REMINDER_PAUSE_MS);

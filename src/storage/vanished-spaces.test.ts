@@ -6,7 +6,7 @@ import { getMessageById, upsertMessages } from './messages';
 import { chat, message, signInSomebodyNew } from './test-records';
 import { deleteVanishedChats, findChatsOutside, SPACE_DATA_PREFIX } from './vanished-spaces';
 
-test('chats of a hidden space go from every list with their messages, others stay', async () => {
+test('chats of a hidden space are removed from every list with their messages, and others stay', async () => {
   signInSomebodyNew();
   await upsertLocalConversations([
     chat({ conversationId: 'global', spaceId: null }),

@@ -4,16 +4,19 @@ import { getLocalDb } from './local-db';
 import { notifyLocalMessagesChanged } from './messages';
 import { LISTED } from './rows';
 
-/** So begin the keys in `local_feed_cache` of what a space has: its members, for one. */
+/** The prefix of `local_feed_cache` keys for the data of a space, such as its members. */
 export const SPACE_DATA_PREFIX = 'spaceData:';
 
 export interface VanishedChats {
   conversationIds: string[];
-  /** Of files that were loaded from them. */
+  /** Files that were downloaded from them. */
   attachmentIds: string[];
 }
 
-/** Chats of every list, the hidden folder's too, whose space is not among these, and the comments there. */
+/**
+ * Finds chats in every list, including the hidden folder, whose space is not in `spaceIds`, and their
+ * comments.
+ */
 export async function findChatsOutside(spaceIds: string[]): Promise<VanishedChats> {
   const db = await getLocalDb();
   const chats = await db.getAll<{ conversationId: string }>(
@@ -35,7 +38,7 @@ export async function findChatsOutside(spaceIds: string[]): Promise<VanishedChat
   return { conversationIds, attachmentIds: files.map(({ attachmentId }) => attachmentId) };
 }
 
-/** With everything that was said in them, and with the tags of spaces that are not among these. */
+/** Deletes the chats with everything in them, and the member tags of spaces that are not in `spaceIds`. */
 export async function deleteVanishedChats(conversationIds: string[], spaceIds: string[]): Promise<void> {
   const chats = JSON.stringify(conversationIds);
   const ofMessages = `messageId IN (SELECT messageId FROM local_messages WHERE conversationId IN ${LISTED})`;
@@ -54,7 +57,7 @@ export async function deleteVanishedChats(conversationIds: string[], spaceIds: s
       `local_conversations WHERE ${ofChats}`,
     ].map((rows): [string, string[]] => [`DELETE FROM ${rows}`, [chats]]),
     [`DELETE FROM local_space_member_tags WHERE spaceId NOT IN ${LISTED}`, [JSON.stringify(spaceIds)]],
-    ['DELETE FROM local_feed_cache WHERE key GLOB ?', [`${SPACE_DATA_PREFIX}*`]], // of the others it is loaded again
+    ['DELETE FROM local_feed_cache WHERE key GLOB ?', [`${SPACE_DATA_PREFIX}*`]], // data of the remaining spaces is loaded again
   ]);
   notifyLocalMessagesChanged({ conversationIds });
 }

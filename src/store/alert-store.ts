@@ -5,21 +5,21 @@ export interface AppAlertButton {
   /** "ОК" when absent. */
   text?: string;
   style?: 'default' | 'cancel' | 'destructive';
-  /** Runs after the alert has left the queue; `checked` is the state of the alert's tick box, if it has one. */
+  /** Runs after the alert has left the queue. `checked` is the state of its checkbox, if any. */
   onPress?: (value?: undefined, checked?: boolean) => void;
 }
 
 export interface AppAlertOptions {
-  /** A tap beside the dialog closes it. Absent: only when there is one button. */
+  /** A tap outside the dialog closes it. By default only when there is a single button. */
   cancelable?: boolean;
   /** The cancel button stands alone below a row of the others. */
   cancelBelow?: boolean;
   checkbox?: { label: string; initial?: boolean };
-  /** The alert was dismissed and no button answers for that. */
+  /** Called when the alert is dismissed and no button handles that. */
   onDismiss?: () => void;
-  /** Whose question it is, so that it can be withdrawn. */
+  /** Identifies the caller, so that the alert can be withdrawn. */
   asker?: string;
-  /** A mini app's page asks, perhaps just where somebody taps on it. */
+  /** Opened by a mini app's page, possibly right where the user is tapping. */
   isOfPage?: boolean;
 }
 
@@ -33,11 +33,11 @@ export interface AppAlertRequest {
 }
 
 interface AppAlertState {
-  /** Oldest first; the first one is on show. */
+  /** Oldest first; the first one is displayed. */
   queue: AppAlertRequest[];
   push(request: AppAlertRequest): void;
   shift(): void;
-  /** Takes back what somebody still asks, as if it had been dismissed. */
+  /** Removes the caller's pending alerts, as if they had been dismissed. */
   withdraw(asker: string): void;
 }
 
@@ -61,7 +61,7 @@ export const isAsking = (asker: string): boolean =>
 
 let lastId = 0;
 
-/** Shows a dialog above every screen, after those that already wait. Returns at once. */
+/** Shows a dialog above every screen, after any alerts already queued. Returns immediately. */
 export function appAlert(
   title: string,
   message?: string,
@@ -78,13 +78,13 @@ export function appAlert(
   });
 }
 
-/** The same for something that failed, with what the error says. */
+/** Shows an alert for a failure, with the error's message. */
 export const alertOfFailure = (title: string, error: unknown) =>
   appAlert(title, isLostLine(error) ? NO_CONNECTION : reasonOf(error) || String(error));
 
 /**
- * Asks before something that cannot be taken back. Once, however often somebody presses before he sees it. Answers the
- * asker, by whom the question can be withdrawn.
+ * Asks for confirmation before an irreversible action. Repeated taps open a single dialog. Returns the asker,
+ * for withdrawing the dialog.
  */
 export function askBefore(title: string, message: string | undefined, label: string, act: () => unknown) {
   const asker = `${title} ${message}`;

@@ -5,7 +5,7 @@ import type { StoreApi } from 'zustand';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setDecoyMode } from '@/core/this-account';
 
-/** They belong to the device, or are the session itself. What one person sees stands in a `createAccountStore`. */
+/** Device-level stores, and the session itself. Anything a user sees belongs in a `createAccountStore`. */
 const OF_THE_DEVICE = [
   'sessionState',
   'useAppLockStore',
@@ -23,7 +23,7 @@ const OF_THE_DEVICE = [
   'useWorks',
 ];
 
-/** How somebody likes to listen stays with the device, too. */
+/** Playback preferences also stay with the device. */
 const HABITS = ['rate', 'loopMode', 'shuffle'];
 
 type Store = StoreApi<Record<string, unknown>>;
@@ -38,7 +38,7 @@ const modules = readdirSync(folder, { recursive: true, encoding: 'utf8' })
 const importing = (name: string, from: string) =>
   modules.filter(({ text }) => new RegExp(`import [^;]*\\b${name}\\b[^;]* from '${from}'`).test(text));
 
-test('no store but the device’s outlives its person', () => {
+test('only device-level stores outlive their account', () => {
   const names = importing('create', 'zustand').flatMap(({ text }) =>
     [...text.matchAll(/(\w+) = create\b/g)].map(([, name]) => name),
   );
@@ -52,7 +52,7 @@ const dataOf = ({ getState }: Store) =>
     ),
   );
 
-/** Puts a trace in the place of each value, of the same kind. */
+/** Replaces each value with `trace`, keeping its type. */
 function fill(store: Store, trace: string) {
   const traceLike = (value: unknown) => {
     if (typeof value === 'boolean') return !value;
@@ -67,7 +67,7 @@ function fill(store: Store, trace: string) {
   );
 }
 
-test('nothing that one person has seen is there for the next, or with the other PIN', async () => {
+test('nothing one user has seen is visible to the next user, or behind the other PIN', async () => {
   const files = importing('createAccountStore', '@/core/account-store').map(({ file }) => file);
   const exported = (await Promise.all(files.map((file) => import(file)))).flatMap(Object.entries<unknown>);
   const stores = exported.filter(

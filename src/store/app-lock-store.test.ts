@@ -17,7 +17,7 @@ async function startLock() {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('the real PIN wins over an equal decoy PIN, and blanks are none', async () => {
+test('the real PIN wins over an identical decoy PIN, and a blank decoy PIN counts as none', async () => {
   const { lock } = await startLock();
   expect(await lock().checkPin('1234')).toBe('invalid');
   await lock().setPin('1234', '1234');
@@ -28,7 +28,7 @@ test('the real PIN wins over an equal decoy PIN, and blanks are none', async () 
   expect(await lock().checkPin('4321')).toBe('invalid');
 });
 
-test('a PIN that could not be stored or removed leaves the lock as it was', async () => {
+test('a PIN that could not be stored or removed leaves the lock unchanged', async () => {
   const { lock, vault } = await startLock();
   const full = () => Promise.reject(new Error('the device is full'));
   const storing = vi.spyOn(vault, 'setAppLockPinHash').mockImplementationOnce(full);
@@ -45,7 +45,7 @@ test('a PIN that could not be stored or removed leaves the lock as it was', asyn
   expect(await lock().checkPin('1234')).toBe('real');
 });
 
-test('whether there is a fingerprint to ask for is known when the lock stands', async () => {
+test('biometric availability is known by the time the lock screen appears', async () => {
   const { lock, vault, store } = await startLock();
   const biometrics = await import('@/platform/biometrics');
   vi.spyOn(biometrics, 'isBiometricsAvailable').mockResolvedValue(true);
@@ -58,10 +58,10 @@ test('whether there is a fingerprint to ask for is known when the lock stands', 
   expect(await atLock).toMatchObject({ biometricEnabled: true, biometricAvailable: true });
 });
 
-test('decoy mode survives the lock and ends with the real PIN', async () => {
+test('decoy mode survives locking and ends with the real PIN', async () => {
   const { lock } = await startLock();
   lock().lock();
-  expect(lock().locked).toBe(false); // nothing could open it again
+  expect(lock().locked).toBe(false); // nothing could unlock it again
   await lock().setPin('1234', '4321');
   lock().enterDecoyMode();
   lock().lock();
@@ -70,7 +70,7 @@ test('decoy mode survives the lock and ends with the real PIN', async () => {
   expect(lock()).toMatchObject({ locked: false, decoyMode: false });
 });
 
-test('the next process knows what the last PIN has opened, and takes only what is newer from other tabs', async () => {
+test('a new process restores what the last PIN unlocked, and takes only newer changes from other tabs', async () => {
   const first = await startLock();
   first.lock().enterDecoyMode();
   const change = (await first.vault.getAppLockChange())!;
@@ -87,7 +87,7 @@ test('the next process knows what the last PIN has opened, and takes only what i
   await withPin.lock().bootstrap();
   expect(withPin.lock()).toMatchObject({ locked: true, decoyMode: true });
 
-  expect(await withPin.lock().readOtherTabs()).toBeNull(); // or a second look would open a locked tab
+  expect(await withPin.lock().readOtherTabs()).toBeNull(); // otherwise a second read would unlock a locked tab
   const opened = { locked: false, decoyMode: false, changedAt: change.changedAt + 1 };
   await withPin.vault.setAppLockChange(opened);
   expect(await withPin.lock().readOtherTabs()).toEqual(opened);
@@ -102,7 +102,7 @@ test('an app with a PIN starts locked', async () => {
   expect(lock()).toMatchObject({ isRead: true, pinEnabled: true, locked: true, biometricEnabled: false });
 });
 
-test('a PIN of an older version belongs to whoever is signed in at the next start', async () => {
+test('a PIN from an older version belongs to the user signed in at the next start', async () => {
   const { lock, vault, setItem } = await startLock();
   await setItem(SecureVaultKeys.appLockPinHash, JSON.stringify({ salt: 'c2FsdA==', hash: 'aGFzaA==' }));
   await vault.setCachedUser({ id: 'anna', email: 'anna@example.com' } as SessionUser);
@@ -113,7 +113,7 @@ test('a PIN of an older version belongs to whoever is signed in at the next star
   expect(lock().pinEnabled).toBe(false);
 });
 
-test('a lock that cannot be read, or finds no room to wait in, stays where it is', async () => {
+test('a lock that cannot be read or set aside during sign-in stays in place', async () => {
   const { lock, vault } = await startLock();
   const { setOwnUserId } = await import('@/core/this-account');
   setOwnUserId('anna');
@@ -125,7 +125,7 @@ test('a lock that cannot be read, or finds no room to wait in, stays where it is
   expect(await vault.getAppLockPinHash()).toContain('anna');
 });
 
-test('a damaged decoy PIN costs nobody the real one', async () => {
+test('the real PIN still works when the decoy PIN is damaged', async () => {
   const { lock, vault } = await startLock();
   const { setOwnUserId } = await import('@/core/this-account');
   setOwnUserId('anna');
@@ -135,7 +135,7 @@ test('a damaged decoy PIN costs nobody the real one', async () => {
   expect([await lock().checkPin('1234'), await lock().checkPin('4321')]).toEqual(['real', 'invalid']);
 });
 
-test('a removed PIN does not come back by a sign-in that was once cut short', async () => {
+test('an earlier interrupted sign-in does not restore a removed PIN', async () => {
   const { lock, vault } = await startLock();
   const { setOwnUserId } = await import('@/core/this-account');
   setOwnUserId('anna');
@@ -148,7 +148,7 @@ test('a removed PIN does not come back by a sign-in that was once cut short', as
   expect(lock().pinEnabled).toBe(false);
 });
 
-test('a lock that cannot be read covers the app until it can', async () => {
+test('an unreadable lock covers the app until it can be read', async () => {
   const { lock, setItem } = await startLock();
   await setItem(SecureVaultKeys.appLockPinHash, 'damaged');
   await lock().bootstrap();
@@ -158,7 +158,7 @@ test('a lock that cannot be read covers the app until it can', async () => {
   expect(lock()).toMatchObject({ locked: false, pinEnabled: false });
 });
 
-test('behind the decoy PIN the people stay the same after every start', async () => {
+test('the decoy contacts stay the same across restarts', async () => {
   const first = await startLock();
   await first.lock().setPin('1234', '4321');
   await first.vault.setAccessToken('token');
@@ -173,7 +173,7 @@ test('behind the decoy PIN the people stay the same after every start', async ()
     await vault.setDecoyScenarioIds(['3', '1']);
     const { getDecoyContacts } = await import('@/session/decoy-data');
     const people = new Promise<string[]>((resolve) => {
-      // As the list of chats does: it asks as soon as the made-up chats are on show.
+      // Like the chat list, which reads them as soon as the decoy chats are visible.
       store.subscribe(({ decoyMode }) => decoyMode && resolve(getDecoyContacts().map(({ id }) => id)));
     });
     await lock().bootstrap();

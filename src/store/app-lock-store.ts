@@ -37,34 +37,34 @@ export interface PinHash {
   /** 16 random bytes as base64. */
   salt: string;
   hash: string;
-  /** Whose it is. One from an older version does not tell before the next start. */
+  /** Owner of the PIN. Unknown for a PIN from an older version until the next start. */
   userId?: string;
 }
 
 export type PinCheck = 'real' | 'decoy' | 'invalid';
 
 interface AppLockState {
-  /** False until the start-up read: until then nobody knows whether the app is locked. */
+  /** False until the start-up read; until then it is unknown whether the app is locked. */
   isRead: boolean;
   pinEnabled: boolean;
   biometricEnabled: boolean;
-  /** The device has biometrics, and somebody is enrolled. */
+  /** The device has biometrics, and the user is enrolled. */
   biometricAvailable: boolean;
-  /** The lock screen lies over the signed-in app. */
+  /** The lock screen covers the signed-in app. */
   locked: boolean;
-  /** Opened with the decoy PIN: every data layer shows decoy data or stays silent. */
+  /** Unlocked with the decoy PIN: every data layer returns decoy data or stays silent. */
   decoyMode: boolean;
-  /** When the app was last locked or opened, in whichever tab; 0 for never. */
+  /** When the app was last locked or unlocked, in any tab; 0 for never. */
   changedAt: number;
   bootstrap(): Promise<void>;
-  /** For work without screens, which comes before the start-up read or without any. */
+  /** For background work, which runs before the start-up read or without it. */
   recallDecoyMode(): Promise<void>;
-  /** What another tab has done since this one last heard of any. */
+  /** Returns what another tab has changed since this tab last checked. */
   readOtherTabs(): Promise<AppLockChange | null>;
   refreshBiometricAvailability(): Promise<void>;
   setPin(pin: string, decoyPin: string): Promise<void>;
   disablePin(): Promise<void>;
-  /** Somebody signs in: the lock is his own from now on, and the former person's waits for its owner. */
+  /** Switches to the lock of the user signing in, and sets the previous user's aside for their return. */
   handOver(userId: string): Promise<void>;
   setBiometricEnabled(enabled: boolean): Promise<void>;
   checkPin(pin: string): Promise<PinCheck>;
@@ -90,7 +90,7 @@ function parsePinHash(text: string | null): PinHash | null {
   return record;
 }
 
-/** A damaged one is as good as none: the real PIN still opens the app. */
+/** Treats a damaged decoy PIN as missing: the real PIN still unlocks the app. */
 function parseDecoyHash(text: string | null): PinHash | null {
   try {
     return parsePinHash(text);
@@ -99,7 +99,7 @@ function parseDecoyHash(text: string | null): PinHash | null {
   }
 }
 
-/** Null without a PIN, and for a damaged one: it would open to nobody. */
+/** Null without a PIN, or for a damaged one, which no one could unlock. */
 function ownerOf(pin: string | null, signingIn: string): string | null {
   try {
     const record = parsePinHash(pin);
@@ -109,7 +109,7 @@ function ownerOf(pin: string | null, signingIn: string): string | null {
   }
 }
 
-/** What lies in the secure store for somebody while others use the device. */
+/** A user's lock, kept in the secure store while other users use the device. */
 interface WaitingLock {
   pin: string;
   decoyPin: string | null;
@@ -128,13 +128,13 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       getAppLockPinHash(),
       getAppLockDecoyPinHash(),
       getAppLockBiometricEnabled(),
-      isStart && get().refreshBiometricAvailability(), // the lock asks for a fingerprint as soon as it stands
+      isStart && get().refreshBiometricAvailability(), // the lock screen asks for a fingerprint as soon as it appears
     ]);
     if (isStart) await get().recallDecoyMode();
     realHash = parsePinHash(real);
     decoyHash = parseDecoyHash(decoy);
     const pinEnabled = realHash !== null;
-    // After a failed read the cover stays only when there is a PIN, and a sign-in may have lifted it.
+    // After a failed read, the cover stays only if there is a PIN and no sign-in has lifted it.
     const locked = pinEnabled && ((isStart && !readFailed) || get().locked);
     readFailed = false;
     set({ isRead: true, pinEnabled, biometricEnabled: pinEnabled && biometricEnabled, locked });
@@ -147,14 +147,14 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     if (user) await setAppLockPinHash(JSON.stringify({ ...pin, userId: user.id }));
   }
 
-  /** The other tabs hear of it, and so does the next process: whoever closes the app opens no real chats by it. */
+  /** Also informs other tabs and the next process, so that closing the app never reveals the real chats. */
   function change(to: { locked: boolean; decoyMode: boolean }) {
     const made = { ...to, changedAt: Math.max(Date.now(), get().changedAt + 1) };
     set(made);
     setAppLockChange(made).catch((error) => log('the change was not stored', { error: String(error) }));
   }
 
-  /** Covers the app until the lock can be read: an unreadable lock must not be an open one. */
+  /** Covers the app until the lock can be read: an unreadable lock must not count as unlocked. */
   async function readOrCover() {
     try {
       await readVault();
@@ -168,7 +168,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     }
   }
 
-  // Set or removed in another tab, it counts here from the next absence on.
+  // A PIN set or removed in another tab applies here from the next time the user leaves the app.
   secureItemsChanged((name) => {
     if (name !== SecureVaultKeys.appLockPinHash || !get().isRead) return;
     readVault(false).catch((error) => log('the changed lock was not read', { error: String(error) }));
@@ -193,9 +193,9 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
         getAccessToken(),
       ]);
       if (!last || get().changedAt > 0) return;
-      // Without a PIN nothing would lead back to the real chats, and after a sign-out there are none.
+      // Without a PIN there is no way back to the real chats, and after a sign-out there are none.
       const decoyMode = last.decoyMode && Boolean(pin && token);
-      if (decoyMode) await ensureDecoyScenariosSelected(); // whoever asks for them first would draw others
+      if (decoyMode) await ensureDecoyScenariosSelected(); // otherwise the first reader would pick different ones
       if (get().changedAt > 0) return;
       set({ decoyMode, changedAt: last.changedAt });
     },
@@ -203,7 +203,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     async readOtherTabs() {
       const last = await getAppLockChange();
       if (!get().isRead || !last || last.changedAt <= get().changedAt) return null;
-      await readVault(false); // a tab that slept may not know the PIN that opens it
+      await readVault(false); // a tab that slept may not know the current PIN
       return last;
     },
 
@@ -215,7 +215,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       const decoy = decoyPin.trim();
       const real = { ...(await hashPin(pin)), userId: ownUserId() ?? undefined };
       const harmless = decoy ? await hashPin(decoy) : null;
-      // Without a PIN the decoy PIN opens nothing, so a failure between the two leaves the app as it was.
+      // The decoy PIN does nothing without a PIN: a failure between the two writes changes nothing.
       await (harmless ? setAppLockDecoyPinHash(JSON.stringify(harmless)) : clearAppLockDecoyPinHash());
       await setAppLockPinHash(JSON.stringify(real));
       readFailed = false;
@@ -226,7 +226,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
 
     async disablePin() {
       await get().setBiometricEnabled(false);
-      await clearAppLockPinHash(); // a PIN that is still stored must go on opening the app
+      await clearAppLockPinHash(); // if this fails, the stored PIN must keep unlocking the app
       readFailed = false;
       realHash = null;
       decoyHash = null;
@@ -254,10 +254,10 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
         const own = parseJson(waiting) as WaitingLock | null;
         if (own?.decoyPin) await setAppLockDecoyPinHash(own.decoyPin);
         if (own?.biometricEnabled) await setAppLockBiometricEnabled(true);
-        if (own) await setAppLockPinHash(own.pin); // last: without it the others open nothing
+        if (own) await setAppLockPinHash(own.pin); // last: the other values have no effect without it
       }
       await readVault(false);
-      await secureVault.deleteItem(waitingLockOf(userId)); // what a sign-in that was cut short has left is older
+      await secureVault.deleteItem(waitingLockOf(userId)); // anything left by an interrupted sign-in is older
     },
 
     async setBiometricEnabled(biometricEnabled) {
@@ -267,7 +267,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
 
     async checkPin(pin) {
       if (!realHash) return 'invalid';
-      if (await verifyPinHash(pin, realHash)) return 'real'; // first: an equal decoy PIN never wins
+      if (await verifyPinHash(pin, realHash)) return 'real'; // first: an identical decoy PIN never wins
       return decoyHash && (await verifyPinHash(pin, decoyHash)) ? 'decoy' : 'invalid';
     },
 

@@ -27,7 +27,7 @@ beforeEach(() => {
   registerAudioController(null);
 });
 
-test('rate and loop go round and reach the player', () => {
+test('rate and loop mode cycle through their values and reach the player', () => {
   const controller = { toggle: vi.fn(), seekTo: vi.fn(), setLoop: vi.fn(), setRate: vi.fn() };
   player().cycleLoopMode();
   registerAudioController(controller);
@@ -39,7 +39,7 @@ test('rate and loop go round and reach the player', () => {
   expect(controller.setLoop.mock.calls).toEqual([[true], [false], [false]]);
 });
 
-test('shuffle begins with the song that plays, and notes each one once', () => {
+test('shuffle starts with the current song and counts each song once', () => {
   player().startSession(session('voice', true));
   player().toggleShuffle();
   expect(player().shufflePlayed).toEqual([]);
@@ -70,7 +70,7 @@ describe('a playlist is offered', () => {
   });
 });
 
-test('a playlist goes with its screen unless one of its songs plays', () => {
+test('a playlist closes with its screen unless one of its songs is playing', () => {
   player().setPlaylist(songs('a'), 'chat');
   player().setPlaylistOpen(true);
   player().startSession(session('a'));
@@ -83,7 +83,7 @@ test('a playlist goes with its screen unless one of its songs plays', () => {
   expect(player()).toMatchObject({ playlist: [], playlistSource: null, playlistOpen: false });
 });
 
-test('the next sound of the chat is invited, for half a minute', () => {
+test('the next sound in the chat may start automatically for 30 seconds', () => {
   vi.useFakeTimers({ now: 1000 });
   player().setOrder(['a', 'b']);
   player().startSession(session('a', true));
@@ -103,13 +103,13 @@ test('the next sound of the chat is invited, for half a minute', () => {
 test.each([
   ['only what has played', 3, 14],
   ['it all', 13.6, 13.6],
-])('a voice message of 14 s is as long as it says while the player knows %s', (_, told, duration) => {
+])('a voice message of 14 s shows its full duration while the player knows %s', (_, told, duration) => {
   player().startSession({ ...session('a', true), durationSeconds: 14 });
   player().publishStatus({ isPlaying: true, currentTime: 3, duration: told });
   expect(player().duration).toBe(duration);
 });
 
-test('what changes nothing wakes nobody', () => {
+test('updates that change nothing notify no subscribers', () => {
   player().setOrder(['a']);
   player().setPlaylist(songs('a'), 'chat');
   const woken = vi.fn();
@@ -127,7 +127,7 @@ test('what changes nothing wakes nobody', () => {
 test.each([
   ['another account', () => setActiveAccountScope('somebody else')],
   ['the decoy PIN', () => setDecoyMode(true)],
-])('%s ends sound and playlist, not the way somebody likes to listen', (_name, change) => {
+])('%s stops the sound and clears the playlist, but keeps the playback preferences', (_name, change) => {
   player().setPlaylist(songs('a'), 'chat');
   player().startSession(session('a'));
   player().cycleRate();

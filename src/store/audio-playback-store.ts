@@ -2,22 +2,22 @@ import { createAccountStore } from '@/core/account-store';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { isOver } from '@/tools/is-over';
 
-/** What is playing. It is replaced whole, never edited. */
+/** The sound that is playing. Replaced as a whole, never mutated. */
 export interface AudioPlaybackSession {
   attachmentId: string;
-  /** The player can open it at once. */
+  /** An address that the player can open directly. */
   uri: string;
   title: string;
   subtitle: string;
-  /** A data URL in base64, a web address or that of a file. */
+  /** A base64 data URL, a web address or a file address. */
   artworkUrl: string | null;
   /** A voice message; otherwise music. */
   isVoice: boolean;
-  /** As its message tells. */
+  /** As stated in the message. */
   durationSeconds?: number;
 }
 
-/** Commands to the one player. After its sound has ended they do nothing. */
+/** Controls of the only player. They do nothing once its sound has ended. */
 export interface AudioController {
   toggle(): void;
   seekTo(seconds: number): void;
@@ -35,27 +35,27 @@ const CLAIM_LIMIT_MS = 30_000;
 interface AudioPlaybackState {
   session: AudioPlaybackSession | null;
   isPlaying: boolean;
-  /** Seconds, like `duration`, which is 0 until the player knows it. */
+  /** In seconds, like `duration`, which is 0 until the player knows it. */
   currentTime: number;
   duration: number;
   rate: PlaybackRate;
-  /** Of music, like `shuffle`. */
+  /** Applies to music only, like `shuffle`. */
   loopMode: LoopMode;
   shuffle: boolean;
-  /** Songs that the current round of the shuffle has had. */
+  /** Songs already played in the current shuffle round. */
   shufflePlayed: string[];
-  /** The same songs as they were heard: the way back. */
+  /** Songs in the order they were heard, for going back. */
   shuffleHistory: string[];
   playlist: MessageAttachment[];
-  /** Who offered the playlist: a chat's id, or "profile:" and a person's. */
+  /** Where the playlist comes from: a chat ID, or "profile:" and a user ID. */
   playlistSource: string | null;
   playlistTitle: string | null;
   playlistOpen: boolean;
-  /** Voice messages and music of the chat on show, oldest first. */
+  /** Voice messages and music of the displayed chat, oldest first. */
   order: string[];
-  /** Whose turn it is: the session's, or the next in `order`, which waits for its bubble to begin. */
+  /** The session's attachment, or the next one in `order` while it waits for its bubble to start playing. */
   playingAttachmentId: string | null;
-  /** Since when it waits, in milliseconds since the epoch. */
+  /** When that wait started, in milliseconds since the epoch. */
   autoClaimedAt: number | null;
 
   startSession(session: AudioPlaybackSession): void;
@@ -70,9 +70,9 @@ interface AudioPlaybackState {
   cycleLoopMode(): void;
   toggleShuffle(): void;
   setPlaylist(playlist: MessageAttachment[], source?: string | null): void;
-  /** Takes the place of the playlist unless that one holds the song now playing. */
+  /** Replaces the playlist, unless that would interrupt the one now playing. */
   offerPlaylist(playlist: MessageAttachment[], source: string): void;
-  /** The offering screen goes. Its playlist stays while one of its songs plays. */
+  /** Called when the offering screen closes. Its playlist stays while one of its songs plays. */
   releasePlaylist(source: string): void;
   setPlaylistTitle(title: string | null): void;
   setPlaylistOpen(isOpen: boolean): void;
@@ -92,16 +92,16 @@ const NO_PLAYLIST = { playlist: [], playlistSource: null, playlistTitle: null, p
 
 let controller: AudioController | null = null;
 
-/** The player's owner calls this: with null when it lets go of the player. */
+/** Called by the owner of the player, with null when it releases the player. */
 export function registerAudioController(next: AudioController | null) {
   controller = next;
 }
 
 export const getAudioController = (): AudioController | null => controller;
 
-/** The one voice message or song that plays, over all screens. It owns no player. */
+/** The voice message or song now playing, shared by all screens. Does not own the player. */
 export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set, get) => {
-  // How somebody likes to listen belongs to the device and outlives the account.
+  // Playback preferences belong to the device and outlive the account.
   const { rate, loopMode, shuffle } = (get() as AudioPlaybackState | undefined) ?? {
     rate: 1,
     loopMode: 'off',
@@ -203,15 +203,15 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
   };
 });
 
-/** Null while a voice message plays, too. */
+/** Also null while a voice message plays. */
 export const playingSong = ({ session }: Pick<AudioPlaybackState, 'session'>): string | null =>
   session && !session.isVoice ? session.attachmentId : null;
 
-/** Nothing but silence is left of it. */
+/** Whether only silence is left. */
 export const isAtEnd = ({ currentTime, duration }: Pick<AudioPlaybackState, 'currentTime' | 'duration'>) =>
   duration > 0 && currentTime >= duration - 0.2;
 
-/** Some browsers take what has played for the whole of a file that does not name its length. */
+/** Some browsers report the part played so far as the duration of a file that does not state its length. */
 const wholeLength = (told: number, session: AudioPlaybackSession | null): number =>
   session?.durationSeconds && session.durationSeconds > told + 1 ? session.durationSeconds : told;
 
@@ -221,7 +221,7 @@ const holds = (playlist: MessageAttachment[], song: string) => playlist.some((en
 const isSameList = (one: string[], other: string[]) =>
   one.length === other.length && one.every((id, index) => id === other[index]);
 
-/** After the last, and after a stranger, comes the first. */
+/** Returns the next value; the first one after the last or an unknown value. */
 const after = <T>(values: readonly T[], value: T): T =>
   values[(values.indexOf(value) + 1) % values.length] as T;
 

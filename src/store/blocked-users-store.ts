@@ -9,16 +9,15 @@ import { whenChanged } from '@/session/server-events';
 import { createFreshAnswers } from '@/tools/fresh-answers';
 
 interface BlockedUsersState {
-  /** The newest block first. */
+  /** Most recently blocked first. */
   users: UserSummary[];
-  /** Ask here whether somebody is blocked: a new block is in it before its full record is. */
+  /** Use this to check whether a user is blocked: a new block is added here before its full record. */
   ids: ReadonlySet<string>;
-  /** Whose list it is; null before the first load. */
+  /** The user whose list it is; null before the first load. */
   loadedFor: string | null;
-  /** Somebody needs the list, if it has come or not. */
+  /** Set once the list is needed, whether or not it has loaded. */
   isWanted: boolean;
   load(): Promise<void>;
-  /** Loads the list once. */
   ensureLoaded(): void;
   block(user: UserSummary | { id: string }): Promise<void>;
   unblock(userId: string): Promise<void>;
@@ -51,7 +50,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
 
     ensureLoaded() {
       if (!ownUserId() || get().loadedFor) return;
-      // It comes when the line is back.
+      // A failed load is repeated once back online.
       get()
         .load()
         .catch(() => {});
@@ -66,7 +65,7 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
         users: isFullRecord ? [user, ...state.users.filter(({ id }) => id !== user.id)] : state.users,
       }));
       if (isFullRecord) return;
-      // The block counts already; the list shows the person with the next load.
+      // The block already applies; the list includes the user after the next load.
       get()
         .load()
         .catch(() => {});
@@ -83,11 +82,11 @@ export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, 
   };
 });
 
-/** Another device may have blocked somebody. */
+/** Another device may have blocked a user. */
 function readAgain() {
   const { isWanted, load } = useBlockedUsersStore.getState();
   lists().outdate();
-  if (isWanted) load().catch(() => {}); // the next time asks again
+  if (isWanted) load().catch(() => {}); // retried next time
 }
 whenChanged('contacts.changed', oncePerBurst(readAgain));
 onAppStateChange((state) => void (state === 'active' && readAgain()));

@@ -6,26 +6,26 @@ import type { BotDraftNotice } from '@/model/server-events';
 import type { MessageRow } from '@/model/types/timeline';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
-/** A bot that has been silent for so long will not finish this reply. */
+/** A bot that has been silent for this long will not finish its reply. */
 const DRAFT_TIMEOUT_MS = 30_000;
-/** The finished message is opened and stored first. */
+/** The finished message is decrypted and stored first. */
 const HAND_OVER_MS = 3000;
 
 /** A bot's reply while it is still being written. */
 export interface BotDraft {
-  /** Stands for it among the messages, the same object while the text grows. */
+  /** Represents the draft among the messages. Stays the same object while the text grows. */
   row: MessageRow;
   /** The whole text so far. */
   text: string;
-  /** The finished message. The draft holds its place until it is shown. */
+  /** The finished message. The draft keeps its place until that message is displayed. */
   messageId: string | null;
 }
 
 interface BotDraftState {
-  /** In the order of their first arrival. */
+  /** In order of first arrival. */
   draftsByConversation: Record<string, BotDraft[]>;
   setDraft(notice: BotDraftNotice): void;
-  /** The bot's finished message is on its way to the screen. */
+  /** Called when the bot's finished message is about to be displayed. */
   finish(conversationId: string, senderId: string, messageId: string): void;
   dropUnfinished(): void;
 }
@@ -37,11 +37,11 @@ const worldTimers = perWorld(
   (timers) => timers.forEach(clearTimeout),
 );
 
-/** The keys of drafts, by the messages that they have become: these stay in their places. */
+/** Keys of finished drafts by message ID: each message keeps the position of its draft. */
 const keysOfFinished = perWorld(() => new Map<string, string>());
 export const draftKeyOf = (messageId: string) => keysOfFinished().get(messageId);
 
-/** A bot may say something else while it writes: that message is none of its draft's, which goes on. */
+/** A bot may send another message while it writes. That one does not belong to the draft, which continues. */
 function releaseKey(draftKey: string) {
   for (const [messageId, key] of keysOfFinished()) if (key === draftKey) keysOfFinished().delete(messageId);
 }
@@ -82,7 +82,7 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
     replace(conversationId, left);
   };
 
-  /** In the place of what it was before, for a while. */
+  /** Adds or replaces a draft, and removes it after `staysMs`. */
   const put = (conversationId: string, draft: BotDraft, staysMs: number) => {
     const isSame = ({ row }: BotDraft) => row.key === draft.row.key;
     const timer = setTimeout(() => remove(conversationId, isSame), staysMs);
@@ -123,10 +123,11 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
   };
 });
 
-// A message that came while the channel was away has ended none of them. Who still writes sends his whole text again.
+// Messages that arrived while the channel was down have not finished any draft. A bot that is still writing
+// sends its whole text again.
 onChannelEvent('connected', () => useBotDraftStore.getState().dropUnfinished());
 onServerEvent('message.draft', (notice) => useBotDraftStore.getState().setDraft(notice));
-// The message is what its sender was writing.
+// The message completes its sender's draft.
 onServerEvent('message.new', ({ conversationId, message: { id, senderId } }) => {
   if (senderId) useBotDraftStore.getState().finish(conversationId, senderId, id);
 });

@@ -12,7 +12,7 @@ const { useBotStore } = await import('./bot-store');
 const names = () =>
   Object.fromEntries(Object.entries(useBotStore.getState().byKey).map(([key, { info }]) => [key, info.name]));
 
-test('a bot is asked for once, again when it must be, and keeps its card when that fails', async () => {
+test('a bot is fetched once, again when forced, and keeps its card when that fails', async () => {
   getBotInfo.mockImplementation(async (id: string, chatId?: string) => ({
     name: `${id} ${chatId ?? ''}`.trim(),
   }));

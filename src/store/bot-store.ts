@@ -13,18 +13,18 @@ const SAVE_DELAY_MS = 1000;
 
 interface BotCard {
   info: BotInfo;
-  /** In milliseconds since the epoch; 0 for one of an earlier run, which is shown until the next has come. */
+  /** In milliseconds since the epoch; 0 for a card from an earlier run, displayed until a new one loads. */
   fetchedAt: number;
 }
 
 interface BotState {
   /** By `botCardKey`. */
   byKey: Readonly<Record<string, BotCard>>;
-  /** Never fails. `force` asks for a card that is still fresh, too. */
+  /** Never rejects. `force` also reloads a card that is still fresh. */
   load(botUserId: string, chatId?: string, force?: boolean): Promise<void>;
 }
 
-/** What a bot tells may depend on the chat. */
+/** A bot's card may depend on the chat. */
 export const botCardKey = (botUserId: string, chatId?: string) =>
   chatId ? `${botUserId}:${chatId}` : botUserId;
 
@@ -39,7 +39,7 @@ export const useBotStore = createAccountStore<BotState>(
       saving = setTimeout(() => {
         if (!isStillHere()) return;
         const infos = Object.entries(get().byKey).map(([key, { info }]) => [key, info]);
-        saveBotCards(JSON.stringify(Object.fromEntries(infos))).catch(() => {}); // they are asked for again
+        saveBotCards(JSON.stringify(Object.fromEntries(infos))).catch(() => {}); // they can be fetched again
       }, SAVE_DELAY_MS);
     }
 
@@ -56,7 +56,7 @@ export const useBotStore = createAccountStore<BotState>(
           set(({ byKey }) => ({ byKey: { ...byKey, [key]: { info, fetchedAt: Date.now() } } }));
           saveLater();
         } catch {
-          // The card before it stays, and the next who needs it asks again.
+          // The previous card stays, and the next caller tries again.
         }
         running.delete(key);
       },
@@ -69,20 +69,20 @@ export const useBotStore = createAccountStore<BotState>(
         const info = readBotInfo(value);
         return info ? [[key, { info, fetchedAt: 0 }] as const] : [];
       });
-      // What was fetched meanwhile is newer.
+      // Cards fetched in the meantime are newer.
       setState(({ byKey }) => ({ byKey: { ...Object.fromEntries(cards), ...byKey } }));
     },
   },
 );
 
-/** Null until it is known, and while it is not wanted. */
+/** Null until the card is loaded, and while not `enabled`. */
 export function useBotInfo(
   botUserId: string | null | undefined,
   enabled: boolean,
   chatId?: string,
 ): BotInfo | null {
   useEffect(() => {
-    // The settings of a chat with a bot follow the server at each opening.
+    // The settings of a chat with a bot are reloaded each time it opens.
     if (botUserId && enabled) void useBotStore.getState().load(botUserId, chatId, Boolean(chatId));
   }, [botUserId, enabled, chatId]);
   return useBotStore(({ byKey }) =>
@@ -90,7 +90,7 @@ export function useBotInfo(
   );
 }
 
-/** Those that are known, in the order of the ids. */
+/** Returns the bots that are already loaded, in the order of the IDs. */
 export function useBotInfos(botUserIds: readonly string[]): BotInfo[] {
   const ids = botUserIds.join();
   useEffect(() => {

@@ -40,13 +40,13 @@ test.each([
   expect(api.deleteBotThread).toHaveBeenCalledTimes(removed);
 });
 
-test('without a connection no thread is asked for', async () => {
+test('no thread is created while offline', async () => {
   useConnectionStore.setState({ isOnline: false });
   expect(await makeThreadInTime('bot', 'chat', 'Дача')).toBeNull();
   expect(api.createBotThread).not.toHaveBeenCalled();
 });
 
-test('a list from before a new thread does not hide it', async () => {
+test('a thread list requested before a thread was created does not hide it', async () => {
   const answers: ((threads: BotThread[]) => void)[] = [];
   api.listBotThreads.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   const loaded = useBotThreadsStore.getState().load('bot', 'chat');
@@ -58,7 +58,7 @@ test('a list from before a new thread does not hide it', async () => {
   expect(shown()).toEqual(['new']);
 });
 
-test('a text begun in a thread that another device deletes goes on in the chat', async () => {
+test('a draft in a thread that another device deletes moves to the chat', async () => {
   useDraftStore.getState().setDraft('chat/gone', 'Купить гвозди');
   useDraftStore.getState().setDraft('chat/left', 'Лыжи');
   api.listBotThreads.mockResolvedValue([thread('left')]);
@@ -69,7 +69,7 @@ test('a text begun in a thread that another device deletes goes on in the chat',
   });
 });
 
-test('a new thread takes no text out of others whose list has not come yet', () => {
+test('a new thread does not move drafts out of threads whose list has not loaded yet', () => {
   useDraftStore.setState({ draftsByConversation: { 'chat/old': 'Лыжи' } });
   useBotThreadsStore.getState().add('chat', thread('new'));
   expect(useDraftStore.getState().draftsByConversation).toEqual({ 'chat/old': 'Лыжи' });

@@ -6,29 +6,29 @@ import { createFreshAnswers } from '@/tools/fresh-answers';
 import { useConnectionStore } from './connection-store';
 import { useDraftStore } from './draft-store';
 
-/** A message waits no longer than this for the thread that is made for it. */
+/** How long a message waits for the thread that is created for it. */
 const THREAD_WAIT_MS = 3000;
 
 interface BotThreadsState {
-  /** By chat, in the server's order. A chat whose threads were never loaded has no entry. */
+  /** By chat, in the server's order. Chats whose threads were never loaded have no entry. */
   byChat: Readonly<Record<string, readonly BotThread[]>>;
-  /** Never fails: the list before stays. */
+  /** Never rejects: on failure, the previous list stays. */
   load(botUserId: string, chatId: string): Promise<void>;
-  /** It stands on the server. */
+  /** Adds a thread that already exists on the server. */
   add(chatId: string, thread: BotThread): void;
   create(botUserId: string, chatId: string, title: string): Promise<BotThread>;
   rename(botUserId: string, chatId: string, threadId: string, title: string): Promise<BotThread>;
   remove(botUserId: string, chatId: string, threadId: string): Promise<void>;
 }
 
-/** The threads into which chats with bots are divided. */
+/** The threads of chats with bots. */
 export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get) => {
   const lists = createFreshAnswers();
 
-  /** All that are left: what was begun in others goes on in the chat. */
+  /** Shows the complete list of threads. Drafts of threads that no longer exist move to the chat. */
   function show(chatId: string, threads: readonly BotThread[]) {
     const ids = threads.map(({ id }) => id);
-    useDraftStore.getState().leaveTopics(chatId, ids); // first: the chat begins with the draft as it is when the thread goes
+    useDraftStore.getState().leaveTopics(chatId, ids); // first, so that the chat already has the draft when the thread disappears
     set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: threads } }));
   }
 
@@ -46,9 +46,9 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
           (threads) => show(chatId, threads),
           chatId,
         )
-        .catch(() => {}), // the list before stays
+        .catch(() => {}), // the previous list stays
     add: (chatId, thread) =>
-      // The list may have come with it already.
+      // The loaded list may already contain it.
       change(chatId, (threads) => [...threads.filter(({ id }) => id !== thread.id), thread]),
     async create(botUserId, chatId, title) {
       const thread = await createBotThread(botUserId, chatId, title);
@@ -72,8 +72,8 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
 });
 
 /**
- * The id of a new thread, for a message that waits for it. Null without a connection, and when it takes too long: the
- * message does without, and a thread that stands only then is not wanted any more.
+ * Creates a thread for a message that waits for it, and returns its ID. Returns null when offline or after 3
+ * seconds: the message is then sent without one, and a thread created too late is deleted.
  */
 export async function makeThreadInTime(
   botUserId: string,
@@ -87,7 +87,7 @@ export async function makeThreadInTime(
     (thread) => {
       const isSeen = isSameAccount();
       if (isLate) {
-        if (isSeen) deleteBotThread(botUserId, chatId, thread.id).catch(() => {}); // it stays as an empty one
+        if (isSeen) deleteBotThread(botUserId, chatId, thread.id).catch(() => {}); // on failure it stays, empty
         return null;
       }
       if (isSeen) useBotThreadsStore.getState().add(chatId, thread);

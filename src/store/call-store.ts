@@ -10,37 +10,37 @@ import type {
 import { onCallInOtherTab } from '@/platform/calls-in-tabs';
 import { stopAll } from '@/tools/listeners';
 
-/** The one call on the screen. After its end it stays readable until it is dismissed. */
+/** The current call. Stays readable after its end until it is dismissed. */
 export interface CallState {
-  /** Null while a number that cannot be called is shown as busy. */
+  /** Null while a number that cannot be called is displayed as busy. */
   callId: string | null;
   conversationId: string | null;
   direction: 'outgoing' | 'incoming' | null;
   peer: CallPeer | null;
-  /** As it was placed; a camera that is switched on later changes nothing here. */
+  /** As the call was placed; switching on a camera later does not change it. */
   media: CallMedia;
   phase: CallPhase;
   endReason: CallEndReason | null;
-  /** Milliseconds since 1970. A recovery does not move it. */
+  /** In milliseconds since the epoch. Recovering the connection does not change it. */
   connectedAt: number | null;
 
-  /** They belong to the call service, which also ends them. */
+  /** Owned by the call service, which also stops them. */
   localStream: MediaStream | null;
   remoteStream: MediaStream | null;
-  /** The local picture comes from the back camera while this is its track. */
+  /** The local video comes from the back camera while this is its track. */
   backCameraTrackId: string | null;
   micEnabled: boolean;
   videoEnabled: boolean;
-  /** As the other side last announced. */
+  /** As last announced by the other side. */
   remoteAudioEnabled: boolean;
   remoteVideoEnabled: boolean;
-  /** The other side has announced a camera in this call. */
+  /** Whether the other side has announced a camera during this call. */
   remoteVideoWasOn: boolean;
 
   audioRoute: AudioRoute;
   availableAudioRoutes: AudioRoute[];
   bluetoothDevices: BluetoothAudioDevice[];
-  /** Empty: none. */
+  /** Empty for none. */
   selectedBluetoothId: string;
   audioMenuOpen: boolean;
   minimized: boolean;
@@ -76,14 +76,17 @@ const NO_CALL: CallState = {
   minimized: false,
 };
 
-/** It rings, or people talk. */
+/** Whether a call is ringing or in progress. */
 export const isInCall = ({ phase }: CallState = useCallStore.getState()): boolean =>
   phase !== 'idle' && phase !== 'ended';
 
-/** It lies over every screen. */
+/** Whether the call covers every screen. */
 export const isCallInFront = ({ phase, minimized }: CallState): boolean => phase !== 'idle' && !minimized;
 
-/** As soon as it rings, here or at the other person, in this tab or another one. Returns what stops the listening. */
+/**
+ * Runs `act` as soon as an incoming or outgoing call rings, in this tab or another one. Returns a function
+ * that stops listening.
+ */
 export function onCallBegin(act: () => void) {
   return stopAll(
     onCallInOtherTab(act),
@@ -93,7 +96,7 @@ export function onCallBegin(act: () => void) {
   );
 }
 
-/** Only the call service writes it. */
+/** Written only by the call service. */
 export const useCallStore = createAccountStore<CallStore>((set) => ({
   ...NO_CALL,
   set: (change) => set(change),

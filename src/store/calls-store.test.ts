@@ -16,9 +16,9 @@ import { rememberRevealedSpaces } from './revealed-spaces';
 const server = vi.hoisted(() => ({
   calls: [] as CallHistoryEntry[],
   fails: false,
-  /** How many were asked for. */
+  /** How many were requested. */
   pages: 0,
-  /** What the next requests wait for after the server has made up its answer. */
+  /** Delays the next responses after the server has computed them. */
   delay: Promise.resolve(),
 }));
 
@@ -50,7 +50,7 @@ vi.mock('@/api/calls-api', () => {
   };
 });
 const { useCallsStore } = await import('./calls-store');
-learnServerTime(Date.now() + 60_000); // this device is slow
+learnServerTime(Date.now() + 60_000); // this device's clock is behind
 
 const at = (minute: number) => new Date(Date.UTC(2026, 2, 1, 10, minute)).toISOString();
 const past = (id: string, minute: number, endReason = 'MISSED') =>
@@ -84,7 +84,7 @@ const finished = (callId: string, fields: Partial<LocalCallRecord> = {}): LocalC
 const store = () => useCallsStore.getState();
 const shown = () => store().calls.map(({ callId }) => callId);
 
-/** Answers stay under way until the returned function is called. */
+/** Holds back responses until the returned function is called. */
 function holdAnswers() {
   let release = () => {};
   server.delay = new Promise((resolve) => (release = resolve));
@@ -96,7 +96,7 @@ function holdAnswers() {
 
 let person: string;
 
-/** As a new start finds the device. */
+/** Signs in as after a restart. */
 function signInAgain() {
   setActiveAccountScope(null);
   setActiveAccountScope(person);
@@ -111,7 +111,7 @@ beforeEach(() => {
   server.fails = false;
 });
 
-test('the device shows its calls without the server, whose newest page then takes their place', async () => {
+test('the log shows the stored calls without the server, then its newest page replaces them', async () => {
   server.fails = true;
   await store().loadLocalFirst();
   await store().refresh();
@@ -131,13 +131,13 @@ test('the device shows its calls without the server, whose newest page then take
 const callsUntil = (minute: number, length: number) =>
   Array.from({ length }, (_, index) => past(String(minute - index), minute - index));
 
-test('calls that this device has never heard of are missing nowhere in the log', async () => {
+test('the log has no gaps where this device never learned of a call', async () => {
   const everything = callsUntil(59, 59);
   server.calls = everything.slice(-15);
   await store().refresh();
   server.calls = everything;
   signInAgain();
-  await store().recordFinishedCall(finished('59')); // those between were answered elsewhere
+  await store().recordFinishedCall(finished('59')); // the ones in between were answered elsewhere
   await store().loadLocalFirst();
   const readAll = async () => {
     await store().refresh();
@@ -151,7 +151,7 @@ test('calls that this device has never heard of are missing nowhere in the log',
   await readAll();
 });
 
-test('older pages follow and stay, but not one that the log has left behind', async () => {
+test('older pages are appended and kept, but not one that the log has moved past', async () => {
   server.calls = callsUntil(45, 45);
   await store().refresh();
   expect(store().nextCursor).toBe(at(16));
@@ -161,7 +161,7 @@ test('older pages follow and stay, but not one that the log has left behind', as
   });
   await Promise.all([store().loadMore(), store().loadMore()]);
   stop();
-  expect(whenSeen).toEqual([false]); // a search goes on from there at once
+  expect(whenSeen).toEqual([false]); // a search continues from there immediately
   expect(shown()).toHaveLength(45);
   expect(store().nextCursor).toBeNull();
 
@@ -169,7 +169,7 @@ test('older pages follow and stay, but not one that the log has left behind', as
   await store().refresh();
   expect(shown()).toEqual(server.calls.map(({ call }) => call.id));
   expect(store().nextCursor).toBeNull();
-  server.calls = callsUntil(77, 77); // of which one would be missing between the pages
+  server.calls = callsUntil(77, 77); // one of them would be missing between the pages
   await store().refresh();
   expect(shown()).toHaveLength(30);
 
@@ -182,7 +182,7 @@ test('older pages follow and stay, but not one that the log has left behind', as
   expect(store()).toMatchObject({ nextCursor: at(20), isLoadingMore: false });
 });
 
-test('an answer for the former account, or for the other PIN, changes nothing', async () => {
+test('a response for the previous account, or for the other PIN, changes nothing', async () => {
   for (const change of [signInSomebodyNew, () => setDecoyMode(true)]) {
     const release = holdAnswers();
     const answers = [
@@ -203,7 +203,7 @@ test('an answer for the former account, or for the other PIN, changes nothing', 
   expect(await listLocalCalls()).toEqual([]);
 });
 
-test('a deletion that fails brings back only what it took out', async () => {
+test('a failed deletion restores only the calls that it removed', async () => {
   await store().refresh();
   server.fails = true;
   const release = holdAnswers();
@@ -222,7 +222,7 @@ test('a deletion that fails brings back only what it took out', async () => {
   expect(store().nextCursor).toBe(at(1));
 });
 
-test('a list that was asked for before a call ended or was deleted is asked for again', async () => {
+test('a list requested before a call ended or was deleted is requested again', async () => {
   await store().refresh();
   const release = holdAnswers();
   const refreshed = store().refresh();
@@ -240,7 +240,7 @@ test('a list that was asked for before a call ended or was deleted is asked for 
   expect([shown(), await listLocalCalls()]).toEqual([[], []]);
 });
 
-test('calls of a space that was hidden do not come back with a page that was asked for before', async () => {
+test('calls of a hidden space do not come back with a page requested earlier', async () => {
   const release = holdAnswers();
   server.pages = 0;
   const refreshed = store().refresh();
@@ -252,7 +252,7 @@ test('calls of a space that was hidden do not come back with a page that was ask
   expect([shown(), await listLocalCalls()]).toEqual([[], []]);
 });
 
-test('after a start nobody of a space is named that the code word had revealed', async () => {
+test('after a restart, the log names no one from a space that the code word had revealed', async () => {
   await upsertLocalSpaces([space('shown'), space('revealed')]);
   await upsertLocalConversations([
     chat({ conversationId: 'stays', spaceId: 'shown' }),
@@ -267,7 +267,7 @@ test('after a start nobody of a space is named that the code word had revealed',
   expect(shown()).toEqual([]);
 });
 
-test('a call that another device has answered is in the log at once', async () => {
+test('a call answered on another device appears in the log immediately', async () => {
   await store().refresh();
   server.calls.unshift(past('d', 4));
   const message = {
@@ -284,7 +284,7 @@ test('a call that another device has answered is in the log at once', async () =
   await vi.waitFor(() => expect(shown()).toEqual(['d', 'c', 'b', 'a']));
 });
 
-test('the badge counts what was missed since the log was last looked at', async () => {
+test('the badge counts the calls missed since the log was last viewed', async () => {
   await store().refresh();
   expect(store().missedBadgeCount).toBe(0); // they are older than this installation
   await setCallsSeenAt(at(2));
@@ -312,7 +312,7 @@ test('the badge counts what was missed since the log was last looked at', async 
   expect(store().missedBadgeCount).toBe(1);
 });
 
-test('the badge tells nothing of hidden chats', async () => {
+test('the badge reveals nothing about hidden chats', async () => {
   await setCallsSeenAt(at(2));
   await upsertLocalConversations([chat({ conversationId: 'hidden', secret: true })]);
   await store().recordFinishedCall(finished('x', { conversationId: 'hidden' }));

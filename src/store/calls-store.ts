@@ -25,27 +25,27 @@ const log = createDevLogger('calls-store');
 const PAGE_SIZE = 30;
 
 interface CallsState {
-  /** Newest first. Empty while the made-up chats are shown. */
+  /** Newest first. Empty while the decoy chats are displayed. */
   calls: LocalCallRecord[];
-  /** A list was shown, if only an empty one. */
+  /** A list has been displayed, even if it was empty. */
   isLoaded: boolean;
   isRefreshing: boolean;
   isLoadingMore: boolean;
-  /** Where the server's next older page begins; null when there is none, or none is known. */
+  /** Cursor of the server's next older page; null when there is none, or it is unknown. */
   nextCursor: string | null;
-  /** Calls missed since the user last looked at the log. */
+  /** Calls missed since the user last viewed the log. */
   missedBadgeCount: number;
   loadLocalFirst(): Promise<void>;
   refresh(): Promise<void>;
-  /** The same after something that a page on its way cannot know. */
+  /** Refreshes after a change that a page already in flight cannot include. */
   readAgain(): Promise<void>;
   loadMore(): Promise<void>;
-  /** For calls that have ended on this device. */
+  /** For calls that ended on this device. */
   recordFinishedCall(call: LocalCallRecord): Promise<void>;
-  /** Throws when it fails; the call is back then. So does the next one. */
+  /** On failure, restores the call and throws, like `clearAll`. */
   remove(callId: string): Promise<void>;
   clearAll(): Promise<void>;
-  /** The user looks at the log now. */
+  /** Called when the user views the log. */
   markSeen(): Promise<void>;
   refreshMissedBadge(): Promise<void>;
 }
@@ -54,8 +54,9 @@ const newestFirst = (calls: LocalCallRecord[]) =>
   [...calls].sort((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0));
 
 /**
- * Who reads further down keeps his place, as long as no page is missing between the newest one and his. `told`: what
- * pages of this run have brought; between calls that the device knows by itself there may have been others.
+ * Keeps the older calls, so that a user reading further down stays in place, unless a page is missing in
+ * between. `told`: calls loaded from the server in this run; between calls that only the device knows, others
+ * may be missing.
  */
 function withOlder(
   newest: LocalCallRecord[],
@@ -73,7 +74,7 @@ function withOlder(
 export const useCallsStore = createAccountStore<CallsState>(
   (set, get) => {
     let running: Promise<void> | null = null;
-    /** Raised by whatever a list that was asked for before cannot know. */
+    /** Incremented by every change that a list requested earlier cannot include. */
     let changes = 0;
     const deletions = new Set<Promise<void>>();
     const told = new Set<string>();
@@ -83,7 +84,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       for (;;) {
         await Promise.allSettled(deletions);
         const changesBefore = changes;
-        const isHiding = hasWithheldSpaces(); // then a chat that is not known here may be of one of them
+        const isHiding = hasWithheldSpaces(); // if so, an unknown chat may belong to one of them
         const { calls, nextCursor } = await getCallHistory({ before, limit: PAGE_SIZE });
         const known = isHiding ? await listLocalConversationIds() : null;
         if (changes !== changesBefore) continue;
@@ -99,7 +100,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       set({ isRefreshing: true });
       try {
         const { calls, nextCursor } = await forThisAccount(fetchPage()).finally(() => {
-          running = null; // who asks from now on wants a newer page
+          running = null; // later callers want a newer page
         });
         set((state) => ({ ...withOlder(calls, nextCursor, state, told), isLoaded: true }));
         for (const { callId } of calls) told.add(callId);
@@ -111,7 +112,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       set({ isRefreshing: running !== null });
     }
 
-    /** Takes calls out of the log at once; if they cannot be deleted, they alone come back. */
+    /** Removes calls from the log immediately. If they cannot be deleted, only those are restored. */
     async function withdraw(taken: LocalCallRecord[], deleteThem: () => Promise<void>) {
       changes += 1;
       set(({ calls }) => ({ calls: calls.filter((call) => !taken.includes(call)) }));
@@ -132,7 +133,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       await get().refreshMissedBadge();
     }
 
-    /** Of the counts and looks that overlap, the last one has the say. */
+    /** When updates of the badge overlap, the last one wins. */
     let badgeTurn = 0;
 
     async function forgetMissedUntil(time: number) {
@@ -157,7 +158,7 @@ export const useCallsStore = createAccountStore<CallsState>(
         try {
           await removeRevealedSpaces();
           const calls = await listLocalCalls({ limit: PAGE_SIZE });
-          // The server may have been faster.
+          // The server may have responded first.
           if (calls.length > 0 && !get().isLoaded) {
             const nextCursor = calls.length === PAGE_SIZE ? calls.at(-1)!.createdAt : null;
             set({ calls, nextCursor, isLoaded: true });
@@ -170,7 +171,7 @@ export const useCallsStore = createAccountStore<CallsState>(
 
       async refresh() {
         if (useAuthStore.getState().status !== 'authenticated') return;
-        if (isDecoyMode()) return set({ isLoaded: true }); // it has nobody to wait for
+        if (isDecoyMode()) return set({ isLoaded: true }); // there is nothing to wait for
         running ??= showNewest();
         await running;
       },
@@ -193,7 +194,7 @@ export const useCallsStore = createAccountStore<CallsState>(
         set(({ calls }) => ({
           calls: [...calls, ...older.filter(({ callId }) => !known.has(callId))],
           nextCursor: page.nextCursor,
-          isLoadingMore: false, // who sees the new cursor may go on at once
+          isLoadingMore: false, // callers that see the new cursor may continue immediately
         }));
         await upsertLocalCalls(older).catch(failed);
       },
@@ -231,7 +232,7 @@ export const useCallsStore = createAccountStore<CallsState>(
       },
 
       async markSeen() {
-        // Calls carry the server's time, which is known to the second.
+        // Calls carry the server's time, which is only known to the second.
         await forgetMissedUntil(serverNow() + 1000);
       },
 
@@ -240,9 +241,9 @@ export const useCallsStore = createAccountStore<CallsState>(
         const turn = badgeTurn;
         try {
           const seenAt = await getCallsSeenAt();
-          // Before the server has told its time, a clock that is ahead notes a look that is yet to come.
+          // If the clock was ahead before the server's time was known, the stored time may be in the future.
           const isAhead = isServerTimeKnown() && Date.parse(seenAt ?? '') > serverNow() + 60_000;
-          // Calls of the time before this installation are no news.
+          // Calls from before this installation do not count as missed.
           if (!seenAt || isAhead) return await forgetMissedUntil(serverNow());
           const missedBadgeCount = await countMissedCallsSince(seenAt);
           if (turn === badgeTurn) set({ missedBadgeCount });
@@ -260,7 +261,7 @@ export const useCallsStore = createAccountStore<CallsState>(
   },
 );
 
-/** The space of these was hidden on this device, or left. */
+/** The space of these chats was hidden on this device, or left. */
 onChatsVanished((chats) => {
   useCallsStore.setState(({ calls }) => ({
     calls: calls.filter(({ conversationId }) => !chats.has(conversationId)),
@@ -268,10 +269,10 @@ onChatsVanished((chats) => {
   void useCallsStore.getState().readAgain();
 });
 
-// One that was answered on another device or tab has told this one nothing else.
+// This notice is the only sign of a call answered on another device or tab.
 onServerEvent('message.new', ({ message }) => {
   if (message.systemNoticePayload?.type === 'CALL') void useCallsStore.getState().readAgain();
 });
 
-// Calls that nobody took while this device was away have told it nothing.
+// Nothing else reports the calls missed while this device was disconnected.
 onChannelEvent('connected', () => void useCallsStore.getState().refresh());

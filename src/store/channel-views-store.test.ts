@@ -8,6 +8,6 @@ test.each([
   [99_999, '100K'],
   [999_999, '1000K'],
   [1_500_000, '1,5M'],
-])('%d views read %s', (count, text) => {
+])('%d views are displayed as %s', (count, text) => {
   expect(formatViewCount(count)).toBe(text);
 });

@@ -2,7 +2,7 @@ import { createAccountStore } from '@/core/account-store';
 import type { MessageEnvelope } from '@/model/types/messages';
 
 interface ChannelViewsState {
-  /** How often a post of a channel was seen. */
+  /** View counts of channel posts. */
   viewsByMessageId: Readonly<Record<string, number>>;
   recordFromEnvelopes(envelopes: MessageEnvelope[]): void;
 }
@@ -19,7 +19,7 @@ export const useChannelViewsStore = createAccountStore<ChannelViewsState>((set, 
   },
 }));
 
-/** "1,2K", "1M"; thousands last up to a million. */
+/** Formats a count as "1,2K" or "1M". Thousands are used up to a million. */
 export function formatViewCount(count: number): string {
   if (count < 1000) return String(count);
   const shorten = (value: number, digits: number, unit: string) =>

@@ -15,7 +15,7 @@ function Choice() {
   return `${chats} after ${useFirstChats().map(({ conversationId }) => conversationId)}`;
 }
 
-test('a message moves no chat of those to choose from, once the list is whole', async () => {
+test('once the chat list is complete, a new message does not reorder the chats to choose from', async () => {
   const listed = (isComplete: boolean, ...chats: string[]) =>
     act(async () => {
       const conversations = chats.map(([id, text]) => chat({ conversationId: id!, lastPreviewText: text! }));

@@ -3,8 +3,8 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from './conversation-list-store';
 
 /**
- * For lists to choose from: a message that comes meanwhile must not move another chat or person under the finger. The chats
- * as they stood when the list was first whole.
+ * Returns the chats as they were when the list was first complete. For pickers: a new message must not move
+ * another chat or contact under the user's finger.
  */
 export function useFirstChats(): LocalConversationRecord[] {
   const chats = useConversationListStore((state) => state.conversations);
@@ -14,7 +14,7 @@ export function useFirstChats(): LocalConversationRecord[] {
   return first ?? chats;
 }
 
-/** The chats as they are now, each in its first place. */
+/** Returns the current chats, each in its original position. */
 export function useChatsInPlace(): LocalConversationRecord[] {
   const chats = useConversationListStore((state) => state.conversations);
   const places = new Map(useFirstChats().map(({ conversationId }, place) => [conversationId, place]));

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { isOnline, onNetworkChange } from '@/platform/network';
 
-/** Whether the device has a network; follows the platform by itself. */
+/** Whether the device is online. Follows the platform's network state automatically. */
 export const useConnectionStore = create<{ isOnline: boolean }>()(() => ({ isOnline: isOnline() }));
 
 onNetworkChange((isOnline) => {

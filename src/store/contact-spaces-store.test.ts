@@ -6,7 +6,7 @@ vi.mock('@/api/spaces-api', () => api);
 const device = vi.hoisted(() => ({ getSavedContactSpaces: async () => null, saveContactSpaces: vi.fn() }));
 vi.mock('@/storage/ui-state', () => device);
 
-test('a space that could not be asked is not known to have nobody, and what was known of it stays', async () => {
+test('a space whose members failed to load does not count as empty, and its known members are kept', async () => {
   const { refresh } = useContactSpacesStore.getState();
   const known = () =>
     ['home', 'work'].filter((id) => isSpaceKnown(useContactSpacesStore.getState().byUserId, id));
@@ -25,7 +25,7 @@ test('a space that could not be asked is not known to have nobody, and what was 
   expect(known()).toEqual(['home']);
 });
 
-test('a space that is new stays, however late the answer from before it comes', async () => {
+test('a new space is kept, even if an earlier response arrives late', async () => {
   const before = Promise.withResolvers<object[]>();
   api.getSpaceMembers.mockReturnValueOnce(before.promise).mockResolvedValue([{ userId: 'anna' }]);
   const { refresh } = useContactSpacesStore.getState();

@@ -4,19 +4,19 @@ import { getSavedContactSpaces, saveContactSpaces } from '@/storage/ui-state';
 import { createFreshAnswers } from '@/tools/fresh-answers';
 import { parseJson } from '@/tools/parse-json';
 
-/** User id to the spaces that the person shares with the user, in the order of the user's list. */
+/** Maps a user ID to the spaces shared with that user, in the order of the signed-in user's list. */
 type ContactSpaces = Readonly<Record<string, readonly string[]>>;
 
 interface ContactSpacesState {
-  /** Null until it was loaded or stored once. */
+  /** Null until it has been loaded or stored once. */
   byUserId: ContactSpaces | null;
-  /** Once; a refresh needs it for the spaces that it cannot reach. */
+  /** Runs once. A refresh needs the stored members of spaces that it cannot reach. */
   readStored(): Promise<void>;
-  /** Rejects when a space could not be asked. What is known of it stays, and of the others there is news. */
+  /** Rejects when a space failed to load. Its known members are kept, and the other spaces are updated. */
   refresh(spaceIds: string[]): Promise<void>;
 }
 
-/** Each space has at least one member, the user: one without any was never answered for. */
+/** Each space has at least one member, the user: one without any was never loaded. */
 export const isSpaceKnown = (byUserId: ContactSpaces | null, spaceId: string) =>
   Object.values(byUserId ?? {}).some((spaceIds) => spaceIds.includes(spaceId));
 

@@ -3,7 +3,7 @@ import { signInSomebodyNew } from '@/storage/test-records';
 import { useAuthStore } from './auth-store';
 import { useContactsStore } from './contacts-store';
 
-test('whoever comes by asks for the contacts again only when they could not be fetched, or are old', async () => {
+test('refreshIfOld reloads the contacts only when loading them has failed, or they are old', async () => {
   signInSomebodyNew();
   useAuthStore.setState({ status: 'authenticated' });
   const ask = vi.fn(async () => Response.json({ contacts: [] }));
@@ -17,7 +17,7 @@ test('whoever comes by asks for the contacts again only when they could not be f
   await comeBy();
   expect(ask).toHaveBeenCalledTimes(3);
   ask.mockRejectedValueOnce(new TypeError('Network request failed'));
-  await useContactsStore.getState().refresh(); // another device has changed one
+  await useContactsStore.getState().refresh(); // another device has changed a contact
   await comeBy();
   expect(ask).toHaveBeenCalledTimes(5);
 });

@@ -33,22 +33,22 @@ import { toast } from './toast';
 
 const log = createDevLogger('contacts-store');
 
-/** The server tells of changes: whoever only comes by asks again after this time. */
+/** The server reports changes, so `refreshIfOld` reloads the list only after this time. */
 const LIST_AGE_MS = 600_000;
 
 interface ContactsState {
   contacts: Contact[];
   contactsById: Record<string, Contact>;
-  /** A list was shown, or a refresh has ended. */
+  /** A list was displayed, or a refresh has finished. */
   isLoaded: boolean;
-  /** The server could not be asked: an empty list says nothing. */
+  /** The request failed: an empty list means nothing. */
   hasFailed: boolean;
   loadLocalFirst(): Promise<void>;
   refresh(): Promise<void>;
   refreshIfOld(): Promise<void>;
   add(userId: string, imported?: boolean): Promise<void>;
   remove(userId: string): Promise<void>;
-  /** Removes those the phone-book import added; returns their number. */
+  /** Removes the contacts added by the phone-book import and returns their number. */
   removeImported(): Promise<number>;
   isContact(userId: string): boolean;
   /** Blank texts clear the alias or note. */
@@ -65,7 +65,7 @@ async function fetchContacts() {
 const initialize: StateCreator<ContactsState> = (set, get) => {
   function show(contacts: Contact[]) {
     const known = get().contactsById;
-    // An unchanged contact stays the same record, so its rows are not drawn again.
+    // Unchanged contacts stay the same objects, so that their rows are not re-rendered.
     const records = contacts.map((contact) => {
       const before = known[contact.id];
       return before && isSameRecord(before, contact) ? before : contact;
@@ -98,7 +98,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     for (const contact of get().contacts) {
       void uploadLegacyPhoto(contact);
       prefetchNotificationAvatar(contact.avatarUrl ?? null);
-      // Notifications only look nicer with the photo.
+      // Notifications work without the photo.
       if (contact.customPhotoUri) cacheContactPhoto(contact.id, contact.customPhotoUri).catch(() => {});
     }
     void upgradeSecrets();
@@ -131,10 +131,10 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     }
   }
 
-  /** Set once the account key was there for a pass. */
+  /** Set once the account key was available for a pass. */
   let hasUpgraded = false;
 
-  /** Seals again, under the account key, what an earlier version sealed in its own way. */
+  /** Encrypts again, with the account key, what an earlier version encrypted in its own way. */
   async function upgradeSecrets() {
     if (hasUpgraded || !(await getAccountKey().catch(() => null)) || hasUpgraded) return;
     hasUpgraded = true;
@@ -152,7 +152,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     }
   }
 
-  /** Contacts whose photo from this device is on its way to the server, or there. */
+  /** Contacts whose photo from this device is being uploaded, or is already on the server. */
   const uploadedPhotos = new Set<string>();
 
   async function uploadLegacyPhoto({ id, photoCiphertext, customPhotoUri }: Contact) {
@@ -205,7 +205,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
         await useDeviceContactPhotoStore.getState().remove(userId);
         await deleteOpenedSecrets(userId);
       } catch (error) {
-        // The next refresh drops the row, too.
+        // The next refresh deletes the row, too.
         log('removed contact still stored locally', { userId, error });
       }
     },
@@ -241,11 +241,11 @@ export const useContactsStore = createAccountStore(initialize, {
   },
 });
 
-/** Another device may bring a whole phone book. */
+/** Another device may import a whole phone book. */
 const followChanges = oncePerBurst(() => useContactsStore.getState().refresh());
 whenChanged('contacts.changed', followChanges);
 
-/** What an empty list means: nobody, not known yet, or that the server could not be asked. */
+/** Distinguishes what an empty list means: no contacts, still loading, or a failed request. */
 export const contactsStatus = ({ contacts, isLoaded, hasFailed }: ContactsState) => {
   if (contacts.length > 0 || (isLoaded && !hasFailed)) return 'success';
   return isLoaded ? 'error' : 'loading';

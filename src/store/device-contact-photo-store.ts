@@ -12,21 +12,21 @@ import { createDevLogger } from '@/tools/dev-logger';
 const log = createDevLogger('device-contact-photos');
 
 interface DeviceContactPhotoState {
-  /** Photos of phone-book entries that were matched to people of this service, as data texts. */
+  /** Photos of phone-book entries that were matched to users of this service, as data URLs. */
   byUserId: Record<string, string>;
   load(): Promise<void>;
   set(userId: string, photo: string): Promise<void>;
   remove(userId: string): Promise<void>;
-  /** Forgets them on the device, too. */
+  /** Also deletes them from the device. */
   clear(): Promise<void>;
 }
 
-/** Notifications only look nicer with the photo. */
+/** Notifications work without the photo. */
 function tellNotifications(userId: string, photo: string | null) {
   cacheContactPhoto(userId, photo).catch(() => {});
 }
 
-/** What is in memory counts; a write that failed is made up for by the next phone-book import. */
+/** Memory is authoritative; the next phone-book import makes up for a failed write. */
 function logFailure(error: unknown) {
   log('photo not stored', { error });
 }

@@ -5,7 +5,7 @@ import { useDeviceContactsStore } from './device-contacts-store';
 const people = vi.hoisted(() => ({ getUnregisteredDeviceContacts: vi.fn() }));
 vi.mock('./phone-book/people-to-invite', () => people);
 
-test('a look that fails late takes nothing from the one after it', async () => {
+test('a refresh that fails late does not affect the next one', async () => {
   signInSomebodyNew();
   const before = Promise.withResolvers<object[]>();
   people.getUnregisteredDeviceContacts.mockReturnValueOnce(before.promise).mockResolvedValue([]);

@@ -13,19 +13,19 @@ import {
 
 const log = createDevLogger('device-contacts-store');
 
-/** Names of strangers: the file goes with its account. */
+/** Contains names of people outside this service, so the file is deleted with its account. */
 const cacheFile = perAccount(
   () => ({ path: accountFilePath('device-contacts') }),
   ({ path }) => void deleteFile(path).catch((error) => log('cache not deleted', { error })),
 );
 
 interface DeviceContactsState {
-  /** People of the address book who are not here yet. */
+  /** People in the address book who have no account yet. */
   entries: DeviceContactEntry[];
-  /** They were found out. Until then each look at the contacts tries it again. */
+  /** They have been looked up. Until then, each visit to the contacts tries again. */
   isLoaded: boolean;
   hasFailed: boolean;
-  /** What was found last time, until the address book was read again. */
+  /** Loads the previous result, unless the address book has already been read again. */
   loadCached(): Promise<void>;
   refresh(): Promise<void>;
 }
@@ -59,7 +59,7 @@ export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
         try {
           await lists.ask(findPeople, async (entries) => {
             set({ entries, isLoaded: true, hasFailed: false });
-            if (get().entries !== entries) return; // somebody else is here now
+            if (get().entries !== entries) return; // another user has signed in
             await file
               .write(JSON.stringify(entries))
               .catch((error) => log('cache write failed (non-fatal)', { error }));

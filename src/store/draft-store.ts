@@ -2,28 +2,31 @@ import type { StateCreator } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
 import { createListeners } from '@/tools/listeners';
 
-/** The new text of a message that is to be sent later. */
+/** The edited text of a scheduled message. */
 export interface EditForLater {
   id: string;
   text: string;
-  /** As it was when the change began. */
+  /** The text before the edit. */
   before: string;
-  /** The topic in which the user writes it. */
+  /** The topic in which the user is writing it. */
   threadId?: string;
 }
 
 interface DraftState {
-  /** Markup by place: a chat, or a topic of it. Places without a draft have no entry, and the newest stands last. */
+  /**
+   * Markup by place: a chat, or one of its topics. Places without a draft have no entry, and the newest draft
+   * is last.
+   */
   draftsByConversation: Readonly<Record<string, string>>;
-  /** One a chat. */
+  /** One per chat. */
   editsForLater: Readonly<Record<string, EditForLater>>;
   setDraft(place: string, text: string): void;
   setEditForLater(conversationId: string, edit: EditForLater | null): void;
-  /** The new text of a message that has gone goes on as one of its own, below what is written there. */
+  /** Turns the new text of a message that no longer exists into a draft, below the existing one. */
   leaveEditForLater(conversationId: string, messagesLeft: readonly string[]): void;
-  /** What was begun in topics that are gone goes on in the general thread, below what stands there. */
+  /** Moves the drafts of topics that no longer exist to the general thread, below its own draft. */
   leaveTopics(conversationId: string, topicsLeft: readonly string[]): void;
-  /** Those of its topics, and for later, too. */
+  /** Also clears the drafts of its topics and of scheduled messages. */
   clearDraft(conversationId: string): void;
 }
 
@@ -32,13 +35,13 @@ export const isIn = (place: string, conversationId: string) =>
 
 const cleared = createListeners<[conversationId: string]>();
 
-/** Told of a chat that is gone, with what was being written there. */
+/** Listeners run when a chat no longer exists, after its drafts were deleted. */
 export const onDraftCleared = cleared.on;
 
 export const placeIn = (conversationId: string, topicId: string | null | undefined) =>
   topicId ? `${conversationId}/${topicId}` : conversationId;
 
-/** Of what is written to be sent later: the chat does not show it. */
+/** The place of drafts for scheduled messages, which the chat does not show. */
 export const placeForLater = (conversationId: string, topicId?: string | null) =>
   placeIn(`later:${conversationId}`, topicId);
 
@@ -103,12 +106,12 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
   },
 });
 
-/** What was typed and not sent, for as long as the app runs, or the browser tab lives. */
+/** Text that was typed but not sent, kept as long as the app runs or the browser tab lives. */
 export const useDraftStore = createAccountStore(initialize, {
   keep: ['draftsByConversation', 'editsForLater'],
   reload: { name: 'drafts', fields: ['draftsByConversation', 'editsForLater'] },
 });
 
-/** The newest one in the chat, empty without any. */
+/** Returns the newest draft in the chat, or an empty string. */
 export const draftIn = ({ draftsByConversation }: DraftState, conversationId: string): string =>
   Object.entries(draftsByConversation).findLast(([place]) => isIn(place, conversationId))?.[1] ?? '';

@@ -1,7 +1,7 @@
 import { createAccountStore } from '@/core/account-store';
 
 interface FeedFlagsState {
-  /** Messages that stand in the feed; the others have no entry. */
+  /** Messages that are in the feed; the others have no entry. */
   inFeed: Readonly<Record<string, true>>;
   setFlag(messageId: string, inFeed: boolean): void;
 }

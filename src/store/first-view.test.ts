@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Contact } from '@/model/types/people';
 
-/** What outlives the page. */
+/** Storage that outlives the page. */
 const items = vi.hoisted(() => new Map<string, string>());
 const device = vi.hoisted(() => ({ isFull: false }));
 vi.mock('@/platform/secure-store', () => ({
@@ -42,11 +42,11 @@ async function start(account: string) {
 
 const kept = () => items.get('first_view') ?? '';
 
-test('a start shows the chats that stood in view, to nobody else, and none that were hidden last', async () => {
+test('a start shows the chats that were last in view, but not to another user, and not those hidden since', async () => {
   const first = await start('anna');
   first.show('friends', 'hidden now', 'work');
   await expect.poll(kept).toContain('work');
-  vi.useFakeTimers({ toFake: ['setTimeout'] }); // this waits for nothing
+  vi.useFakeTimers({ toFake: ['setTimeout'] }); // this must not wait for a timer
   first.show('friends', 'work');
   await expect.poll(kept).not.toContain('hidden now');
   vi.useRealTimers();
@@ -62,7 +62,7 @@ test('a start shows the chats that stood in view, to nobody else, and none that 
   await expect.poll(kept).toBe('');
 });
 
-/** Those of the page that was started last. */
+/** Returns the stores of the page that was started last. */
 async function nameStores() {
   const [{ useContactsStore }, { useGroupMemberNamesStore }] = await Promise.all([
     import('./contacts-store'),
@@ -71,7 +71,7 @@ async function nameStores() {
   return { contacts: useContactsStore, authors: useGroupMemberNamesStore };
 }
 
-test('it names people as the lines did', async () => {
+test('the first view shows the same names as the chat list did', async () => {
   const { show } = await start('anna');
   const before = await nameStores();
   const contact = { id: 'author', displayName: 'Нина Петровна', displayAlias: 'Мама' } as Contact;
@@ -87,7 +87,7 @@ test('it names people as the lines did', async () => {
   expect(authors.getState().namesByConversation).toEqual({ work: { author: 'Нина' } });
 });
 
-test('a chat that goes while the device is full is not seen again, either', async () => {
+test('a chat removed while the device is full does not reappear either', async () => {
   const { show } = await start('anna');
   show('friends', 'hidden now');
   await expect.poll(kept).toContain('hidden now');
@@ -97,12 +97,12 @@ test('a chat that goes while the device is full is not seen again, either', asyn
   device.isFull = false;
 });
 
-test('spaces that were revealed leave no trace', async () => {
+test('revealed spaces leave no trace', async () => {
   const { show, rememberRevealedSpaces } = await start('anna');
   show('friends', 'work');
   await expect.poll(kept).toContain('work');
   await rememberRevealedSpaces(['hidden']);
-  items.set('first_view', 'from before'); // it would still show what is hidden meanwhile
+  items.set('first_view', 'from before'); // it would still show what has been hidden since
   show('revealed', 'work');
   await expect.poll(kept).toBe('');
 });

@@ -1,2 +1,2 @@
-/** A phone has opened its database before there is anything to draw. */
+/** Only browsers need a first view: a phone has opened its database before there is anything to render. */
 export {};

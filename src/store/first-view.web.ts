@@ -14,8 +14,8 @@ import { hasRevealedSpaces } from './revealed-spaces';
 import { useSpacesStore } from './spaces-store';
 
 /**
- * The top of the list of chats with what stands above it, kept beside the database: that takes a browser a good while to
- * open, and a start need not wait for it. What the database says takes its place right after.
+ * The top of the chat list and what is above it, stored outside the database. A browser takes a while to open
+ * the database, and a start need not wait for it. Its data replaces this view right after.
  */
 
 const log = createDevLogger('first-view');
@@ -27,7 +27,7 @@ const KEEP_AFTER_MS = 300;
 /** Photos are large. */
 const NO_PHOTO = { photoCiphertext: null, customPhotoUri: null };
 
-/** What these people are called in the lines: those would read otherwise a moment later. */
+/** Returns these users' names as in the chat list. Otherwise the text would change a moment later. */
 function namesIn(chats: LocalConversationRecord[]) {
   const { namesByConversation } = useGroupMemberNamesStore.getState();
   const authors = chats.flatMap(({ conversationId, lastMessageSenderId: author }) => {
@@ -68,7 +68,7 @@ async function show(account: string) {
   if (view?.account !== account || account !== getActiveAccountScope() || isDecoyMode()) return;
   if (!useConversationListStore.getState().isLoadingInitial) return;
   useSpacesStore.setState(view.spaces);
-  // Earlier versions have kept neither.
+  // Earlier versions stored neither.
   useProfileRemindersStore.setState({ ...view.reminders });
   useGroupMemberNamesStore.setState({ ...view.names?.authors });
   if (!useContactsStore.getState().isLoaded) useContactsStore.setState({ ...view.names?.contacts });
@@ -89,7 +89,8 @@ async function keep() {
   if (keeping !== worldKeeping()) return;
   const view = read();
   keeping.chatIds = view.list.conversations.map(({ conversationId }) => conversationId);
-  // Revealed spaces may leave no trace, and chats none that went while the device is full.
+  // Leaves no trace of revealed spaces, nor of removed chats when the device is too full to write the new
+  // view.
   if (hasSecrets) await entry.remove();
   else await entry.write(JSON.stringify(view)).catch(() => entry.remove());
 }
@@ -99,7 +100,7 @@ function follow() {
   if (isLoadingInitial || !useSpacesStore.getState().isLoaded) return;
   const keeping = worldKeeping();
   const failed = (error: unknown) => log('not kept', { error });
-  // A chat that was hidden or deleted must not be seen again, not even for a moment.
+  // A hidden or deleted chat must not reappear, not even for a moment.
   const isGone = keeping.chatIds.some((id) => !conversations.some((chat) => chat.conversationId === id));
   if (isGone) keep().catch(failed);
   else keeping.timer ??= setTimeout(() => keep().catch(failed), KEEP_AFTER_MS);

@@ -3,8 +3,9 @@ import { deletedAmong, onLocalMessagesChanged } from '@/storage/messages';
 import { stopAll } from '@/tools/listeners';
 
 /**
- * For what shows messages of a chat outside its timeline: tells which of them nobody shall see any more, now and until the
- * answer is called. They were deleted by anybody, hidden here or cleared with their chat, or their time is over.
+ * For views that show messages of a chat outside its timeline. Reports which of them must disappear, now and
+ * until the returned function is called: messages deleted by anyone, hidden on this device, cleared with
+ * their chat, or expired.
  */
 export function onMessagesGone(
   conversationId: string,
@@ -16,11 +17,11 @@ export function onMessagesGone(
     if (goneIds.size > 0 && !isOver) drop(goneIds);
   };
   const look = () => {
-    deletedAmong([...shownIds()]).then(dropAny, () => {}); // the next change looks again
+    deletedAmong([...shownIds()]).then(dropAny, () => {}); // the next change tries again
   };
   look();
   return stopAll(
-    // The device need not keep what it shows.
+    // The displayed messages may not be stored on the device.
     onServerEvent('message.deleted', ({ messageId }) =>
       dropAny(new Set(shownIds().filter((id) => id === messageId))),
     ),

@@ -14,7 +14,7 @@ const learn = (...pairs: [chatId: string, userId: string][]) => {
 const member = (userId: string, displayName: string) =>
   ({ userId, role: 'MEMBER', joinedAt: '', user: { id: userId, displayName } }) as ConversationMember;
 
-test('missing names are asked for once, a group after the other, and again after a failure', async () => {
+test('missing names are requested once, one group at a time, and again after a failure', async () => {
   signInSomebodyNew();
   await upsertLocalConversation(chat({ conversationId: 'a', type: 'group' }));
   await upsertLocalConversation(chat({ conversationId: 'b', type: 'group' }));

@@ -13,19 +13,19 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const log = createDevLogger('member-names');
 
-/** One group after another: a new device lacks the names of all. */
+/** One group at a time: a new device lacks the names of all. */
 const inTurn = createKeyedQueue();
 const askedNames = perWorld(() => new Set<string>());
 
 interface GroupMemberNamesState {
-  /** Chat to member to name: the chat list says who wrote the last message. */
+  /** Names by chat and member: the chat list shows who wrote the last message. */
   namesByConversation: Readonly<Record<string, Readonly<Record<string, string>>>>;
   refresh(): Promise<void>;
-  /** People whose names have changed: the server tells it in one chat after the other. */
+  /** Applies changed user names, which the server reports for one chat after the other. */
   rename(people: UserSummary[]): Promise<void>;
-  /** Stores the members of a chat, which are all it has. */
+  /** Stores the complete list of a chat's members. */
   storeMembers(conversationId: string, members: ConversationMember[]): Promise<void>;
-  /** Asks for the members of a group in which somebody has written whose name is missing, once for each of them. */
+  /** Loads the members of a group when the name of someone who wrote there is missing, once per user. */
   learnName(conversationId: string, userId: string): void;
 }
 
@@ -69,7 +69,7 @@ export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState
       const members = await getConversationMembers(conversationId);
       await get().storeMembers(conversationId, members);
     }).catch((error) => {
-      asked.delete(name); // the next look asks again
+      asked.delete(name); // the next call tries again
       log('members not loaded', { conversationId, error: String(error) });
     });
   },

@@ -16,7 +16,7 @@ beforeEach(() => {
   listGroupTopics.mockReset();
 });
 
-test('callers share one load; a change while it runs brings one more', async () => {
+test('callers share one load, and a change during it triggers one more', async () => {
   const answers: ((topics: GroupTopic[]) => void)[] = [];
   listGroupTopics.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   const change = () => tellServerEvent('conversation.topics_changed', { conversationId: 'chat' });
@@ -33,14 +33,14 @@ test('callers share one load; a change while it runs brings one more', async () 
   expect(listGroupTopics).toHaveBeenCalledTimes(2);
 });
 
-test('what became of topics while the channel was away shows once it is back', async () => {
+test('changes to topics that were missed while disconnected appear after reconnecting', async () => {
   store().setTopics('away', [topic('old'), topic('gone')]);
   listGroupTopics.mockResolvedValue([topic('old')]);
   tellChannelEvent('connected', undefined);
   await vi.waitFor(() => expect(store().byChat.away?.map(({ id }) => id)).toEqual(['old']));
 });
 
-test('the lists of many groups are not all asked for at once', async () => {
+test('the topics of many groups are not all requested at once', async () => {
   const answers: (() => void)[] = [];
   listGroupTopics.mockImplementation(
     () => new Promise((resolve) => answers.push(() => resolve([topic('new')]))),
@@ -56,7 +56,7 @@ test('the lists of many groups are not all asked for at once', async () => {
   }
 });
 
-test('a topic that was made while the list was on its way stays, and all drafts stay in their topics', async () => {
+test('a topic created while the list was loading is kept, and every draft stays in its topic', async () => {
   const before = Promise.withResolvers<GroupTopic[]>();
   listGroupTopics.mockReturnValueOnce(before.promise).mockResolvedValue([topic('old'), topic('new')]);
   const { setDraft } = useDraftStore.getState();
@@ -71,7 +71,7 @@ test('a topic that was made while the list was on its way stays, and all drafts 
   expect(useDraftStore.getState().draftsByConversation).toEqual(drafts);
 });
 
-test('a text begun in a topic that goes is there when the general thread begins with its draft', () => {
+test('the draft of a removed topic is in the general thread by the time the topic disappears', () => {
   store().setTopics('chat', [topic('a'), topic('b')]);
   const drafts = { chat: 'Привет', 'chat/a': 'Берём гречку', 'chat/b': 'Идём', 'chat-2/a': 'Нет' };
   const toBeSentLater = { [placeForLater('chat', 'a')]: 'И рис', [placeForLater('chat', 'b')]: 'Пора' };
@@ -90,7 +90,7 @@ test('a text begun in a topic that goes is there when the general thread begins 
   });
 });
 
-test('a chat that loses the topic in view shows its general thread', () => {
+test('a chat whose selected topic is removed shows its general thread', () => {
   store().setTopics('chat', [topic('a'), topic('b')]);
   store().select('chat', 'a');
   store().remove('chat', 'b');

@@ -9,23 +9,23 @@ import { createFreshAnswers } from '@/tools/fresh-answers';
 import { sideBySide } from '@/tools/side-by-side';
 import { useDraftStore } from './draft-store';
 
-/** A topic, the general thread (null), the messages of all, or the list of topics in their place. */
+/** A topic, the general thread (null), the messages of all topics, or the list of topics instead. */
 export type TopicSelection = string | null;
 export const ALL_TOPICS = 'all';
 export const TOPIC_LIST = 'list';
 
-/** Some people have hundreds of such groups, and what they wait for goes over the same line. */
+/** Some users have hundreds of such groups, and what they are waiting for shares the connection. */
 const LISTS_AT_ONCE = 3;
 
 interface GroupTopicsState {
-  /** By chat, in the server's order. A chat that was never loaded has no entry. */
+  /** By chat, in the server's order. Chats that were never loaded have no entry. */
   byChat: Readonly<Record<string, readonly GroupTopic[]>>;
   selection: Readonly<Record<string, TopicSelection>>;
-  /** Chats that are shown as one, whatever the topic. */
+  /** Chats displayed as one, whatever the topic. */
   unified: Readonly<Record<string, boolean>>;
   /**
-   * Never fails. A running load serves everybody who asks, unless the topics have changed since it began. A change
-   * alone loads nothing that nobody has asked for.
+   * Never rejects. Concurrent callers share one load, which starts over if the topics change in the meantime.
+   * A change only reloads topics that have been loaded before.
    */
   load(chatId: string, hasChanged?: boolean): Promise<void>;
   setTopics(chatId: string, topics: readonly GroupTopic[]): void;
@@ -42,9 +42,9 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
   const put = (chatId: string, topics: readonly GroupTopic[]) =>
     set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: topics } }));
 
-  /** All that are left: what was begun in others goes on in the general thread. */
+  /** Shows the complete list of topics. Drafts of topics that no longer exist move to the general thread. */
   function show(chatId: string, topics: readonly GroupTopic[]) {
-    // First: the chat begins with the draft as it is when the topic goes.
+    // First, so that the general thread already has the draft when the topic disappears.
     useDraftStore.getState().leaveTopics(
       chatId,
       topics.map(({ id }) => id),
@@ -68,7 +68,7 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
           (topics) => show(chatId, topics),
           chatId,
         )
-        .catch(() => {}) // the list before stays
+        .catch(() => {}) // the previous list stays
         .finally(() => loads.delete(chatId));
       loads.set(chatId, load);
       return load;
@@ -104,13 +104,13 @@ onServerEvent(
   ({ conversationId }) => void useGroupTopicsStore.getState().load(conversationId, true),
 );
 
-// Nobody has told these lists what happened meanwhile.
+// Nothing reported the changes to these lists while the device was disconnected.
 onChannelEvent('connected', () => {
   const { byChat, load } = useGroupTopicsStore.getState();
   void sideBySide(Object.keys(byChat), LISTS_AT_ONCE, (chatId) => load(chatId, true));
 });
 
-// Until the key is here, every topic has the same name.
+// Until the key arrives, every topic has the same name.
 onChatKeysChanged((chatId) => {
   if (chatId) void useGroupTopicsStore.getState().load(chatId, true);
 });
@@ -123,7 +123,7 @@ export const mayManageTopic = (chat: Membership, { createdBy }: GroupTopic): boo
 export const mayWriteInTopic = (chat: Membership, topic: GroupTopic): boolean =>
   !topic.closed || mayManageTopic(chat, topic);
 
-/** Null for messages of no known topic. */
+/** Null for messages without a known topic. */
 export const topicKeyOf = (
   topicId: string | null | undefined,
   topics: readonly Pick<GroupTopic, 'id'>[] | undefined,

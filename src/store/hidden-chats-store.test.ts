@@ -48,7 +48,7 @@ async function signInWithPhrase(beforePhrase = () => {}) {
   return { ...anna, other, askForCode };
 }
 
-test('the phrase reveals the folder for as long as the app is used', async () => {
+test('the phrase reveals the folder for as long as the app is in use', async () => {
   await signInWithPhrase();
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
   expect(await hidden().verifyPhrase(PHRASE.trim())).toBe(false);
@@ -78,7 +78,7 @@ test('the phrase reveals the folder for as long as the app is used', async () =>
   expect(hidden().revealed).toBe(false);
 });
 
-test('the phrase and what it revealed belong to one account, and serve without the server', async () => {
+test('the phrase and what it revealed belong to one account, and the phrase works without the server', async () => {
   const anna = await signInWithPhrase();
   hidden().reveal();
   await useAuthStore.getState().logout();
@@ -97,7 +97,7 @@ test('the phrase and what it revealed belong to one account, and serve without t
   close();
 });
 
-test('an answer from before the phrase was set does not take it away', async () => {
+test('a response requested before the phrase was set does not remove it', async () => {
   const { apiClient } = await import('@/session/api-client');
   const old = Promise.withResolvers<unknown>();
   let loading: Promise<boolean> | undefined;
@@ -110,7 +110,7 @@ test('an answer from before the phrase was set does not take it away', async () 
   expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
 });
 
-test('who asks for the phrase is not given an answer that was on its way before', async () => {
+test('a request for the phrase ignores responses that were already in flight', async () => {
   const { apiClient } = await import('@/session/api-client');
   await signInWithPhrase();
   const old = Promise.withResolvers<unknown>();
@@ -128,7 +128,7 @@ test.each([
     'a chat was hidden there, too',
     () => useConversationListStore.setState({ secretIds: new Set(['hidden on the phone']) }),
   ],
-])('a phrase that another device has set holds here as soon as %s', async (_, happen) => {
+])('a phrase set on another device applies here as soon as %s', async (_, happen) => {
   const { other, askForCode } = await signInWithPhrase();
   const { derivePasswordKeys, newKdf } = await import('@/crypto/password-keys');
   const kdf = newKdf();

@@ -9,13 +9,13 @@ import { createFreshAnswers } from '@/tools/fresh-answers';
 import { isOver } from '@/tools/is-over';
 import { useConversationListStore } from './conversation-list-store';
 
-/** The fewest characters of a phrase, as typed. */
+/** Minimum length of a phrase, as typed. */
 export const HIDDEN_CHATS_PHRASE_MIN = 8;
 
 const IDLE_LIMIT_MS = 600_000;
 const IDLE_CHECK_MS = 30_000;
 
-/** A salted slow hash: the phrase itself is neither stored nor sent. */
+/** A salted slow hash. The phrase itself is neither stored nor sent. */
 export interface HiddenChatsVerifier {
   kdf: PasswordKdf;
   hash: string;
@@ -24,12 +24,15 @@ export interface HiddenChatsVerifier {
 interface HiddenChatsState {
   verifier: HiddenChatsVerifier | null;
   revealed: boolean;
-  /** He was led to choose a phrase: the page opens its sheet at once. */
+  /** The user was sent here to choose a phrase: the page opens its sheet immediately. */
   wantsPhrase: boolean;
-  /** Another device may have changed the phrase. False while that is not known for want of an answer. */
+  /**
+   * Loads the phrase's verifier, as another device may have changed it. Resolves to false if the server did
+   * not respond.
+   */
   load(): Promise<boolean>;
   verifyPhrase(phrase: string): Promise<boolean>;
-  /** For whoever has typed the phrase. */
+  /** Called once the user has typed the phrase. */
   reveal(): void;
   hide(): void;
   setPhraseWithCode(requestId: string, code: string, phrase: string | null): Promise<void>;
@@ -53,7 +56,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
       });
       return true;
     } catch (error) {
-      return !isRetriableRequestFailure(error); // the verifier of the last answer serves
+      return !isRetriableRequestFailure(error); // the last known verifier still applies
     }
   }
 
@@ -76,7 +79,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
       try {
         return (await hashPhrase(phrase, verifier.kdf)) === verifier.hash;
       } catch {
-        return false; // a derivation that this version does not know
+        return false; // a key derivation that this version does not support
       }
     },
 
@@ -115,7 +118,7 @@ export const useHiddenChatsStore = createAccountStore(initialize, {
   },
 });
 
-/** The answer to the change was lost, or that to the one before it, which has used up the code. */
+/** The response to the change was lost, or the response to an earlier attempt, which has used up the code. */
 const mayBeDone = (error: unknown) =>
   isRetriableRequestFailure(error) ||
   (error as ApiError).body?.errorCode === 'SPACE_VISIBILITY_REQUEST_NOT_FOUND';
@@ -144,7 +147,7 @@ async function showCached({ setState }: StoreApi<HiddenChatsState>) {
     const text = await cacheFile().read();
     if (text) setState({ verifier: JSON.parse(text) });
   } catch {
-    // An unreadable file counts as none; the server has the verifier.
+    // Treats an unreadable file as missing; the server has the verifier.
   }
 }
 
@@ -170,7 +173,7 @@ onAppStateChange((state) => {
   readAgain();
 });
 
-// A chat that was hidden elsewhere may have come with a new phrase, also to a window that is never left.
+// A chat hidden on another device may come with a new phrase, even if this window is never left.
 useConversationListStore.subscribe(({ secretIds }, before) => {
   if (secretIds !== before.secretIds && [...secretIds].some((id) => !before.secretIds.has(id))) readAgain();
 });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { useWidePaneStore } from './layout-store';
 import { addUnsavedWork } from './unsaved-work';
 
-test('the pane shows one thing at a time, and the folder over the list stays out of it', () => {
+test('the pane shows one thing at a time, independently of the folder over the chat list', () => {
   const pane = useWidePaneStore.getState();
   const shown = () => {
     const { chatId, targetMessageId, startInSearch, joinPreview, page } = useWidePaneStore.getState();
@@ -24,7 +24,7 @@ test('the pane shows one thing at a time, and the folder over the list stays out
   expect(useWidePaneStore.getState().listFolder).toBe('archived');
 });
 
-test('a chat that holds something unsaved is asked before anything else takes its place', () => {
+test('a chat with unsaved work is asked before anything replaces it', () => {
   const { select, openPage, openJoinPreview } = useWidePaneStore.getState();
   const shown = () => useWidePaneStore.getState();
   select('chat');

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
 import { unlessUnsaved } from './unsaved-work';
 
-/** Settings pages as the profile lists them. In a wide window they stand in the right pane. */
+/** Settings pages, in the order of the profile. In a wide window they open in the right pane. */
 export const WIDE_PAGES = [
   'account',
   'devices',
@@ -17,7 +17,7 @@ export const WIDE_PAGES = [
 ] as const;
 export type WidePageId = (typeof WIDE_PAGES)[number];
 
-/** The parameters with which the join route was opened. */
+/** Parameters of the join route. */
 export interface JoinPreview {
   chatId: string;
   [param: string]: string | undefined;
@@ -28,18 +28,18 @@ export type ListFolder = 'archived' | 'secret';
 interface WidePaneState {
   /** At most one of `chatId`, `joinPreview` and `page` is set. */
   chatId: string | null;
-  /** Drawn out of sight: it will probably be the next one. */
+  /** Rendered off-screen, as it will probably be the next chat. */
   pressedChatId: string | null;
   /** The message at which the chat opens. */
   targetMessageId: string | null;
-  /** Rises with every choice: the same message may be gone to again. */
+  /** Incremented by every selection, as the user may go to the same message again. */
   choices: number;
   startInSearch: boolean;
-  /** Closing the chat leads back to the feed. */
+  /** Closing the chat returns to the feed. */
   fromFeed: boolean;
   joinPreview: JoinPreview | null;
   page: WidePageId | null;
-  /** Lies over the chat list, so it does not depend on what the pane shows. */
+  /** Displayed over the chat list, so it does not depend on what the pane shows. */
   listFolder: ListFolder | null;
 
   select(
@@ -65,7 +65,7 @@ const EMPTY_PANE = {
   page: null,
 };
 
-/** What stands beside the chat list on a wide window. */
+/** What a wide window shows beside the chat list. */
 export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => {
   const replaceChat = (place: Partial<WidePaneState>) =>
     unlessUnsaved(() => set({ ...EMPTY_PANE, ...place }));
@@ -76,7 +76,7 @@ export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => 
 
     select: (chatId, targetMessageId = null, way = {}) => {
       const place = { ...way, chatId, targetMessageId, choices: get().choices + 1 };
-      // Another place in the same chat, unless its search begins or ends: that draws it anew.
+      // Moves within the same chat, unless its search starts or ends: that mounts it again.
       const stays = get().chatId === chatId && get().startInSearch === Boolean(way.startInSearch);
       if (stays) set({ ...EMPTY_PANE, ...place });
       else replaceChat(place);
@@ -96,7 +96,7 @@ interface WideListWidthState {
   setWidth(width: number): void;
 }
 
-/** A chat-list width chosen by hand; nothing offers that choice yet, so the proportional width stands. */
+/** A chat-list width chosen by the user. Nothing offers that yet, so the proportional width applies. */
 export const useWideListWidthStore = create<WideListWidthState>()((set) => ({
   width: null,
   hydrate: () => set({ width: null }),

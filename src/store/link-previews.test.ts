@@ -22,7 +22,7 @@ beforeEach(() => {
   signInSomebodyNew();
 });
 
-test('a page is asked for once, and still known after a restart, but not to the next person', async () => {
+test('a page is requested once, and still known after a restart, but not to the next user', async () => {
   const previews = await Promise.all([getLinkPreview('https://a'), getLinkPreview('https://a')]);
   expect(previews).toEqual([{ title: 'https://a' }, { title: 'https://a' }]);
   expect(asked).toEqual(['https://a']);
@@ -31,7 +31,7 @@ test('a page is asked for once, and still known after a restart, but not to the 
   expect(await getStoredLinkPreview('https://a')).toBeUndefined();
 });
 
-test('no more than three pages are asked for at once', async () => {
+test('at most three pages are requested at the same time', async () => {
   const letGo: (() => void)[] = [];
   answer = () => new Promise((resolve) => letGo.push(() => resolve({ title: 'да' })));
   const all = ['1', '2', '3', '4'].map(getLinkPreview);
@@ -44,7 +44,7 @@ test('no more than three pages are asked for at once', async () => {
   await Promise.all(all);
 });
 
-test('a page that cannot be had is tried twice, then left alone for half a minute', async () => {
+test('an unreachable page is retried once, then not again for 30 seconds', async () => {
   answer = () => Promise.reject(new Error('offline'));
   const asking = getLinkPreview('https://a').catch((error) => error.message);
   await vi.advanceTimersByTimeAsync(1500);

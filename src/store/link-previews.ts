@@ -4,7 +4,7 @@ import { asObject } from '@/model/contents/values';
 import { getSavedLinkPreviews, saveLinkPreviews } from '@/storage/ui-state';
 import { isOver } from '@/tools/is-over';
 
-/** Texts and pictures of linked pages: asked for once, and kept for a week. */
+/** Texts and images of linked pages, fetched once and kept for a week. */
 
 const RUNNING_AT_ONCE = 3;
 const RETRY_AFTER_MS = 1500;
@@ -15,15 +15,15 @@ const SAVE_AFTER_MS = 2000;
 
 interface StoredLinkPreview {
   preview: LinkPreview;
-  /** When it came, in milliseconds. */
+  /** When it was fetched, in milliseconds since the epoch. */
   at: number;
 }
 
 const memory = perWorld(
   () => ({
-    /** What the device keeps, read with the first question. */
+    /** What the device has stored, read on first use. */
     stored: null as Promise<Map<string, StoredLinkPreview>> | null,
-    /** What was shown shows again at once. */
+    /** Previews displayed before, available immediately. */
     shown: new Map<string, LinkPreview>(),
     failedAt: new Map<string, number>(),
     underWay: new Map<string, Promise<LinkPreview>>(),
@@ -56,7 +56,7 @@ export function linkPreviewFailed(link: string): boolean {
   return false;
 }
 
-/** Useful or not. Whoever asks for the same link meanwhile gets the same answer. */
+/** Resolves with any preview, useful or not. Concurrent calls for the same link share one request. */
 export async function getLinkPreview(link: string): Promise<LinkPreview> {
   if (linkPreviewFailed(link)) throw new Error('link preview failed earlier');
   const { underWay } = memory();
@@ -82,7 +82,7 @@ async function ask(own: Memory, link: string): Promise<LinkPreview> {
     own.failedAt.set(link, Date.now());
     throw error;
   } finally {
-    // The place goes to who has waited longest.
+    // First come, first served.
     const next = own.waiting.shift();
     if (next) next();
     else own.running -= 1;
@@ -104,7 +104,7 @@ async function readStored(): Promise<Map<string, StoredLinkPreview>> {
       if (preview) stored.set(link, { preview, at: Number(entry?.at) || 0 });
     }
   } catch {
-    // What cannot be read is asked for again.
+    // Unreadable previews are requested again.
   }
   return stored;
 }
@@ -113,7 +113,7 @@ async function keep(own: Memory, link: string, preview: LinkPreview) {
   own.shown.set(link, preview);
   const stored = await storedIn(own);
   stored.set(link, { preview, at: Date.now() });
-  if (own !== memory()) return; // the next person's device keeps his own links
+  if (own !== memory()) return; // never store links for the next user
   clearTimeout(own.saving);
   own.saving = setTimeout(() => {
     const newest = [...stored].sort(([, a], [, b]) => b.at - a.at).slice(0, MOST_KEPT);

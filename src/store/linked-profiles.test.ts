@@ -25,7 +25,7 @@ beforeEach(() => {
   signInSomebodyNew();
 });
 
-test('a name is a person before it is a channel, and known people are asked for again', async () => {
+test('a username is looked up as a person before a channel, and known people are looked up again', async () => {
   answers = { 'public-profile': { user: PERSON }, 'by-channel-username': CHANNEL };
   expect(await findLinkedProfile('igor')).toMatchObject({ profile: { id: 'p' } });
   answers = {};
@@ -33,7 +33,7 @@ test('a name is a person before it is a channel, and known people are asked for 
   expect(asked).toHaveLength(2);
 });
 
-test('a channel whose title stays shut is called by its name, and asked for once', async () => {
+test('a channel whose title cannot be decrypted is shown by its username, and looked up once', async () => {
   answers = { 'by-channel-username': CHANNEL };
   const found = { channel: { id: 'c' }, title: 'news', description: null };
   expect(await findLinkedProfile('news')).toMatchObject(found);
@@ -41,7 +41,7 @@ test('a channel whose title stays shut is called by its name, and asked for once
   expect(asked).toHaveLength(2);
 });
 
-test('a failure is forgotten, and so is everybody with the next account', async () => {
+test('a failed lookup is not remembered, and the next account starts without known profiles', async () => {
   expect(await findLinkedProfile('igor')).toBeNull();
   answers = { 'public-profile': { user: PERSON } };
   expect(await findLinkedProfile('igor')).not.toBeNull();

@@ -5,16 +5,16 @@ import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
 
-/** Who stands behind a user name: a person, a bot or a channel. */
+/** What a username refers to: a person, a bot or a channel. */
 export type LinkedProfile =
   { profile: PublicProfile } | { channel: ConversationCard; title: string; description: string | null };
 
-/** By user name in lower case. */
+/** By username in lower case. */
 const memory = perWorld(() => new Map<string, LinkedProfile>());
 
 export const knownLinkedProfile = (name: string): LinkedProfile | undefined => memory().get(name);
 
-/** Known people are asked for again, channels are not. Null when nobody answers to the name. */
+/** Looks up a username. Requests known people again, but not known channels. Returns null if unknown. */
 export async function findLinkedProfile(name: string): Promise<LinkedProfile | null> {
   const own = memory();
   const known = own.get(name);

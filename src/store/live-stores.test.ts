@@ -26,7 +26,7 @@ const see = (person: PersonPresence) =>
     usePresenceGapStore.getState().since,
   );
 
-test('somebody types until 6 seconds after the last notice', () => {
+test('a user is shown as typing until 6 seconds after the last notice', () => {
   const { setTyping } = useTypingStore.getState();
   const typing = () => useTypingStore.getState().typingByConversation.chat;
   setTyping('chat', 'a', true);
@@ -42,7 +42,7 @@ test('somebody types until 6 seconds after the last notice', () => {
   expect(useTypingStore.getState()).toBe(before);
 });
 
-test('a draft lives 30 seconds after its last text, or until its message arrives', () => {
+test('a draft lasts until 30 seconds after its last text, or until its message arrives', () => {
   const { setDraft, finish } = useBotDraftStore.getState();
   const texts = () => useBotDraftStore.getState().draftsByConversation.chat?.map(({ text }) => text);
   const notice = { conversationId: 'chat', senderId: 'bot' };
@@ -57,13 +57,13 @@ test('a draft lives 30 seconds after its last text, or until its message arrives
   setDraft({ ...notice, draftId: '3', text: 'c' });
   setDraft({ ...notice, draftId: '4', text: 'd' });
   finish('chat', 'bot', 'message');
-  expect(texts()).toEqual(['c']); // until the message itself is shown
+  expect(texts()).toEqual(['c']); // until the message itself is displayed
   vi.advanceTimersByTime(3000);
   expect(texts()).toEqual([]);
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('what a bot says while it writes does not take the place of its draft', () => {
+test('another message from a bot does not replace the draft that it is still writing', () => {
   const { setDraft, finish } = useBotDraftStore.getState();
   const notice = { conversationId: 'chat', senderId: 'bot', draftId: '1' };
   setDraft({ ...notice, text: 'a' });
@@ -75,7 +75,7 @@ test('what a bot says while it writes does not take the place of its draft', () 
   vi.runAllTimers();
 });
 
-test('whom a snapshot does not list has left', () => {
+test('users missing from a snapshot are offline', () => {
   const presence = usePresenceStore.getState();
   presence.markOnline('a');
   presence.markOnline('c');
@@ -95,7 +95,7 @@ test('whom a snapshot does not list has left', () => {
   expect(see({ id: 'x', isOnline: true }).isOnline).toBe(true);
 });
 
-test('of whoever left unseen, a record from after his visit knows when', () => {
+test('the time when a user left unnoticed comes from a record fetched later', () => {
   const { markOnline, markOffline, setSnapshot } = usePresenceStore.getState();
   const before = new Date(Date.now() - 60_000).toISOString();
   markOnline('a');
@@ -117,7 +117,7 @@ test('of whoever left unseen, a record from after his visit knows when', () => {
   expect(lastSeenOf('a', awayMeanwhile)).toBe(null);
 });
 
-test('without a line somebody was there when it was last alive, but for a short break, and while nobody looks', () => {
+test('while disconnected, users were last seen when the connection was last alive, except during short breaks and in the background', () => {
   const told = { id: 'a' };
   const fetched = { id: 'x', isOnline: true, lastSeenAt: '2030-01-01T00:00:00.000Z' };
   tellServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
@@ -132,7 +132,7 @@ test('without a line somebody was there when it was last alive, but for a short 
   setAppStateForTest('background');
   vi.advanceTimersByTime(60_000);
   setAppStateForTest('active');
-  tellChannelEvent('interrupted', undefined); // another try to connect
+  tellChannelEvent('interrupted', undefined); // another attempt to connect
   vi.advanceTimersByTime(29_000);
   expect(see(told).isOnline).toBe(true);
 
@@ -143,7 +143,7 @@ test('without a line somebody was there when it was last alive, but for a short 
   tellServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
   expect([see(told).isOnline, see(fetched).isOnline]).toEqual([true, true]);
 
-  setOnlineForTest(false); // of which the channel hears later
+  setOnlineForTest(false); // the channel notices it later
   vi.advanceTimersByTime(30_000);
   expect(see(told).isOnline).toBe(false);
   tellChannelEvent('alive', undefined); // the device was wrong
@@ -156,7 +156,7 @@ test('without a line somebody was there when it was last alive, but for a short 
   expect(see(told).isOnline).toBe(true);
 });
 
-test('behind the decoy PIN people leave and come back with the line as the real ones do', () => {
+test('decoy users go offline and return with the connection, like the real ones', () => {
   const madeUp = { id: 'made up', isOnline: true };
   setDecoyMode(true);
   tellChannelEvent('interrupted', undefined);
@@ -167,7 +167,7 @@ test('behind the decoy PIN people leave and come back with the line as the real 
   setDecoyMode(false);
 });
 
-test('the network flag follows the device', () => {
+test('the online flag follows the device’s network', () => {
   expect(useConnectionStore.getState().isOnline).toBe(true);
   setOnlineForTest(false);
   expect(useConnectionStore.getState().isOnline).toBe(false);

@@ -63,7 +63,7 @@ async function readDevice() {
   return Promise.all(tables.map(async ({ name }) => [name, await db.getAll(`SELECT * FROM ${name}`)]));
 }
 
-/** What each verb is called with for a chat and a message of it. A new one needs a line. */
+/** Arguments of each action for a chat and one of its messages. Every new action needs an entry. */
 const MESSAGE_VERBS: Record<keyof MessageVerbs, (chatId: string, messageId: string) => unknown[]> = (() => {
   const context = (id: string) => contextOfDetail({ id, type: 'direct' });
   const ofContext = (id: string) => [context(id)];
@@ -108,7 +108,7 @@ const listVerbs = () =>
     (...values: unknown[]) => unknown,
   ][];
 
-test('nothing that a screen can do behind the decoy PIN reads or changes what is real', async () => {
+test('nothing that a screen can do behind the decoy PIN reads or changes real data', async () => {
   const before = await readDevice();
   expect(JSON.stringify(before)).toContain(SECRET);
   const answers: unknown[] = [];
@@ -151,7 +151,10 @@ test('nothing that a screen can do behind the decoy PIN reads or changes what is
   expect(await readDevice()).toEqual(before);
 });
 
-/** All that goes on unseen, or tells nothing of the chats. Everybody else gets the database of the chats on show. */
+/**
+ * Modules that work in the background, or reveal nothing about the chats. All others get the database of the
+ * displayed chats.
+ */
 const UNSEEN = [
   'crypto/direct-session.ts',
   'messaging/read-marks.ts',
@@ -172,7 +175,7 @@ const UNSEEN = [
   'tasks/quick-reply.ts',
 ];
 
-test('only what goes on unseen asks for the account’s own database', () => {
+test('only background modules use the account’s own database', () => {
   const folder = path.resolve(import.meta.dirname, '..');
   const asking = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter(
     (file) =>
@@ -183,7 +186,7 @@ test('only what goes on unseen asks for the account’s own database', () => {
   expect(asking.sort()).toEqual(UNSEEN);
 });
 
-test('an answer for the real chats that comes late finds no place among the made-up ones', async () => {
+test('a late response for the real chats is not stored among the decoy chats', async () => {
   const before = await listLocalConversations();
   for (const late of [
     () => upsertLocalConversation(chat({ conversationId: 'new', title: SECRET })),
@@ -195,7 +198,7 @@ test('an answer for the real chats that comes late finds no place among the made
   expect(await listLocalConversations()).toEqual(before);
 });
 
-test('what was asked for chats that are not on show any more is refused', async () => {
+test('reads of chats that are no longer displayed are rejected', async () => {
   const readings = [listLocalConversations(), useConversationListStore.getState().loadLocalFirst()];
   setDecoyMode(false);
   await expect(readings[0]).rejects.toThrow(LateAnswerError);
@@ -203,7 +206,7 @@ test('what was asked for chats that are not on show any more is refused', async 
   expect(JSON.stringify(useConversationListStore.getState().conversations)).not.toContain('decoy-');
 });
 
-test('the storage page deletes no real file there, and its limits end with the made-up chats', async () => {
+test('behind the decoy PIN, the storage page deletes no real file, and its limits end with the decoy chats', async () => {
   const file = await openStored('attachments/clip.mp4');
   await file.write(0, new Uint8Array(10));
   await file.close();
@@ -221,14 +224,14 @@ test('the storage page deletes no real file there, and its limits end with the m
   vi.useRealTimers();
 });
 
-test('emoji picked there are the usual ones there only', async () => {
+test('emoji used behind the decoy PIN become frequent only there', async () => {
   await reactionUsage.recordReactionUsage('🎈');
   expect(await reactionUsage.getFrequentlyUsedReactions(9)).toEqual(['🎈']);
   setDecoyMode(false);
   expect(await reactionUsage.getFrequentlyUsedReactions(9)).toEqual(['🤫']);
 });
 
-test('a made-up chat keeps what was done in it, and the list follows', async () => {
+test('a decoy chat keeps the changes made in it, and the chat list follows', async () => {
   const { conversationId } = getDecoyConversationRecords()[0]!;
   const context = contextOfDetail({ id: conversationId, type: 'direct' });
   const {

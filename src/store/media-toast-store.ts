@@ -2,13 +2,13 @@ import { create } from 'zustand';
 
 interface MediaToastState {
   message: string | null;
-  /** Replaces what is on show. */
+  /** Replaces the current message. */
   show(message: string): void;
-  /** For the toast's view, when it has faded out. */
+  /** Called by the toast's view once it has faded out. */
   hide(): void;
 }
 
-/** One short notice at the bottom of the window ("saved", "copied"), which goes by itself. */
+/** A single short notice at the bottom of the window ("saved", "copied") that disappears automatically. */
 export const useMediaToastStore = create<MediaToastState>()((set) => ({
   message: null,
   show: (message) => set({ message }),

@@ -13,7 +13,7 @@ const shown = () => ({
 
 beforeEach(() => store().closeAll());
 
-test('three stay open, one of each bot', () => {
+test('up to three mini apps stay open, one per bot', () => {
   for (const bot of ['a', 'b', 'c', 'b', 'd']) store().open(app(bot));
   expect(shown()).toEqual({ open: ['c 1', 'b 2', 'd 1'], front: 'd session', isInBar: false });
   store().activate('c session');
@@ -21,7 +21,7 @@ test('three stay open, one of each bot', () => {
   expect(shown()).toEqual({ open: ['b 2', 'd 1', 'c 1'], front: 'c session', isInBar: false });
 });
 
-test('when the one in front closes, the others wait in the bar', () => {
+test('when the mini app in front closes, the others wait in the bar', () => {
   store().open(app('a'));
   store().open(app('b'));
   store().close('a session');
@@ -33,7 +33,7 @@ test('when the one in front closes, the others wait in the bar', () => {
   expect(shown()).toEqual({ open: [], front: null, isInBar: false });
 });
 
-test('a page that loads anew has asked for nothing yet', () => {
+test('reloading a page resets everything it has requested', () => {
   store().open(app('a', 'fullscreen'));
   store().updateUi({ ready: true, fullscreen: false });
   store().reload();

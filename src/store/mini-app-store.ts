@@ -4,7 +4,7 @@ import type { MiniAppBottomButton, MiniAppSession } from '@/model/types/bots';
 const MAX_OPEN_MINI_APPS = 3;
 export const MINI_APP_BAR_HEIGHT = 52;
 
-/** What a page has asked of the client around it. */
+/** What a page has requested from the client around it. */
 export interface MiniAppUi {
   ready: boolean;
   expanded: boolean;
@@ -16,9 +16,9 @@ export interface MiniAppUi {
   headerColor: string | null;
   backgroundColor: string | null;
   bottomBarColor: string | null;
-  /** Asks before it closes. */
+  /** Asks for confirmation before it closes. */
   closingConfirmation: boolean;
-  /** The sheet follows a finger on the page. */
+  /** The sheet follows vertical swipes on the page. */
   verticalSwipes: boolean;
 }
 
@@ -49,7 +49,7 @@ export const DEFAULT_MINI_APP_UI: MiniAppUi = {
 export interface MiniAppEntry {
   session: MiniAppSession;
   ui: MiniAppUi;
-  /** With another one the page loads anew. */
+  /** The page reloads when this changes. */
   reloadKey: number;
   openedAt: number;
 }
@@ -63,10 +63,10 @@ export interface MiniAppLaunchState {
 }
 
 interface Open {
-  /** The one opened or brought to the front last stands last. */
+  /** The one most recently opened or brought to the front is last. */
   entries: MiniAppEntry[];
   activeId: string | null;
-  /** All wait in the bar. */
+  /** All are waiting in the bar. */
   minimized: boolean;
 }
 
@@ -79,7 +79,7 @@ interface MiniAppState extends Open {
   activate(sessionId: string): void;
   minimize(): void;
   restore(): void;
-  /** These mean the one in front when no other is named. */
+  /** These apply to the mini app in front unless another one is named. */
   close(sessionId?: string): void;
   reload(sessionId?: string): void;
   updateUi(changes: Partial<MiniAppUi>, sessionId?: string): void;
@@ -97,7 +97,7 @@ const NONE: Open = { entries: [], activeId: null, minimized: false };
 const isOf = (sessionId: string | null) => (entry: MiniAppEntry) => entry.session.sessionId === sessionId;
 
 let releaseFocus: (() => void) | null = null;
-/** A page keeps the keyboard's focus when it leaves the front, unless somebody takes it away. */
+/** Registers what takes the keyboard focus from a page leaving the front, which would otherwise keep it. */
 export function setMiniAppFocusReleaser(release: (() => void) | null) {
   releaseFocus = release;
 }
@@ -105,7 +105,7 @@ export function setMiniAppFocusReleaser(release: (() => void) | null) {
 export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
   let lastLaunch = 0;
 
-  /** What changes which page is in front. */
+  /** Changes which page is in front. */
   const turn = (change: (state: Open) => Partial<Open>) => {
     releaseFocus?.();
     set(change);
@@ -158,7 +158,7 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
         const left = entries.filter((entry) => !isOf(sessionId)(entry));
         const last = left.at(-1);
         if (!last) return NONE;
-        // The others wait in the bar: nobody has asked for one of them.
+        // The others wait in the bar: the user has not asked for any of them.
         if (sessionId === activeId) {
           return { entries: left, activeId: last.session.sessionId, minimized: true };
         }
@@ -180,14 +180,14 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
 export const selectMiniAppEntry = ({ entries }: Open, sessionId: string | null): MiniAppEntry | null =>
   entries.find(isOf(sessionId)) ?? null;
 
-/** It lies over every screen. */
+/** Whether a mini app covers every screen. */
 export const isMiniAppInFront = ({ activeId, minimized }: Open): boolean => activeId !== null && !minimized;
 
-/** The one that has to go when a page of this bot opens. */
+/** Returns the mini app that has to close when one of this bot opens. */
 export const selectMiniAppInTheWay = ({ entries }: Open, botUserId: string): MiniAppEntry | null =>
   entries.find(({ session }) => session.botUserId === botUserId) ??
   (entries.length < MAX_OPEN_MINI_APPS ? null : entries[0]!);
 
-/** The room that the bar takes at the foot of the window. The shell keeps it free below every screen. */
+/** Returns the height of the bar at the bottom of the window, which the shell keeps free on every screen. */
 export const useMiniAppBarOffset = (): number =>
   useMiniAppStore(({ activeId, minimized }) => (activeId && minimized ? MINI_APP_BAR_HEIGHT : 0));

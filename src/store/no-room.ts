@@ -1,5 +1,5 @@
 import { isDeviceFull } from '@/storage/db-errors';
 
-/** What is told of a failure. Another try, or another connection, does not help a device that is full. */
+/** Returns the text for a failure. On a full device, another attempt or connection would not help. */
 export const unlessNoRoom = (error: unknown, failure: string): string =>
   isDeviceFull(error) ? 'На устройстве закончилось место' : failure;

@@ -22,14 +22,14 @@ beforeAll(async () => {
 afterEach(async () => {
   vi.unstubAllGlobals();
   await server.control('PATCH', '/switches', { failNext: null, delayMs: 0 });
-  await signOut(); // the app would go on during the next tests
+  await signOut(); // otherwise the app would keep running during the next tests
 });
 afterAll(async () => {
   await server.close();
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** The app as it is after a start, with its stores still empty. */
+/** Starts the app and signs in, with its stores still empty. */
 async function startApp(person: Person) {
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
@@ -56,7 +56,7 @@ async function startApp(person: Person) {
   };
 }
 
-/** The server's first answer to a request for this list arrives only when the returned function is called. */
+/** Holds back the server's first response to a request for this list until `release` is called. */
 function holdFirstAnswer(path: string): { answered: Promise<void>; release(): void } {
   const send = globalThis.fetch;
   let release = () => {};
@@ -77,7 +77,7 @@ function holdFirstAnswer(path: string): { answered: Promise<void>; release(): vo
   return { answered, release };
 }
 
-test('alias, note and photo are readable on the device only, and there without the server', async () => {
+test('alias, note and photo are readable only on the device, and work without the server', async () => {
   const anna = await server.createAccount();
   const app = await startApp(anna);
   await app.contacts().add(boris.id);
@@ -106,7 +106,7 @@ test('alias, note and photo are readable on the device only, and there without t
   expect(app.contacts().contactsById[boris.id]).toMatchObject({ displayAlias: null, aliasCiphertext: null });
 });
 
-test('contacts stay while the server fails, and go when another device has removed the last of them', async () => {
+test('contacts stay while the server fails, and disappear when another device has removed the last of them', async () => {
   const anna = await server.createAccount();
   const app = await startApp(anna);
   await app.contacts().add(eva.id, true);
@@ -125,7 +125,7 @@ test('contacts stay while the server fails, and go when another device has remov
   expect(app.contacts().contacts).toEqual([]);
 });
 
-test('a list that was under way during a change brings back nothing old', async () => {
+test('a list that was loading during a change does not restore old data', async () => {
   const app = await startApp(await server.createAccount());
   await app.contacts().add(boris.id);
   await app.contacts().add(eva.id);
@@ -154,7 +154,7 @@ test('a new contact and a new space stay when an older list arrives after them',
   expect(app.spaces().spaceNames[id]).toBe('Работа');
 });
 
-test('the decoy contacts come and go with the decoy mode', async () => {
+test('the decoy contacts come and go with decoy mode', async () => {
   const app = await startApp(await server.createAccount());
   app.lock().enterDecoyMode();
   await app.contacts().loadLocalFirst();
@@ -167,7 +167,7 @@ test('the decoy contacts come and go with the decoy mode', async () => {
   expect(app.contacts().contacts).toEqual([]);
 });
 
-test('who comes back to the app sees whom another device has blocked, and the new name', async () => {
+test('returning to the app shows the users blocked on another device, and the new name', async () => {
   const anna = await server.createAccount({ displayName: 'Анна' });
   const app = await startApp(anna);
   await app.blocked().load();
@@ -181,7 +181,7 @@ test('who comes back to the app sees whom another device has blocked, and the ne
   });
 });
 
-test('what was asked for before a sign-out is dropped', async () => {
+test('responses to requests from before a sign-out are dropped', async () => {
   const app = await startApp(await server.createAccount());
   await app.contacts().add(boris.id);
   await server.control('PATCH', '/switches', { delayMs: 300, delayPath: '/contacts' });
@@ -213,7 +213,7 @@ test('spaces show their names, and one without a name does not stay', async () =
   expect(app.spaces().spaceNames[id]).toBe('Работа');
 });
 
-test('blocks count at once, and two loads make one request', async () => {
+test('blocks apply immediately, and concurrent loads share one request', async () => {
   const app = await startApp(await server.createAccount());
   await app.blocked().block({ id: boris.id });
   expect(app.blocked().ids.has(boris.id)).toBe(true);

@@ -3,14 +3,14 @@ import { createAccountStore } from '@/core/account-store';
 
 export type PhoneMenuKind = 'phone' | 'email' | 'link';
 
-/** A number, an e-mail address or a link in a text, on which somebody has pressed long. */
+/** A phone number, email address or link in a text that the user has long-pressed. */
 export interface PhoneMenuTarget {
   kind: PhoneMenuKind;
-  /** As it stands in the text, whatever kind it is. */
+  /** As written in the text, whatever its kind. */
   phone: string;
-  /** Where a link leads to. */
+  /** The address that a link opens. */
   openUrl?: string;
-  /** Of the finger, in the window. */
+  /** Position of the touch in the window. */
   x: number;
   y: number;
 }
@@ -31,7 +31,7 @@ type BlurTarget = RefObject<unknown>;
 
 let blurTarget: BlurTarget | null = null;
 
-/** The view that the menu blurs behind itself. The last call wins. */
+/** Sets the view that the menu blurs behind itself. The last call wins. */
 export function setPhoneMenuBlurTarget(target: BlurTarget | null) {
   blurTarget = target;
 }

@@ -4,20 +4,24 @@ import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { isOnline, onNetworkChange } from '@/platform/network';
 import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
 
-/** While somebody looks. After most breaks, a new start of the server among them, the channel is back sooner. */
+/**
+ * Counted while the app is in the foreground. After most breaks, including a server restart, the channel
+ * reconnects sooner.
+ */
 const SHORT_BREAK_MS = 30_000;
 
-/** The channel tells who comes and goes. */
+/** The channel is reporting who comes online and goes offline. */
 let isTold = false;
-/** By the server's clock, when it last did; 0 before the first snapshot. */
+/** When it last did, by the server's clock; 0 before the first snapshot. */
 let toldAt = 0;
-/** Of a network that is gone the device knows at once, the channel up to a minute later. */
+/** The device notices a lost network immediately, the channel up to a minute later. */
 let isCutOff = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
- * Since when nobody tells who comes and goes, null while somebody does. For short breaks and the first moments of a start
- * it stays null, too: people are shown as they were last seen there, since most have not changed, and the others do so once.
+ * Since when presence is no longer reported, null while it is. Also stays null during short breaks and the
+ * first moments after a start: users are shown as last known, since most have not changed, and the others
+ * then change only once.
  */
 export const usePresenceGapStore = create<{ since: number | null }>()(() => ({
   since: isOnline() ? null : toldAt,
@@ -30,7 +34,7 @@ const show = () => usePresenceGapStore.setState({ since: isGap() ? toldAt : null
 function follow() {
   if (isGap() && getAppState() === 'active') {
     if (toldAt === 0 && !isOnline())
-      show(); // a start without a network
+      show(); // started offline
     else timer ??= setTimeout(show, SHORT_BREAK_MS);
     return;
   }
@@ -39,14 +43,14 @@ function follow() {
   if (!isGap()) show();
 }
 
-/** Some devices are wrong about their network, or reach a server that is near without one. */
+/** Some devices are wrong about their network, or reach a nearby server without one. */
 function hear() {
   isCutOff = false;
   toldAt = serverNow();
   follow();
 }
 
-// A computer that wakes up hears hours later that its channel has broken.
+// A computer that wakes up notices hours late that its channel was lost.
 onChannelEvent('alive', () => {
   if (isTold) hear();
 });
@@ -54,7 +58,8 @@ onChannelEvent('interrupted', () => {
   isTold = false;
   follow();
 });
-// Connections begin with the first of them, also behind the decoy PIN; but for those in the background, which hear of nobody.
+// Connections start with the first of these events, also behind the decoy PIN. Only background connections
+// receive none.
 for (const event of ['presence.snapshot', 'presence.online', 'presence.offline'] as const) {
   onServerEventAlways(event, () => {
     isTold = true;

@@ -5,13 +5,12 @@ import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { usePresenceGapStore } from './presence-gap-store';
 
 interface ToldPresence extends PresenceStatus {
-  /** By the server's clock, when the channel told that he comes or goes. */
+  /** When the channel reported this status, by the server's clock. */
   toldAt: number;
 }
 
 interface PresenceState {
   statusByUserId: Record<string, ToldPresence>;
-  /** Whether the real-time channel is connected. */
   isSocketConnected: boolean;
   setSocketConnected(isSocketConnected: boolean): void;
   setSnapshot(onlineUserIds: string[]): void;
@@ -20,11 +19,11 @@ interface PresenceState {
 }
 
 const ONLINE: PresenceStatus = { isOnline: true, lastSeenAt: null };
-/** Somebody who left while we were not connected: nobody told us when. */
+/** For a user who left at an unknown time, while this device was disconnected. */
 const LEFT_UNSEEN: PresenceStatus = { isOnline: false, lastSeenAt: null, lastSeenApprox: 'recently' };
 const BOT: PresenceStatus = { isOnline: true, lastSeenAt: null, lastSeenApprox: null };
 
-/** There is one channel for the real chats and the made-up ones. */
+/** The real and the decoy chats share one channel. */
 let isChannelConnected = false;
 
 export const usePresenceStore = createAccountStore<PresenceState>((set) => {
@@ -59,7 +58,7 @@ export const usePresenceStore = createAccountStore<PresenceState>((set) => {
   };
 });
 
-/** A person as summaries, contacts and member lists carry him. */
+/** A user as in summaries, contacts and member lists. */
 export interface PersonPresence {
   id: string;
   isBot?: boolean;
@@ -69,28 +68,28 @@ export interface PersonPresence {
   readinessReason?: ReadinessReason;
 }
 
-/** Nobody tells of a visit that ends while we are not connected; a record fetched later does. */
+/** Visits that end while this device is offline are not reported, but a record fetched later has them. */
 const tellsLaterVisit = ({ isOnline, lastSeenAt }: PersonPresence, known: ToldPresence) =>
   !isOnline && !known.isOnline && Date.parse(lastSeenAt ?? '') > known.toldAt;
 
-/** What is known of the person now; the record's own fields only until the channel has told more. */
+/** Returns what is known of the user now. The record's own fields apply until the channel reports more. */
 export function presenceOf(
   person: PersonPresence,
   known: ToldPresence | undefined,
-  /** Since when nobody tells who comes and goes; null while somebody does. */
+  /** Since when presence is no longer reported; null while it is. */
   gapSince: number | null,
 ): PresenceStatus {
   if (person.isBot) return BOT;
-  // Whoever deletes his account was there a moment ago.
+  // A user who deletes their account was online a moment ago.
   const isTold = known && person.readinessReason !== 'DELETED' && !tellsLaterVisit(person, known);
   const { isOnline = false, lastSeenAt = null, lastSeenApprox = null } = isTold ? known : person;
   if (!isOnline || gapSince === null) return { isOnline, lastSeenAt, lastSeenApprox };
-  // He was there then; nobody can know whether he still is.
+  // They were online then; whether they still are is unknown.
   const toldLast = gapSince ? new Date(gapSince).toISOString() : null;
   return { isOnline: false, lastSeenAt: lastSeenAt ?? toldLast, lastSeenApprox };
 }
 
-/** Another object each minute: its texts say how long ago he was there. */
+/** Returns a new object every minute, as its texts say how long ago the user was online. */
 export function usePresenceFor(person: PersonPresence): PresenceStatus & { minute: number } {
   const known = usePresenceStore((state) => state.statusByUserId[person.id]);
   const gapSince = usePresenceGapStore((state) => state.since);

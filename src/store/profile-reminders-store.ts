@@ -12,7 +12,7 @@ const log = createDevLogger('profile-reminders');
 type Dismissals = Awaited<ReturnType<typeof getProfileReminderDismissals>>;
 
 interface ProfileRemindersState {
-  /** Which reminders were waved away; null until that is known. */
+  /** Which reminders were dismissed; null until that is known. */
   dismissed: Dismissals | null;
   load(): Promise<void>;
   dismissBirthday(): void;
@@ -22,7 +22,7 @@ interface ProfileRemindersState {
 export const useProfileRemindersStore = createAccountStore<ProfileRemindersState>((set) => {
   const dismiss = (change: Partial<Dismissals>, save: () => Promise<void>) => {
     set(({ dismissed }) => ({ dismissed: dismissed && { ...dismissed, ...change } }));
-    save().catch((error) => log('not saved', { error })); // the card is back at the next start, no harm done
+    save().catch((error) => log('not saved', { error })); // the card reappears at the next start, which does no harm
   };
   return {
     dismissed: null,
@@ -30,7 +30,7 @@ export const useProfileRemindersStore = createAccountStore<ProfileRemindersState
       try {
         set({ dismissed: await forThisAccount(getProfileReminderDismissals()) });
       } catch (error) {
-        log('not read', { error }); // no card rather than one that was closed
+        log('not read', { error }); // better no card than one that was dismissed
       }
     },
     dismissBirthday: () => dismiss({ birthdayReminderDismissed: true }, setBirthdayReminderDismissed),

@@ -9,7 +9,7 @@ vi.mock('./send-to-chats', () => ({
 }));
 vi.mock('@/api/feed-api', () => ({ ensureMyFeedConversation: async () => 'own feed' }));
 
-test('nothing is published without a word of the user, whom a mini app asks one thing at a time', async () => {
+test('nothing is published without the user’s consent, and a mini app can ask only one question at a time', async () => {
   sendMessage.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('offline'));
   const answers = [1, 2, 3].map((number) => confirmAndShareToFeed('text', [], `app ${number}`));
   const [first, second, third] = useAppAlertStore.getState().queue;

@@ -8,7 +8,10 @@ import { useFeedStore } from './feed-store';
 import { useMessageStore } from './message-store';
 import { textForChat } from './send-to-chats';
 
-/** Lets the feed know the chat of the user's own posts: by it they are recognised when the server sends them back. */
+/**
+ * Registers the chat of the user's own posts with the feed, which recognises them by it when the server
+ * returns them.
+ */
 function announceMyFeedConversation(conversationId: string, ownerId: string | null) {
   useFeedStore.getState().addSource({
     id: conversationId,
@@ -29,7 +32,10 @@ function announceMyFeedConversation(conversationId: string, ownerId: string | nu
   });
 }
 
-/** Where the user's posts go. The server is asked only if the feed has none of them yet: the next ones can wait for it. */
+/**
+ * Returns the chat for the user's posts. Queries the server only if the feed does not know it yet, so later
+ * posts can be queued offline.
+ */
 export async function openMyFeed(): Promise<ConversationContext> {
   const ownId = ownUserId();
   const sources = Object.values(useFeedStore.getState().conversations);
@@ -41,7 +47,7 @@ export async function openMyFeed(): Promise<ConversationContext> {
   return { conversationId, conversationType: 'group', groupStateVersion: null, peerUserId: null };
 }
 
-/** A post for the user's contacts, with copies of files of a message that exists. */
+/** Publishes a post for the user's contacts, with copies of files from an existing message. */
 export async function publishToGlobalFeed(
   text: string,
   attachments: MessageAttachment[] = [],
@@ -59,7 +65,10 @@ export async function publishToGlobalFeed(
 
 export type FeedShare = 'published' | 'cancelled' | 'failed';
 
-/** A mini app that asks by its session asks one question at a time. */
+/**
+ * Asks the user before publishing. A mini app that passes its session as `asker` can ask only one question at
+ * a time.
+ */
 export async function confirmAndShareToFeed(
   text: string,
   attachments: MessageAttachment[] = [],

@@ -7,12 +7,12 @@ import { createRecentList } from './recent-list';
 
 const MOST_GIFS = 40;
 
-/** All accounts of a device share them; the made-up chats know none of them. */
+/** Shared by all accounts of a device. The decoy chats have their own. */
 const recentGifs = perWorld(() =>
   createRecentList<GifResult>(smallFile(documentPath('gifs-recent.json')), readGif, MOST_GIFS),
 );
 
-/** The newest first. */
+/** Returns the recent GIFs, newest first. */
 export const loadRecentGifs = (): Promise<GifResult[]> => recentGifs().load();
 
 export function recordRecentGif(gif: GifResult) {

@@ -2,7 +2,7 @@ import { type Read, readAll } from '@/model/readers/reader';
 import type { SmallFile } from '@/storage/small-files';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
-/** What was used last, the newest first, kept in a file. */
+/** Creates a list of the most recently used items, newest first, stored in a file. */
 export function createRecentList<Item extends { id: string }>(
   file: SmallFile,
   read: Read<Item | null>,
@@ -11,13 +11,13 @@ export function createRecentList<Item extends { id: string }>(
   let items: Item[] = [];
   const inTurn = createKeyedQueue();
 
-  /** Another window may have written the file. */
+  /** Reads the file again, as another window may have written it. */
   async function load(): Promise<Item[]> {
     try {
       const text = await file.read();
       if (text) items = readAll(JSON.parse(text), read);
     } catch {
-      // A damaged file is written anew with the next change.
+      // The next change overwrites a damaged file.
     }
     return items;
   }
@@ -25,7 +25,7 @@ export function createRecentList<Item extends { id: string }>(
   const change = (edit: (items: Item[]) => Item[]) =>
     inTurn('list', async () => {
       items = edit(await load()).slice(0, atMost);
-      await file.write(JSON.stringify(items)).catch(() => {}); // then only until the app ends
+      await file.write(JSON.stringify(items)).catch(() => {}); // then it only lasts until the app closes
       return items;
     });
 

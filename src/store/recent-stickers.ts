@@ -12,10 +12,10 @@ const recentStickers = perWorld(
   () => ({
     list: createRecentList<StickerLink>(accountFile('stickers-recent'), readStickerLink, RECENT_STICKERS_MAX),
     upload: undefined as ReturnType<typeof setTimeout> | undefined,
-    /** Changes so far, and how many of them the server has. */
+    /** Number of changes so far, and how many of them the server has. */
     changes: 0,
     sent: 0,
-    /** What the server has not heard of yet: stickers by id, and that all older ones are gone. */
+    /** What the server has not received yet: IDs of stickers, and whether all older ones were cleared. */
     unsent: new Set<string>(),
     isCleared: false,
   }),
@@ -23,14 +23,17 @@ const recentStickers = perWorld(
 );
 type Memory = ReturnType<typeof recentStickers>;
 
-/** The newest first, as this device knows them. `onServerList` hears of a list of the server that replaces them. */
+/**
+ * Returns the list as this device knows it, newest first. `onServerList` is called if a list from the server
+ * replaces it.
+ */
 export async function loadRecentStickers(
   onServerList?: (stickers: StickerLink[]) => void,
 ): Promise<StickerLink[]> {
   const memory = recentStickers();
   const known = await memory.list.load();
   if (onServerList) {
-    takeServerList(memory, known.length > 0, onServerList).catch(() => {}); // the own list stays on show
+    takeServerList(memory, known.length > 0, onServerList).catch(() => {}); // the local list stays displayed
   }
   return known;
 }
@@ -40,7 +43,7 @@ async function takeServerList(
   hasOwn: boolean,
   onServerList: (stickers: StickerLink[]) => void,
 ) {
-  // What the server has not heard of yet, it must not take away.
+  // The server's list must not undo changes that the server has not received yet.
   if (memory.changes !== memory.sent) return uploadSoon(memory);
   const { changes } = memory;
   const stickers = await fetchRecentStickers();
@@ -71,11 +74,11 @@ function changeList(change: (memory: Memory) => Promise<unknown>) {
   uploadSoon(memory);
 }
 
-/** Several changes in a row travel as one. */
+/** Debounces the upload, so that several changes in a row are sent as one. */
 function uploadSoon(memory: Memory) {
   clearTimeout(memory.upload);
   memory.upload = setTimeout(() => {
-    upload(memory).catch(() => {}); // tried again when the list is next opened or changed
+    upload(memory).catch(() => {}); // retried when the list is next opened or changed
   }, RECENT_SYNC_DELAY_MS);
 }
 
@@ -84,7 +87,7 @@ async function upload(memory: Memory) {
   const isOutdated = () => memory.changes !== changes || memory !== recentStickers();
   const others = memory.isCleared ? [] : await fetchRecentStickers();
   let stickers = await memory.list.load();
-  if (isOutdated()) return; // the newer change has an upload of its own
+  if (isOutdated()) return; // the newer change has its own upload
   if (others.length > 0) {
     const own = stickers.filter(({ id }) => memory.unsent.has(id));
     stickers = await memory.list.replace([...own, ...others.filter(({ id }) => !memory.unsent.has(id))]);

@@ -19,7 +19,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('changes are saved once, after the last, and never for the next person', () => {
+test('changes are saved once, after the last one, and never for the next user', () => {
   remember('chat', { key: '1', keyboard });
   vi.advanceTimersByTime(1000);
   remember('chat', { key: '2', keyboard });

@@ -7,18 +7,18 @@ import { getSavedReplyKeyboards, saveReplyKeyboards } from '@/storage/ui-state';
 const SAVE_DELAY_MS = 1500;
 
 export interface CachedReplyKeyboard {
-  /** Names the message that brought it. */
+  /** Identifies the message that contained it. */
   key: string;
   keyboard: ReplyKeyboard;
 }
 
 interface ReplyKeyboardState {
   byChat: Readonly<Record<string, CachedReplyKeyboard>>;
-  /** Null: the chat has none any more. */
+  /** Null if the chat no longer has one. */
   rememberReplyKeyboard(chatId: string, cached: CachedReplyKeyboard | null): void;
 }
 
-/** The keyboards that bots have put up last: the message that brought one may lie far back in the history. */
+/** The latest reply keyboard in each chat: the message that contained it may be far back in the history. */
 export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
   (set, get) => {
     let saving: ReturnType<typeof setTimeout> | undefined;
@@ -27,7 +27,7 @@ export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
       clearTimeout(saving);
       const isStillHere = accountWatch();
       saving = setTimeout(() => {
-        if (isStillHere()) saveReplyKeyboards(JSON.stringify(get().byChat)).catch(() => {}); // the messages tell it again
+        if (isStillHere()) saveReplyKeyboards(JSON.stringify(get().byChat)).catch(() => {}); // they can be restored from the messages
       }, SAVE_DELAY_MS);
     }
 
@@ -49,7 +49,7 @@ export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
         const keyboard = asObject(asObject(value)?.keyboard);
         return Array.isArray(keyboard?.rows);
       }) as [string, CachedReplyKeyboard][];
-      // What the messages told meanwhile is newer.
+      // Keyboards from messages received in the meantime are newer.
       setState(({ byChat }) => ({ byChat: { ...Object.fromEntries(keyboards), ...byChat } }));
     },
   },

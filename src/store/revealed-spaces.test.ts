@@ -5,7 +5,7 @@ import { listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
 import { chat, signInSomebodyNew, space } from '@/storage/test-records';
 import { isWithheldSpace, rememberRevealedSpaces, removeRevealedSpaces } from './revealed-spaces';
 
-test('what the code word has revealed is gone with the next start, without a connection too', async () => {
+test('spaces revealed by the code word are gone after a restart, even offline', async () => {
   const person = signInSomebodyNew();
   await upsertLocalSpaces([space('shown'), space('revealed')]);
   await upsertLocalConversations([
@@ -15,7 +15,7 @@ test('what the code word has revealed is gone with the next start, without a con
   await rememberRevealedSpaces(['revealed']);
 
   signInSomebodyNew();
-  setActiveAccountScope(person); // as a new start finds the device
+  setActiveAccountScope(person); // as after a restart
   await removeRevealedSpaces();
   expect((await listLocalSpaces()).map(({ id }) => id)).toEqual(['shown']);
   expect([...(await listLocalConversationIds())]).toEqual(['stays']);

@@ -9,8 +9,8 @@ import { deleteVanishedChats, findChatsOutside, type VanishedChats } from '@/sto
 import { createDevLogger } from '@/tools/dev-logger';
 
 /**
- * Spaces that the code word has revealed are shown until the app ends. The server hides them again when it is asked to;
- * until then, and without a connection too, the device remembers which they were.
+ * Spaces revealed by the code word stay visible until the app closes. The server hides them again on request;
+ * until then, and while offline, the device remembers which ones they were.
  */
 
 const log = createDevLogger('revealed-spaces');
@@ -26,27 +26,27 @@ export async function rememberRevealedSpaces(spaceIds: string[]): Promise<void> 
 
 export const hasRevealedSpaces = async (): Promise<boolean> => Boolean(await loadFeedCache(KEY));
 
-/** The server hides them itself from now on. */
+/** Called once the server hides them itself. */
 export async function forgetRevealedSpaces(): Promise<void> {
   run().withheld.clear();
   await deleteFeedCache(KEY);
 }
 
-/** Not to be shown, although the server may still list them. */
+/** Whether a space must not be shown, although the server may still list it. */
 export const isWithheldSpace = (spaceId: string): boolean => run().withheld.has(spaceId);
 
-/** While there are any, a chat that is not known here may be of one of them. */
+/** If so, an unknown chat may belong to one of them. */
 export const hasWithheldSpaces = (): boolean => run().withheld.size > 0;
 
-/** What of chats is left outside the database. */
+/** Deletes what is left of chats outside the database. */
 export async function deleteTraces({ conversationIds, attachmentIds }: VanishedChats): Promise<void> {
   await deleteDownloads(attachmentIds);
   await Promise.all(conversationIds.map(dismissNotificationsForConversation));
 }
 
-/** Before the first list of a run is drawn. */
+/** Call this before the first list of a run is rendered. */
 export function removeRevealedSpaces(): Promise<void> {
-  if (isDecoyMode()) return Promise.resolve(); // the real ones go before the real list is drawn again
+  if (isDecoyMode()) return Promise.resolve(); // the real ones are removed before the real list is rendered again
   const memory = run();
   memory.removal ??= remove(memory.withheld).catch((error) => {
     memory.removal = null;
@@ -60,9 +60,9 @@ async function remove(withheld: Set<string>): Promise<void> {
   if (!stored || !(await isFirstPage())) return;
   for (const id of JSON.parse(stored) as string[]) withheld.add(id);
   const kept = (await listLocalSpaces()).map(({ id }) => id).filter((id) => !withheld.has(id));
-  if (kept.length === 0) return; // without a list of spaces every chat would seem to be outside
+  if (kept.length === 0) return; // without a list of spaces, every chat would seem to be outside
   const chats = await findChatsOutside(kept);
   await deleteVanishedChats(chats.conversationIds, kept);
   await deleteLocalSpacesNotIn(kept);
-  deleteTraces(chats).catch((error) => log('files of revealed spaces not removed', { error })); // the size limit removes them
+  deleteTraces(chats).catch((error) => log('files of revealed spaces not removed', { error })); // the storage limit removes them later
 }

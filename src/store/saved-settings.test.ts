@@ -6,7 +6,7 @@ interface Rules {
   photo: string;
 }
 
-/** A server that answers when the test wants it to. */
+/** Creates a server that responds when the test tells it to. */
 function setUp() {
   const server: Rules = { calls: 'все', photo: 'все' };
   const answers: { accept(): void; refuse(): void; change: Partial<Rules> | null }[] = [];
@@ -35,7 +35,7 @@ async function loaded() {
   return world;
 }
 
-test('a refused choice gives back its own field only', async () => {
+test('a rejected choice reverts only its own field', async () => {
   const { saved, next } = await loaded();
   const { choose } = saved.getState();
   const calls = choose('calls', 'никто');
@@ -49,7 +49,7 @@ test('a refused choice gives back its own field only', async () => {
   expect(saved.getState()).toMatchObject({ settings: { calls: 'все', photo: 'никто' }, saving: new Set() });
 });
 
-test('the last choice of a field wins, and those it overtook are neither sent nor told', async () => {
+test('the last choice of a field wins, and those it overtook are neither sent nor reported', async () => {
   const { saved, server, answers, next } = await loaded();
   const { choose } = saved.getState();
   const first = choose('calls', 'никто');
@@ -64,7 +64,7 @@ test('the last choice of a field wins, and those it overtook are neither sent no
   expect([server.calls, saved.getState().settings?.calls]).toEqual(['контакты', 'контакты']);
 });
 
-test('a load that began before a change does not undo it', async () => {
+test('a load that started before a change does not undo it', async () => {
   const { saved, next } = await loaded();
   const loading = saved.getState().load();
   const load = await next();

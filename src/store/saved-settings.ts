@@ -2,22 +2,25 @@ import { createStore } from 'zustand/vanilla';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
 export interface SavedSettings<Settings extends object> {
-  /** The user's own choices at once, the rest as the server told it. Null until that is known. */
+  /** The user's own choices immediately, the rest as returned by the server. Null until loaded. */
   settings: Settings | null;
-  /** Fields whose choice is on its way. */
+  /** Fields whose choice is being saved. */
   saving: ReadonlySet<keyof Settings>;
   load(): Promise<void>;
-  /** If the server refuses, this rejects, and the field shows again what the server has. */
+  /** Rejects if the server refuses the change, and restores the server's value. */
   choose<Field extends keyof Settings>(field: Field, value: Settings[Field]): Promise<void>;
 }
 
 interface SavedSettingsRequests<Settings extends object> {
   load(): Promise<Settings>;
-  /** Answers the settings after the change. */
+  /** Resolves with the settings after the change. */
   save(change: Partial<Settings>): Promise<Partial<Settings>>;
 }
 
-/** Settings that the server keeps, each field for itself: neither a failure nor an answer touches another one. */
+/**
+ * Creates a store for settings kept on the server. Each field is independent: neither a failure nor a
+ * response affects another one.
+ */
 export function createSavedSettings<Settings extends object>(requests: SavedSettingsRequests<Settings>) {
   type Field = keyof Settings;
   const inTurn = createKeyedQueue();
@@ -27,7 +30,7 @@ export function createSavedSettings<Settings extends object>(requests: SavedSett
   let now = 0;
 
   return createStore<SavedSettings<Settings>>((set) => {
-    /** An answer to an earlier request than the one that last told this field says nothing new. */
+    /** Ignores the response for fields that a later request has already updated. */
     function take(answer: Partial<Settings>, fields: Field[], askedAt: number) {
       const news = fields.filter((field) => field in answer && (toldAt.get(field) ?? 0) < askedAt);
       for (const field of news) toldAt.set(field, askedAt);
@@ -57,11 +60,11 @@ export function createSavedSettings<Settings extends object>(requests: SavedSett
           await inTurn(String(field), async () => {
             if (!isLast()) return;
             const answer = await requests.save({ [field]: value } as unknown as Partial<Settings>);
-            // A load that began while this was on its way may have met the value before it.
+            // A load that started while this was in flight may have returned the previous value.
             take(answer, [field], ++now);
           });
         } catch (error) {
-          // A later choice tells by itself how it ended.
+          // A later choice reports its own outcome.
           if (isLast()) throw error;
         } finally {
           if (isLast()) choices.delete(field);

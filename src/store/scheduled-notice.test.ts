@@ -32,13 +32,13 @@ test.each([
   [{ type: 'group', decryptedTitle: 'Поход' }, 'Отложенное сообщение в «Поход»'],
   [{ type: 'direct', participantDisplayName: 'Марина' }, 'Отложенное сообщение для Марина'],
   [{ type: 'direct' }, 'Отложенное сообщение отправлено'],
-] as const)('%j: the author hears where his message went', async (chat, title) => {
+] as const)('%j: the notice to the author names the chat, if its name is known', async (chat, title) => {
   list(chat);
   await notifyScheduledSentInApp(SENT, 'Пора!');
   expect(notifyNewMessage).toHaveBeenCalledWith(expect.objectContaining({ title, body: 'Пора!' }));
 });
 
-test('a text that was not in a list comes from the message, which may arrive later', async () => {
+test('a text that is not in a list comes from the message, which may arrive later', async () => {
   const notice = notifyScheduledSentInApp(SENT, undefined);
   await writeViews([
     {
@@ -53,7 +53,7 @@ test('a text that was not in a list comes from the message, which may arrive lat
   expect(notifyNewMessage).toHaveBeenCalledWith(expect.objectContaining({ body: 'Пора!' }));
 });
 
-test('neither the open chat nor a hidden one is told of', async () => {
+test('there is no notice for the open chat or a hidden one', async () => {
   useMessageStore.setState({ activeConversationId: 'chat' });
   await notifyScheduledSentInApp(SENT, 'Пора!');
   useMessageStore.setState({ activeConversationId: null });

@@ -10,7 +10,7 @@ import { useMessageStore } from '@/store/message-store';
 const TRIES = 4;
 const RETRY_MS = 500;
 
-/** The server has posted a scheduled message while its author looks at something else. */
+/** Notifies the author that a scheduled message was sent, if they are looking at something else. */
 export async function notifyScheduledSentInApp(
   { conversationId, messageId }: ScheduledMessageSentEvent,
   caption: string | undefined,
@@ -19,7 +19,7 @@ export async function notifyScheduledSentInApp(
   if (!isSameAccount() || getAppState() !== 'active') return;
   if (useMessageStore.getState().activeConversationId === conversationId) return;
   const { conversations, secretIds } = useConversationListStore.getState();
-  // A hidden chat is not named outside its own list.
+  // A hidden chat is never named outside its own list.
   if (secretIds.has(conversationId)) return;
   const chat = conversations.find((other) => other.conversationId === conversationId);
   const isGroup = chat?.type === 'group';
@@ -44,7 +44,7 @@ function titleFor(name: string | null | undefined, isGroup: boolean): string {
   return isGroup ? `Отложенное сообщение в «${name}»` : `Отложенное сообщение для ${name}`;
 }
 
-/** The message itself arrives at about the same time. */
+/** Waits for the message itself, which arrives at about the same time. */
 async function captionOf(messageId: string): Promise<string | null> {
   for (let tries = 0; tries < TRIES; tries += 1) {
     const view = (await getMessageViews([messageId])).get(messageId);

@@ -5,17 +5,17 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { toCryptoConversationType } from '@/store/message-store';
 
-/** Between what the server keeps of a scheduled message and what its author sees. */
+/** Converts between the server's record of a scheduled message and what its author sees. */
 
 type Sealed = 'senderId' | 'senderDeviceId' | 'cryptoFormat' | 'ciphertext' | 'messageHeader';
 
 export interface ScheduledMessage extends Omit<ScheduledMessageRecord, Sealed> {
-  /** What stands for a text that did not open, too. */
+  /** Holds a placeholder when the text could not be decrypted. */
   renderText: string;
   decodeStatus: 'decoded' | 'failed';
 }
 
-/** By time; those that wait for somebody to come online follow as they were written. */
+/** Sorts by time. Messages that wait for someone to come online follow, in the order they were written. */
 export function inOrder(a: ScheduledMessage, b: ScheduledMessage): number {
   if (Boolean(a.scheduledAt) !== Boolean(b.scheduledAt)) return a.scheduledAt ? -1 : 1;
   const [first, second] = a.scheduledAt ? [a.scheduledAt, b.scheduledAt!] : [a.createdAt, b.createdAt];

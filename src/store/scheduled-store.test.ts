@@ -36,7 +36,7 @@ const store = useScheduledMessageStore.getState;
 const count = () => store().countByConversation.chat ?? 0;
 const texts = () => store().byConversation.chat?.map((row) => row.renderText);
 const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
-/** Comes to it, and does not go on from there. */
+/** Lets pending work finish, then waits for the value. */
 async function settlesAt(look: () => unknown, wanted: unknown) {
   await settled();
   await vi.waitFor(() => expect(look()).toEqual(wanted));
@@ -64,7 +64,7 @@ const record = (id: string, changes: Partial<ScheduledMessageRecord> = {}): Sche
   ...changes,
 });
 
-/** What the server holds; the summary and the list tell of it. */
+/** The server's scheduled messages, on which summary and list are based. */
 let kept: ScheduledMessageRecord[];
 
 beforeEach(async () => {
@@ -105,7 +105,7 @@ test.each([
   }
 });
 
-test('a text is sealed anew when the encryption of its chat was switched meanwhile', async () => {
+test('a text is encrypted again when the encryption of its chat has changed in the meantime', async () => {
   const switched = new ApiError(409, { message: 'E2E_REQUIRED' });
   vi.mocked(api.createScheduledMessage).mockRejectedValueOnce(switched);
   vi.mocked(api.updateScheduledMessage).mockRejectedValueOnce(switched).mockResolvedValueOnce(record('b'));
@@ -120,7 +120,7 @@ test('a text is sealed anew when the encryption of its chat was switched meanwhi
   ]);
 });
 
-test('a new text leaves the quoted fragment as it was, also before the list is there', async () => {
+test('editing a text keeps the quoted fragment, even before the list has loaded', async () => {
   const range = { start: 2, length: 3 };
   kept = [record('a', { ciphertext: appendQuoteRange('a', range) })];
   vi.mocked(api.updateScheduledMessage).mockResolvedValueOnce(record('a'));
@@ -129,7 +129,7 @@ test('a new text leaves the quoted fragment as it was, also before the list is t
   expect(splitQuoteRange(plaintext)).toEqual({ text: 'b', range });
 });
 
-test('no new text leaves while nobody knows what else the message carries', async () => {
+test('an edited text is not sent until it is known what else the message contains', async () => {
   vi.mocked(api.listScheduledMessages).mockRejectedValueOnce(new TypeError());
   vi.mocked(api.updateScheduledMessage).mockClear();
   expect(await store().editText(chat, 'a', 'b')).toEqual({
@@ -139,7 +139,7 @@ test('no new text leaves while nobody knows what else the message carries', asyn
   expect(api.updateScheduledMessage).not.toHaveBeenCalled();
 });
 
-test('the new text of a message that has left meanwhile goes on as one of its own', async () => {
+test('the edited text of a message that was sent in the meantime becomes a draft of its own', async () => {
   const { setEditForLater, setDraft } = useDraftStore.getState();
   const comeBack = async (text: string) => {
     setEditForLater('chat', { id: 'a', text, before: 'a' });
@@ -155,7 +155,7 @@ test('the new text of a message that has left meanwhile goes on as one of its ow
   expect(await comeBack('c')).toEqual([undefined, 'b\nc']);
 });
 
-test('so does a new text that comes too late, in the topic in which it was written', async () => {
+test('an edit that comes too late becomes a draft in the topic where it was written', async () => {
   kept = [record('a')];
   await store().loadForConversation('chat');
   useDraftStore.getState().setEditForLater('chat', { id: 'a', text: 'b', before: 'a', threadId: 'roof' });
@@ -170,7 +170,7 @@ test('so does a new text that comes too late, in the topic in which it was writt
   expect([editsForLater.chat, draftsByConversation[placeForLater('chat', 'roof')]]).toEqual([undefined, 'b']);
 });
 
-test('a message that was posted before the answer to its scheduling does not stay', async () => {
+test('a message sent before the response to its scheduling does not stay in the list', async () => {
   await store().loadForConversation('chat');
   vi.mocked(api.createScheduledMessage).mockImplementation(async () => {
     tellCreated();
@@ -181,7 +181,7 @@ test('a message that was posted before the answer to its scheduling does not sta
   await settlesAt(() => [count(), texts()], [0, []]);
 });
 
-test('a newer text wins over an older one that opens later', async () => {
+test('a newer text wins over an older one that is decrypted later', async () => {
   kept = [record('a')];
   await store().loadForConversation('chat');
   const { promise: opened, resolve: open } = Promise.withResolvers<void>();
@@ -198,7 +198,7 @@ test('a newer text wins over an older one that opens later', async () => {
   expect(texts()).toEqual(['newer']);
 });
 
-test('a repeating message leaves and comes back, also when it was sent by hand and the answer is late', async () => {
+test('a repeating message leaves the list and comes back, even if it was sent manually and the response is late', async () => {
   kept = [
     record('a'),
     record('b', { scheduledAt: null }),
@@ -215,7 +215,7 @@ test('a repeating message leaves and comes back, also when it was sent by hand a
   await settlesAt(() => [count(), texts()], [3, ['c', 'a', 'b']]);
 });
 
-test('a list that was asked for before a change is asked for again', async () => {
+test('a list requested before a change is requested again', async () => {
   vi.mocked(api.listScheduledMessages).mockImplementationOnce(async () => {
     kept = [record('a')];
     tellCreated();
@@ -225,7 +225,7 @@ test('a list that was asked for before a change is asked for again', async () =>
   expect([count(), texts()]).toEqual([1, ['a']]);
 });
 
-test('a list that was asked for before the line broke changes nothing when it comes at last', async () => {
+test('a list requested before the connection dropped changes nothing when it finally arrives', async () => {
   const before = Promise.withResolvers<ScheduledMessageRecord[]>();
   vi.mocked(api.listScheduledMessages).mockReturnValueOnce(before.promise);
   const first = store().loadForConversation('chat');
@@ -236,7 +236,7 @@ test('a list that was asked for before the line broke changes nothing when it co
   expect([count(), texts()]).toEqual([1, ['b']]);
 });
 
-test('after a broken connection lists and numbers are those of the server', async () => {
+test('after reconnecting, lists and counts match the server', async () => {
   kept = [record('a'), record('b')];
   await store().loadForConversation('chat');
   kept = [record('b')];
@@ -244,7 +244,7 @@ test('after a broken connection lists and numbers are those of the server', asyn
   await settlesAt(() => [count(), texts()], [1, ['b']]);
 });
 
-test('behind the decoy PIN nothing is told of scheduled messages', async () => {
+test('behind the decoy PIN nothing reveals scheduled messages', async () => {
   kept = [record('a')];
   setDecoyMode(true);
   tellCreated();
@@ -259,7 +259,7 @@ test.each([
   [new ApiError(400, { message: 'toString' }), 'Не удалось выполнить действие'],
   [new ApiError(403, { message: 'TOPIC_CLOSED' }), 'Тема закрыта'],
   [new TypeError('no network'), 'Нет соединения, попробуйте позже'],
-])('%s is told', async (error, text) => {
+])('%s is reported', async (error, text) => {
   vi.mocked(api.cancelScheduledMessage).mockRejectedValue(error);
   expect(await store().cancel('chat', 'a')).toEqual({ ok: false, error: text });
 });

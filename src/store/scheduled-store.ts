@@ -32,7 +32,7 @@ import { inOrder, type ScheduledMessage, seal, toRow } from './scheduled-rows';
 const log = createDevLogger('scheduled-messages');
 
 export interface ScheduleRequest {
-  /** May hold markup. */
+  /** May contain markup. */
   text: string;
   trigger: ScheduleTrigger;
   scheduledAt?: Date;
@@ -44,7 +44,7 @@ export interface ScheduleRequest {
 
 export interface ScheduleResult {
   ok: boolean;
-  /** To be shown, when it is not ok. */
+  /** Message to display on failure. */
   error?: string;
 }
 
@@ -54,12 +54,12 @@ export type ScheduledServerEvent =
   | ({ type: 'sent' } & ScheduledMessageSentEvent);
 
 interface ScheduledMessageState {
-  /** In the order of posting. Only chats whose list was asked for. */
+  /** In the order of sending. Contains only chats whose list was requested. */
   byConversation: Record<string, ScheduledMessage[]>;
   countByConversation: Record<string, number>;
   loadingConversationId: string | null;
   loadSummary(): Promise<void>;
-  /** Never fails: the list before stays, or none. */
+  /** Never rejects: on failure, the previous list stays, if there is one. */
   loadForConversation(conversationId: string): Promise<void>;
   schedule(context: ConversationContext, request: ScheduleRequest): Promise<ScheduleResult>;
   reschedule(
@@ -71,7 +71,7 @@ interface ScheduledMessageState {
   editText(context: ConversationContext, id: string, text: string): Promise<ScheduleResult>;
   setDiscussion(context: ConversationContext, id: string, isOn: boolean): Promise<ScheduleResult>;
   cancel(conversationId: string, id: string): Promise<ScheduleResult>;
-  /** Throws when one may still leave. */
+  /** Throws if a message may still be sent. */
   cancelAll(conversationId: string): Promise<void>;
   sendNow(conversationId: string, id: string): Promise<ScheduleResult>;
   applyUpdate(
@@ -87,13 +87,13 @@ const EMPTY = { byConversation: {}, countByConversation: {}, loadingConversation
 const BLANK: ScheduleResult = { ok: false, error: 'Пустое сообщение' };
 
 /**
- * Messages that the server will post later. The answer to a request, the events and the summary tell of the same change
- * in any order, so it is remembered by id what was told last: nothing counts twice, and what is older changes nothing.
+ * Messages that the server will send later. Responses, events and the summary report the same change in any
+ * order, so the latest report about each ID is remembered: nothing counts twice, older reports are ignored.
  */
 export const useScheduledMessageStore = createAccountStore<ScheduledMessageState>(
   (set, get) => {
     let lastReport = 0;
-    /** The newest report about each message. */
+    /** The latest report about each message. */
     const reports = new Map<string, { number: number; isThere: boolean }>();
     let lastSummary = 0;
     const lists = createFreshAnswers();
@@ -110,7 +110,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       });
     }
 
-    /** Answers the number of the report. `wasThere` is the guess about a message that nobody has told of yet. */
+    /** Returns the number of the report. `wasThere` is assumed for a message that was not reported before. */
     function note(conversationId: string, id: string, isThere: boolean, wasThere: boolean): number {
       const before = reports.get(id)?.isThere;
       lastReport += 1;
@@ -124,7 +124,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           [conversationId]: Math.max(0, (countByConversation[conversationId] ?? 0) + by),
         },
       }));
-      // The last summary may have counted this change already.
+      // The last summary may already include this change.
       void get().loadSummary();
       return lastReport;
     }
@@ -134,7 +134,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       const report = note(conversationId, id, true, !isNew);
       if (!get().byConversation[conversationId]) return;
       const row = await toRow(record);
-      // Texts open at different speeds: something newer may have been told meanwhile.
+      // Texts take different times to decrypt: something newer may have been reported in the meantime.
       if (toldSince(id, report) || !get().byConversation[conversationId]) return;
       changeList(conversationId, (rows) => [...rows.filter((other) => other.id !== id), row]);
     }
@@ -171,7 +171,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         const summary = lastSummary;
         try {
           const counts = await getScheduledSummary();
-          if (summary !== lastSummary) return; // something was told since, and another one asked for
+          if (summary !== lastSummary) return; // outdated: another one was requested after a newer report
           const lists = Object.entries(get().byConversation).map(([id, rows]) => [id, rows.length]);
           set({ countByConversation: { ...counts, ...Object.fromEntries(lists) } });
         } catch (error) {
@@ -248,7 +248,8 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         const { conversationId } = context;
         return attempt(async () => {
           const checkAccount = accountGuard();
-          // The list tells what else the message carries. A text may have been begun before this page, which has none yet.
+          // The list shows what else the message contains. It is missing when the edit was started before the
+          // page reloaded.
           if (!get().byConversation[conversationId]) await get().loadForConversation(conversationId);
           const rows = get().byConversation[conversationId];
           if (!rows) throw new Error('no list');
@@ -259,7 +260,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
             await update(conversationId, id, sealed);
           }).catch(async (error) => {
             const hasLeft = error instanceof ApiError && error.status === 404;
-            if (hasLeft) await get().loadForConversation(conversationId); // where its new text goes on
+            if (hasLeft) await get().loadForConversation(conversationId); // turns the edited text into a draft
             throw error;
           });
         });
@@ -280,7 +281,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           try {
             await cancelScheduledMessage(conversationId, id);
           } catch (error) {
-            if (!(error instanceof ApiError && error.status === 404)) throw error; // it has just left
+            if (!(error instanceof ApiError && error.status === 404)) throw error; // it has just been sent
           }
           get().applyServerEvent({ type: 'canceled', conversationId, scheduledMessageId: id });
         }
@@ -290,7 +291,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         attempt(async () => {
           const before = lastReport;
           const message = await sendScheduledMessageNow(conversationId, id);
-          // A repeating message may have left and come back before this answer.
+          // A repeating message may have been sent and scheduled again before this response.
           if (toldSince(id, before)) return;
           get().applyServerEvent({
             type: 'sent',
@@ -335,6 +336,6 @@ onServerEvent('scheduled_message.sent', (event) => {
 onChannelEvent('connected', () => {
   const { loadSummary, loadForConversation, byConversation } = scheduled();
   void loadSummary();
-  // Nobody has told these lists what happened meanwhile.
+  // Nothing reported the changes to these lists while disconnected.
   for (const conversationId of Object.keys(byConversation)) void loadForConversation(conversationId);
 });

@@ -50,7 +50,7 @@ test('a change made before anything was loaded keeps all other rules', async () 
   expect(server.settings.rules).toEqual([rule('other', { spaceId: 's' })]);
 });
 
-test('an answer that is late brings nothing old back', async () => {
+test('a late response does not restore old settings', async () => {
   let answer = () => {};
   server.answers = new Promise((resolve) => {
     answer = resolve;
@@ -63,7 +63,7 @@ test('an answer that is late brings nothing old back', async () => {
   expect(store().paused).toBe(true);
 });
 
-test.each([0, 1])('nothing lands in the account of who signs in after %i answers', async (answers) => {
+test.each([0, 1])('a change pending after %i responses is not saved for the next user', async (answers) => {
   setActiveAccountScope('anna');
   let answer = () => {};
   server.answers = new Promise((resolve) => {
@@ -82,7 +82,7 @@ test.each([0, 1])('nothing lands in the account of who signs in after %i answers
   expect(store()).toMatchObject({ loaded: false, rules: [], paused: false });
 });
 
-test('what the server refuses goes back, and the caller hears of it', async () => {
+test('a change that the server rejects is reverted and reported to the caller', async () => {
   await store().load();
   server.fails = true;
   const pausing = store().setPaused(true);
@@ -91,7 +91,7 @@ test('what the server refuses goes back, and the caller hears of it', async () =
   expect(store()).toMatchObject({ paused: false, rules: [rule('any')] });
 });
 
-test('a bot gets the last days of the chats in which it begins to answer', async () => {
+test('a bot receives the last days of the chats in which it starts to reply', async () => {
   seal.mockClear();
   const chat = (conversationId: string, others = {}) => ({
     conversationId,

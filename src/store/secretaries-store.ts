@@ -11,7 +11,7 @@ import { useConversationListStore } from './conversation-list-store';
 
 const log = createDevLogger('secretaries');
 
-/** Chats that have been silent for longer need no answer. */
+/** Chats that have been silent for longer need no reply. */
 const RECENT_MS = 7 * 24 * 60 * 60 * 1000;
 
 type Choice = Pick<SecretariesSettings, 'paused' | 'rules'>;
@@ -19,26 +19,26 @@ type Choice = Pick<SecretariesSettings, 'paused' | 'rules'>;
 interface SecretariesState extends SecretariesSettings {
   loaded: boolean;
   load(): Promise<void>;
-  /** Undefined: the scope has no rule of its own. Null: nobody answers there. */
+  /** Undefined: the scope has no rule of its own. Null: no bot replies there. */
   setRule(scope: SecretaryScope, botUserId: string | null | undefined): Promise<void>;
   setPaused(paused: boolean): Promise<void>;
 }
 
-/** Which bots answer in the user's name. */
+/** The bots that reply on the user's behalf. */
 export const useSecretariesStore = createAccountStore<SecretariesState>((set) => {
   const inTurn = createKeyedQueue();
-  /** Shown at once, on top of what the server has. */
+  /** Pending changes, displayed immediately on top of the server's settings. */
   let changes: ((choice: Choice) => Choice)[] = [];
   let told: SecretariesSettings = { paused: false, rules: [], botUserIds: [] };
 
   const show = () => set({ ...told, ...changes.reduce<Choice>((choice, change) => change(choice), told) });
 
   /**
-   * The server knows only whole lists: each change is made to the list that it has just told, so that no rule of
-   * another device is lost.
+   * The server only stores complete lists. Each change is applied to the list that it has just returned, so
+   * that no rule from another device is lost.
    */
   async function save(change: (choice: Choice) => Choice) {
-    // It may wait for others while somebody else signs in.
+    // The change may wait for others while another user signs in.
     const guard = accountGuard();
     changes = [...changes, change];
     show();
@@ -78,7 +78,7 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
   };
 });
 
-/** A bot that begins to answer in a chat gets to read its last days. */
+/** Gives a bot that starts to reply in a chat access to its last days. */
 async function openHistoryToNewOnes(before: Choice, after: Choice) {
   const isStillHere = accountWatch();
   const since = serverNow() - RECENT_MS;

@@ -50,7 +50,7 @@ beforeEach(() => {
   }));
 });
 
-test('every chat gets all messages in their order, with copies of the files of its own', async () => {
+test('every chat gets all messages in order, with its own copies of the files', async () => {
   expect(await sendToChats(chats, messages, new Map())).toEqual([]);
   for (const id of ['home', 'work']) {
     const sent = sentTo(id);
@@ -63,7 +63,7 @@ test('every chat gets all messages in their order, with copies of the files of i
   }
 });
 
-test('after a failure each chat goes on where it stopped', async () => {
+test('after a failure, each chat continues where it stopped', async () => {
   const sent: SentToChats = new Map();
   const refusal = new Error('no answer');
   const copyFile = vi.mocked(forwardAttachment).getMockImplementation()!;
@@ -74,7 +74,7 @@ test('after a failure each chat goes on where it stopped', async () => {
   expect([sentTo('home').length, sentTo('work').length]).toEqual([4, 2]);
 
   vi.mocked(forwardAttachment).mockImplementation(copyFile);
-  sendMessage.mockRejectedValueOnce(refusal); // it may have left all the same
+  sendMessage.mockRejectedValueOnce(refusal); // it may have been sent all the same
   expect(await sendToChats(chats, messages, sent)).toHaveLength(1);
   expect(await sendToChats(chats, messages, sent)).toEqual([]);
   expect(sentTo('home')).toHaveLength(4);
@@ -83,7 +83,7 @@ test('after a failure each chat goes on where it stopped', async () => {
   expect(last).not.toBe(tried);
 });
 
-test('the page does not go unasked before the last message has gone', async () => {
+test('the browser asks before leaving until the last message has been sent', async () => {
   const isAsked: boolean[] = [];
   sendMessage.mockImplementation(async () => {
     isAsked.push(hasUnsavedWork());

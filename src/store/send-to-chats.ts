@@ -11,13 +11,13 @@ import { randomUuid } from '@/platform/random';
 import { useMessageStore } from './message-store';
 import { unsavedUntil } from './unsaved-work';
 
-/** A message for several chats: one that is sent on, or a new one with files of this device. */
+/** A message for several chats: a forwarded one, or a new one with files from this device. */
 export interface MessageForChats extends ForwardItem {
-  /** Asked for by each chat when it is the message's turn. */
+  /** Called for each chat when it is the message's turn. */
   files?: () => Promise<OutgoingAttachment[]>;
 }
 
-/** By chat and place in the list: the id of each message that was begun, and whether the chat has it. */
+/** By chat and position in the list: the ID of each message that was started, and whether the chat has it. */
 export type SentToChats = Map<string, { clientMessageId: string; isSent: boolean }>;
 
 export interface ChatFailure {
@@ -26,8 +26,9 @@ export interface ChatFailure {
 }
 
 /**
- * All chats at the same time, in each one message after the other. Answers when the last chat has ended, with those that
- * did not get everything: called again with the same `sent`, it goes on where each of them stopped.
+ * Sends to all chats at the same time, one message after the other in each. Resolves when all have finished,
+ * with the chats that did not get everything. Calling it again with the same `sent` continues where each of
+ * them stopped.
  */
 export async function sendToChats(
   chats: readonly ConversationContext[],
@@ -42,14 +43,14 @@ export async function sendToChats(
       return [{ conversationId: chat.conversationId, error }];
     }
   });
-  const failures = await unsavedUntil(Promise.all(all)); // nothing keeps those whose turn has not come
+  const failures = await unsavedUntil(Promise.all(all)); // messages whose turn has not come are not stored anywhere
   return failures.flat();
 }
 
 async function sendAll(chat: ConversationContext, messages: readonly MessageForChats[], sent: SentToChats) {
   for (const [place, message] of messages.entries()) {
     const key = `${chat.conversationId}:${place}`;
-    // Whatever of a failed try arrives all the same is known by its id.
+    // The ID identifies a message that arrives although its attempt failed.
     const { clientMessageId, isSent } = sent.get(key) ?? { clientMessageId: randomUuid(), isSent: false };
     if (isSent) continue;
     sent.set(key, { clientMessageId, isSent: false });
@@ -63,7 +64,10 @@ async function sendAll(chat: ConversationContext, messages: readonly MessageForC
   }
 }
 
-/** Files belong to a chat: the server makes a copy of each for the new one. */
+/**
+ * Returns a message's text with its files copied: files belong to a chat, so the server copies each for the
+ * new one.
+ */
 export async function textForChat(
   conversationId: string,
   { text, attachments }: ForwardItem,

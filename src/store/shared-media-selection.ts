@@ -2,12 +2,12 @@ import { createAccountStore } from '@/core/account-store';
 import type { SharedMediaEntry } from '@/model/types/groups';
 
 interface SharedMediaSelectionState {
-  /** By key, in the order of selecting. While there are any, a press selects. */
+  /** By key, in the order of selection. While any are selected, a tap selects. */
   selected: ReadonlyMap<string, SharedMediaEntry>;
   menu: { item: SharedMediaEntry; x: number; y: number } | null;
-  /** Counts how often the list was scrolled. */
+  /** Incremented whenever the list scrolls. */
   scrollTick: number;
-  /** Of the list in view: messages were deleted, or single entries, by their keys. */
+  /** Set by the visible list: removes deleted messages, or single entries, by their keys. */
   removeMessages: ((deleted: string[]) => void) | null;
   toggle(entry: SharedMediaEntry): void;
   clear(): void;

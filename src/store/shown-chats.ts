@@ -5,13 +5,13 @@ import { useConversationListStore } from './conversation-list-store';
 import { useHiddenChatsStore } from './hidden-chats-store';
 
 /**
- * May this chat be seen now? Whatever names a chat, its people or its messages outside its own list asks here: the
- * hidden folder is closed, or the decoy PIN has opened the made-up chats.
+ * Whether a chat may be visible now. Everything that names a chat, its members or its messages outside its
+ * own list must check this: the hidden folder may be closed, or the decoy chats displayed.
  */
 export const isShownChat = (id: string): boolean =>
   isShown(id, useHiddenChatsStore.getState().revealed, useConversationListStore.getState().secretIds);
 
-/** The same question for what is drawn: another answer draws it anew. */
+/** The same check for components, which re-render when its result changes. */
 export function useShownChats(): (id: string) => boolean {
   const revealed = useHiddenChatsStore((state) => state.revealed);
   const secretIds = useConversationListStore((state) => state.secretIds);

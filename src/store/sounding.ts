@@ -4,13 +4,13 @@ import { onCallBegin } from './call-store';
 interface VideoNotePlaybackState {
   playingAttachmentId: string | null;
   play(attachmentId: string): void;
-  /** Whoever has lost the place already cannot take it from the next. */
+  /** Does nothing if another sound has already taken the slot. */
   stop(attachmentId: string): void;
 }
 
 /**
- * One place for all that sounds: songs, voice messages, video notes and a video over the whole window. Recordings and calls
- * take it as well. Whoever loses it is silent.
+ * A single slot for everything audible: songs, voice messages, video notes and a video over the whole window.
+ * Recordings and calls take it as well. Whatever loses the slot goes silent.
  */
 export const useVideoNotePlaybackStore = createAccountStore<VideoNotePlaybackState>((set) => ({
   playingAttachmentId: null,
@@ -21,13 +21,16 @@ export const useVideoNotePlaybackStore = createAccountStore<VideoNotePlaybackSta
 
 onCallBegin(() => useVideoNotePlaybackStore.getState().play('call'));
 
-/** When anything but its holder takes the place. Returns what stops the listening. */
+/** Runs `act` when anything other than `holder` takes the slot. Returns a function that stops listening. */
 export const onPlaceLost = (holder: string, act: () => void) =>
   useVideoNotePlaybackStore.subscribe(({ playingAttachmentId: taken }) => {
     if (taken !== null && taken !== holder) act();
   });
 
-/** For what has to be fetched first: the answer tells whether it may still begin, as nothing else has since. */
+/**
+ * For sounds that have to be loaded first. Returns a function that reports whether they may still start, as
+ * nothing else has since.
+ */
 export function soundWatch(): () => boolean {
   const holder = useVideoNotePlaybackStore.getState().playingAttachmentId;
   return () => {

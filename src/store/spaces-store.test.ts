@@ -11,7 +11,7 @@ const reorderSpaces = vi.hoisted(() => vi.fn());
 vi.mock('@/api/spaces-api', () => ({ getSpaces, reorderSpaces }));
 vi.mock('@/crypto/metadata', () => ({ decryptSpaceName: async (_id: string, name: string) => name }));
 
-test('the name of a space that another device has just made is asked for until it is there', async () => {
+test('the name of a space just created on another device is requested until it is available', async () => {
   signInSomebodyNew();
   useAuthStore.setState({ status: 'authenticated' });
   getSpaces.mockImplementation(async () => [{ id: 'new', isLegacy: false, ...answer } as Space]);
@@ -29,7 +29,7 @@ test('the name of a space that another device has just made is asked for until i
   expect(getSpaces).not.toHaveBeenCalled();
 });
 
-test('an order that is changed again and again is asked for at once, and once more when it has come to rest', async () => {
+test('repeated reordering reloads the spaces immediately, and once more when it has stopped', async () => {
   signInSomebodyNew();
   useAuthStore.setState({ status: 'authenticated' });
   getSpaces.mockReset().mockResolvedValue([]);
@@ -44,7 +44,7 @@ test('an order that is changed again and again is asked for at once, and once mo
   expect(getSpaces).toHaveBeenCalledTimes(2);
 });
 
-test('spaces stay as they were put last while the server is told, and go back when it refuses', async () => {
+test('spaces keep their latest order while it is being saved, and revert when the server rejects it', async () => {
   signInSomebodyNew();
   useAuthStore.setState({ status: 'authenticated' });
   let stored = ['a', 'b', 'c'];
@@ -79,7 +79,7 @@ test('spaces stay as they were put last while the server is told, and go back wh
   expect(shown()).toBe('global a b c');
 });
 
-test('a list from before the spaces were put in order does not undo it, also when the next one fails', async () => {
+test('a list requested before the spaces were reordered does not undo the order, even if the next request fails', async () => {
   signInSomebodyNew();
   useAuthStore.setState({ status: 'authenticated' });
   const spaces = (...ids: string[]) => ids.map((id) => ({ id }) as Space);

@@ -22,23 +22,23 @@ const UNNAMED_SPACE_LABEL = 'Пространство';
 interface SpacesState {
   /** In the user's order. */
   spaces: Space[];
-  /** Space id to the name it shows. */
+  /** Display names by space ID. */
   spaceNames: Record<string, string>;
   /** The space whose chats the chat list shows. */
   activeSpaceId: string;
   isLoaded: boolean;
   loadLocalFirst(): Promise<void>;
-  /** Answers whether the list is now the server's. */
+  /** Returns whether the list now matches the server. */
   refresh(): Promise<boolean>;
   createSpace(name: string, avatarRef?: string | null): Promise<Space>;
-  /** The user's own name within the space. */
+  /** Changes the user's own name within the space. */
   updateSpaceDisplayName(spaceId: string, displayName: string): Promise<void>;
   setActiveSpace(spaceId: string): void;
-  /** Shown at once. Rejects when the server refuses it, and the former order is back. */
+  /** Applied immediately. If the server refuses, the previous order is restored and this rejects. */
   reorder(spaceIds: string[]): Promise<void>;
 }
 
-/** The space to go to when the one wanted is not there. */
+/** Returns the space to open when the requested one is not available. */
 export function resolveFallbackSpaceId(spaces: Pick<Space, 'id'>[]): string {
   if (spaces.some(({ id }) => id === LEGACY_SPACE_ID)) return LEGACY_SPACE_ID;
   return spaces[0]?.id ?? LEGACY_SPACE_ID;
@@ -67,12 +67,12 @@ async function fetchSpaces() {
   return { spaces, spaceNames: Object.fromEntries(names) as Record<string, string> };
 }
 
-/** What the order does not name, like the global space, stands first. */
+/** Spaces missing from the order, like the global space, come first. */
 const inOrder = (spaces: Space[], ids: readonly string[]): Space[] =>
   [...spaces].sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id));
 
 const initialize: StateCreator<SpacesState> = (set, get) => {
-  /** The order that is on its way to the server: no list that is read meanwhile undoes it. */
+  /** The order that is being saved. Lists loaded in the meantime do not undo it. */
   let wantedOrder: readonly string[] | null = null;
 
   function show(spaces: Space[], spaceNames: Record<string, string>) {
@@ -92,7 +92,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
     const before = get();
     if (before.isLoaded) return;
     const activeSpaceId = await getSavedActiveSpaceId();
-    // The user may have chosen another one meanwhile.
+    // The user may have chosen another one in the meantime.
     if (activeSpaceId && get().activeSpaceId === before.activeSpaceId) set({ activeSpaceId });
   }
 
@@ -145,7 +145,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
 
     setActiveSpace(spaceId) {
       if (get().activeSpaceId !== spaceId) set({ activeSpaceId: spaceId });
-      // Only the next start would miss it.
+      // A failure only affects the next start.
       saveActiveSpaceId(spaceId).catch((error) => log('active space not saved', { error }));
     },
 
@@ -155,7 +155,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
       const showIn = (order: readonly string[]) => set(({ spaces }) => ({ spaces: inOrder(spaces, order) }));
       wantedOrder = spaceIds;
       showIn(spaceIds);
-      if (isUnderWay) return; // the latest one follows the one under way
+      if (isUnderWay) return; // the latest order is sent after the current one
       try {
         let sent: readonly string[] | null = null;
         while (sent !== wantedOrder) {
@@ -168,7 +168,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
       } catch (error) {
         wantedOrder = null;
         showIn(before);
-        void get().refresh(); // an earlier one may have arrived
+        void get().refresh(); // an earlier order may have been saved
         throw error;
       }
     },
@@ -182,13 +182,13 @@ export const useSpacesStore = createAccountStore(initialize, {
   },
 });
 
-/** One's other device makes a space before it sends the name, and not every server tells of that. */
+/** The user's other device creates a space before it sends the name, and not every server reports that. */
 const NAME_ASKED_AFTER_MS = [1000, 3000, 10_000];
 
-// One that was made while the channel was away.
+// A space may have been created while disconnected.
 onLineBack(() => useSpacesStore.getState().refresh());
 
-/** Each new order is told as a new space, too. */
+/** Reordering is also reported as a new space. */
 const followSpaces = oncePerBurst(() => {
   void useSpacesStore.getState().refresh();
   for (const delay of NAME_ASKED_AFTER_MS) {

@@ -8,7 +8,7 @@ let useAuthStore: typeof import('./auth-store').useAuthStore;
 let useStickersStore: typeof import('./stickers-store').useStickersStore;
 let recent: typeof import('./recent-stickers');
 let account: Awaited<ReturnType<TestServer['createAccount']>>;
-/** Requests about stickers, and which of the next ones fail. */
+/** Sticker requests so far, and which of the next ones fail. */
 const asked: string[] = [];
 let failing: RegExp | null = null;
 
@@ -48,21 +48,21 @@ async function makePacks(...names: string[]) {
   return stickers().packs.map(({ id }) => id);
 }
 
-/** The app starts again: what was in memory is gone, the files are there. */
+/** Restarts the app: its memory is cleared, the files are still there. */
 function startAgain() {
   setDecoyMode(true);
   setDecoyMode(false);
   asked.length = 0;
 }
 
-test('packs are shown from the device, and fetched again when they are old', async () => {
+test('packs are loaded from the device, and fetched again when they are old', async () => {
   await makePacks('Коты', 'Псы');
   const at = Date.now();
   startAgain();
   await stickers().refresh();
   expect([titles(), asked]).toEqual([['Коты', 'Псы'], []]);
 
-  // And when the clock was ahead at the last look.
+  // Also when the clock was ahead at the last refresh.
   for (const hours of [7, 0]) {
     startAgain();
     vi.spyOn(Date, 'now').mockReturnValue(at + hours * 3_600_000);
@@ -72,7 +72,7 @@ test('packs are shown from the device, and fetched again when they are old', asy
   }
 });
 
-test('a new pack that could not be fetched comes with the next look, also after a start', async () => {
+test('a new pack that could not be fetched appears with the next refresh, even after a restart', async () => {
   await makePacks('Коты');
   failing = /mine/;
   await stickers().createPack('Псы');
@@ -82,7 +82,7 @@ test('a new pack that could not be fetched comes with the next look, also after 
   expect(titles()).toEqual(['Псы', 'Коты']);
 });
 
-test('a change that fails is taken back, and a newer one stands', async () => {
+test('a failed change is reverted, and a newer one stays', async () => {
   const [cats, dogs, birds] = await makePacks('Коты', 'Псы', 'Птицы');
   await stickers().reorder([birds!, cats!, dogs!]);
 
@@ -103,7 +103,7 @@ test('a change that fails is taken back, and a newer one stands', async () => {
   expect(titles()).toEqual(['Птицы', 'Псы']);
 });
 
-test('packs, recent stickers and a waiting upload belong to one account', async () => {
+test('packs, recent stickers and a pending upload belong to one account', async () => {
   await makePacks('Коты');
   recent.recordRecentSticker(sticker('a'));
   await recent.loadRecentStickers();
@@ -114,7 +114,7 @@ test('packs, recent stickers and a waiting upload belong to one account', async 
   asked.length = 0;
   await stickers().refresh();
   expect([titles(), await recent.loadRecentStickers()]).toEqual([[], []]);
-  await new Promise((resolve) => setTimeout(resolve, 1000)); // an upload leaves after 800 ms
+  await new Promise((resolve) => setTimeout(resolve, 1000)); // an upload starts after 800 ms
   expect(asked).toEqual(['GET /stickers/packs/mine']);
   await useAuthStore.getState().logout();
 
@@ -129,7 +129,7 @@ const onServer = async () =>
     ({ id }: { id: string }) => id,
   );
 
-test('recent stickers: no doubles, one upload for several, and none lost to a list not read yet', async () => {
+test('recent stickers have no duplicates, share one upload, and are not lost to a list that has not been read yet', async () => {
   for (const id of ['a', 'b', 'a', 'c']) recent.recordRecentSticker(sticker(id));
   await expect.poll(onServer).toEqual(['c', 'a', 'b']);
   expect(asked.filter((request) => request.startsWith('PUT'))).toHaveLength(1);
@@ -147,7 +147,7 @@ test('recent stickers: no doubles, one upload for several, and none lost to a li
   await expect.poll(() => replaced.mock.lastCall).toEqual([[sticker('e')]]);
 });
 
-test('a new device puts what it sends in front of the recent stickers of the account', async () => {
+test('a new device puts the stickers it sends in front of the account’s recent ones', async () => {
   const elsewhere = await signIn(server, account);
   await elsewhere.call('PUT', '/stickers/recent', { items: ['a', 'b'].map(sticker) });
   asked.length = 0;

@@ -25,25 +25,28 @@ import { sameValue } from '@/tools/same-value';
 const PACKS_CACHE_TTL_MS = 21_600_000;
 
 interface StickersState {
-  /** Installed and own packs, in the person's order. */
+  /** Installed and own packs, in the user's order. */
   packs: StickerPack[];
-  /** The device or the server has told of them, or the server could not be asked. */
+  /** The device or the server has returned them, or the request has failed. */
   loaded: boolean;
-  /** This server knows no stickers. */
+  /** This server does not support stickers. */
   unavailable: boolean;
-  /** The server could not be asked: an empty list says nothing. */
+  /** The request failed: an empty list means nothing. */
   hasFailed: boolean;
-  /** Asks the server only when the list is old, or `force`d. Never fails, but answers whether the list is up to date. */
+  /**
+   * Queries the server only if the list is old, or with `force`. Never rejects; returns whether the list is
+   * up to date.
+   */
   refresh(force?: boolean): Promise<boolean>;
   install(pack: StickerPack): Promise<void>;
-  /** Shown at once; a change that fails is taken back, and its error thrown. */
+  /** Applied immediately. A failed change is reverted, and its error thrown. */
   uninstall(packId: string): Promise<void>;
   reorder(packIds: string[]): Promise<void>;
   createPack(title: string): Promise<StickerPack>;
-  /** `image` is a picture in base64. */
+  /** `image` is base64-encoded. */
   addSticker(packId: string, image: string, emojis: string): Promise<Sticker>;
   deleteSticker(sticker: Sticker): Promise<void>;
-  /** For everybody who has it. */
+  /** Deletes the pack for everyone who has it. */
   deletePack(packId: string): Promise<void>;
 }
 
@@ -52,11 +55,11 @@ type Change = (packs: StickerPack[]) => StickerPack[];
 export const useStickersStore = createAccountStore<StickersState>((set, get) => {
   const file = accountFile('stickers-packs');
   let cacheReading: Promise<void> | null = null;
-  /** 0 when the server has to be asked, whatever is known. */
+  /** 0 when the server must be queried, whatever is cached. */
   let savedAt = 0;
-  /** As the server last told or confirmed it. */
+  /** As last returned or confirmed by the server. */
   let confirmed: StickerPack[] = [];
-  /** On their way to the server, and shown already. */
+  /** Already displayed, but still being sent to the server. */
   const underWay = new Set<Change>();
   const inTurn = createKeyedQueue();
   const lists = createFreshAnswers();
@@ -64,7 +67,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   const changed = () => [...underWay].reduce((list, change) => change(list), confirmed);
 
   function save(packs: StickerPack[]) {
-    // Without the file the packs are fetched at the next start.
+    // Without the file, the packs are fetched at the next start.
     file.write(JSON.stringify({ savedAt: savedAt && Date.now(), packs })).catch(() => {});
   }
 
@@ -80,7 +83,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     set({ unavailable: false, hasFailed: false });
     show();
     const pictures = packs.flatMap(({ stickers }) => stickers.map(({ id }) => stickerFileUrl(id)));
-    if (pictures.length > 0) prefetchPictures(pictures).catch(() => {}); // fetched when they are shown
+    if (pictures.length > 0) prefetchPictures(pictures).catch(() => {}); // fetched when they are displayed
   }
 
   async function readCache() {
@@ -118,7 +121,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     hasFailed: false,
 
     async refresh(force = false) {
-      cacheReading ??= readCache().catch(() => {}); // a damaged file counts as none
+      cacheReading ??= readCache().catch(() => {}); // a damaged file counts as missing
       await cacheReading;
       if (!force && !isOver(savedAt, PACKS_CACHE_TTL_MS)) return true;
       try {

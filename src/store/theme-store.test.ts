@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-/** The store reads its entries once, when it is made: each case gets a device and a store of its own. */
+/** The store reads its entries once, when it is created, so each case gets its own device and store. */
 async function openStore(entries: Record<string, string> = {}) {
   const device = await import('@/platform/secure-store');
   for (const [name, text] of Object.entries(entries)) await device.setItem(name, text);

@@ -15,7 +15,7 @@ export type ThemeMode = 'light' | 'dark' | 'system';
 export type ThemeScheme = 'light' | 'dark';
 export type WallpaperPatternId = 1 | 2;
 
-/** A solid colour, or a diagonal gradient when there is a second one. */
+/** A solid colour, or a diagonal gradient if there is a second one. */
 export interface WallpaperColor {
   color: string;
   color2: string | null;
@@ -23,7 +23,7 @@ export interface WallpaperColor {
 
 export type WallpaperChoice =
   | { kind: 'pattern'; id: WallpaperPatternId }
-  /** The path of its file: in browsers an address ends with the page. */
+  /** The file's path, because in browsers an address expires with the page. */
   | { kind: 'photo'; uri: string }
   | ({ kind: 'color' } & WallpaperColor);
 
@@ -39,7 +39,7 @@ type Switch = keyof typeof SWITCH_ENTRIES;
 interface ThemeState extends Record<Switch, boolean> {
   mode: ThemeMode;
   colorTheme: ColorThemeId;
-  /** The side to which a message row is dragged to reply to it. */
+  /** The direction in which a message is swiped to reply to it. */
   replySwipe: 'left' | 'right';
   quickReactionEmoji: string;
   wallpapers: Record<ThemeScheme, WallpaperSetting>;
@@ -50,7 +50,7 @@ interface ThemeState extends Record<Switch, boolean> {
   setQuickReactionEmoji(emoji: string): void;
   setSwitch(name: Switch, isOn: boolean): void;
   selectPattern(scheme: ThemeScheme, id: WallpaperPatternId): void;
-  /** Without an address the remembered photo comes back. */
+  /** Without an address, restores the remembered photo. */
   selectPhoto(scheme: ThemeScheme, uri?: string): void;
   selectColor(scheme: ThemeScheme, color: WallpaperColor): void;
 }
@@ -68,17 +68,17 @@ const defaultWallpaper = (scheme: ThemeScheme): WallpaperSetting => ({
   color: null,
 });
 
-/** Synchronous, so that the first frame is drawn in the chosen theme. */
+/** Synchronous, so that the first frame is rendered in the chosen theme. */
 export function readThemePref(entry: FirstFrameName): string | null {
   try {
     return getItemSync(entry);
   } catch {
-    return null; // no store, or one that cannot be read: the defaults serve
+    return null; // no store, or an unreadable one: the defaults apply
   }
 }
 
 export function writeThemePref(entry: FirstFrameName, text: string) {
-  // A value that could not be written stays in force until the app ends.
+  // A value that could not be written applies until the app closes.
   setItem(entry, text).catch(() => {});
 }
 
@@ -96,7 +96,7 @@ function readWallpaper(scheme: ThemeScheme): WallpaperSetting {
   try {
     stored = text ? JSON.parse(text) : null;
   } catch {
-    // A damaged entry counts as none.
+    // A damaged entry counts as missing.
   }
   const photo = typeof stored?.photo === 'string' && stored.photo ? stored.photo : null;
   const color = readColor(stored?.color);
@@ -136,7 +136,7 @@ const readAll = () => ({
   wallpapers: { light: readWallpaper('light'), dark: readWallpaper('dark') },
 });
 
-/** How this device looks and answers to touches. Belongs to the device: sign-in and sign-out leave it alone. */
+/** How this device looks and responds to touch. Signing in or out does not change it. */
 export const useThemeStore = create<ThemeState>()((set, get) => {
   function setWallpaper(scheme: ThemeScheme, change: Partial<WallpaperSetting>) {
     const { choice, photo, color } = { ...get().wallpapers[scheme], ...change };
@@ -179,5 +179,5 @@ export const useThemeStore = create<ThemeState>()((set, get) => {
   };
 });
 
-// What another tab has chosen: an old wallpaper here would be written over it with the next choice.
+// Adopts what another tab has chosen, or the next choice here would overwrite it with an old wallpaper.
 secureItemsChanged((name) => FIRST_FRAME_NAMES.has(name) && useThemeStore.setState(readAll()));

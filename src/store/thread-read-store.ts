@@ -1,32 +1,32 @@
 import { createAccountStore } from '@/core/account-store';
 import type { MessageRow } from '@/model/types/timeline';
 
-/** The key of messages that belong to no known thread. */
+/** Key of the messages that belong to no known thread. */
 export const MAIN_THREAD_KEY = 'main';
 
-/** How far the threads of one chat were read. All are sequences. */
+/** How far the threads of one chat have been read. All values are sequences. */
 export interface ThreadReadMarks {
-  /** The chat's own mark: what it covers is read in every thread. */
+  /** The chat's own read mark: everything up to it is read in every thread. */
   readTo: bigint;
-  /** What was seen above it, in its thread. */
+  /** Messages above it that were seen in their threads. */
   seen: ReadonlySet<bigint>;
-  /** By thread, up to where he has done with it, also with what is still to be loaded. */
+  /** How far the user is done with each thread, including messages that are not loaded yet. */
   doneTo?: Readonly<Record<string, bigint>>;
 }
 
 interface ThreadReadState {
   byChat: Readonly<Record<string, ThreadReadMarks>>;
-  /** Once a chat: nothing can be marked before. */
+  /** Called once per chat: nothing can be marked before. */
   seed(chatId: string, readTo: bigint): void;
   markRead(chatId: string, seen: ReadonlySet<bigint>): void;
   finish(chatId: string, key: string, upTo: bigint): void;
-  /** The chat's own mark has risen, here or on another device. */
+  /** The chat's own read mark has advanced, on this device or another one. */
   cover(chatId: string, readTo: bigint): void;
 }
 
 /**
- * The server keeps one read mark for a whole chat, which ends before the first message that waits in any thread. These
- * are for what was seen above it, and begin anew with each start.
+ * The server keeps one read mark for a whole chat, which ends before the first unread message in any thread.
+ * This store tracks what was seen above it, and starts empty with each run of the app.
  */
 export const useBotThreadReadStore = createAccountStore<ThreadReadState>((set, get) => {
   function change(chatId: string, changes: Partial<ThreadReadMarks>) {
@@ -49,7 +49,7 @@ export const useBotThreadReadStore = createAccountStore<ThreadReadState>((set, g
   };
 });
 
-/** Of one chat, above its own mark. */
+/** Returns what was seen in a chat above its own read mark. */
 export const seenAbove = (chatId: string) => new Set(useBotThreadReadStore.getState().byChat[chatId]?.seen);
 
 /** Whether a message was seen, in its thread or because the whole chat was read up to it. */

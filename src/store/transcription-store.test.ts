@@ -37,13 +37,13 @@ test.each([
   ['less than a text', { ...DONE, textCiphertext: 'AAAA' }, { status: 'failed' }],
   ['no text', { ...DONE, textCiphertext: undefined }, { status: 'failed' }],
   ['some other word', { ...PENDING, status: 'silence' }, { status: 'failed' }],
-])('the server answers with %s', async (_, answer, expected) => {
+])('the server responds with %s', async (_, answer, expected) => {
   vi.mocked(requestTranscription).mockResolvedValue(answer);
   await request();
   expect(entry()).toEqual(expected);
 });
 
-test('a text comes with the notice of the server, and no older answer takes it back', async () => {
+test('a text arrives with the server’s notice, and an older response does not undo it', async () => {
   vi.mocked(requestTranscription).mockResolvedValue(PENDING);
   await request();
   await request();
@@ -61,7 +61,7 @@ test('a text comes with the notice of the server, and no older answer takes it b
   expect(getTranscription).toHaveBeenCalledTimes(2);
 });
 
-test('nobody waits for ever, and a failed one can be asked for again', async () => {
+test('a transcription times out, and can be requested again after a failure', async () => {
   vi.mocked(requestTranscription).mockResolvedValue(PENDING);
   vi.mocked(getTranscription).mockRejectedValue(new Error('offline'));
   await request();
@@ -74,7 +74,7 @@ test('nobody waits for ever, and a failed one can be asked for again', async () 
   expect(entry()).toMatchObject({ status: 'done' });
 });
 
-test('the server is asked about many messages at a time, about each once, and for nobody who has gone', async () => {
+test('the server is queried about many messages at a time, once about each, and not after the user has signed out', async () => {
   const ids = Array.from({ length: 250 }, (_, index) => `v${index}`);
   for (const id of [...ids, ...ids, '../forged']) store().peek(id);
   await vi.advanceTimersByTimeAsync(400);

@@ -23,27 +23,30 @@ export interface TranscriptionEntry {
   text?: string;
 }
 
-/** Everything by the attachment's id. */
+/** Everything is stored by attachment ID. */
 interface TranscriptionState {
   byAttachmentId: Record<string, TranscriptionEntry>;
-  /** The files' own keys, which also seal the transcripts. */
+  /** The files' keys, which also encrypt the transcripts. */
   keys: Record<string, string>;
-  /** Shown under the voice message. */
+  /** Displayed under the voice message. */
   open: Record<string, boolean>;
-  /** Somebody has asked for them before: they come at once. */
+  /** Already transcribed on the server, so the text is available immediately. */
   serverDone: Record<string, true>;
-  /** Resolves with the first answer of the server. */
+  /** Resolves after the server's first response. */
   request(attachmentId: string, keyB64: string): Promise<void>;
   setOpen(attachmentId: string, isOpen: boolean): void;
-  /** Asks again for what is pending. */
+  /** Checks a pending transcription again. */
   refresh(attachmentId: string): Promise<void>;
-  /** Finds out, together with others, whether the server has the transcript already. Once in a run of the app. */
+  /**
+   * Finds out whether the server already has the transcript. Batched with others, and only once per run of
+   * the app.
+   */
   peek(attachmentId: string): void;
 }
 
 const FAILED: TranscriptionEntry = { status: 'failed' };
 
-/** Null while the server listens. */
+/** Null while the server is transcribing. */
 function entryOf(
   { status, textCiphertext }: TranscriptionResponse,
   keyB64: string,
@@ -59,11 +62,11 @@ function entryOf(
     );
     return { status: 'done', text: bytesToText(text) };
   } catch {
-    return FAILED; // the bubble says so, and a press asks again
+    return FAILED; // the bubble says so, and a tap tries again
   }
 }
 
-/** Whom the server has yet to be asked about. */
+/** Attachments that the server has yet to be queried about. */
 const peeks = perWorld(
   () => ({
     seen: new Set<string>(),
@@ -73,9 +76,9 @@ const peeks = perWorld(
   ({ timer }) => clearTimeout(timer),
 );
 
-/** Voice messages as text, as far as somebody has asked for it. */
+/** Transcripts of voice messages, as far as they were requested. */
 export const useTranscriptionStore = createAccountStore<TranscriptionState>((set, get) => {
-  /** Polls and the server's own notice overtake each other: only the first answer to a request counts. */
+  /** Polls and the server's own notice can overtake each other: only the first result of a request counts. */
   const settle = (attachmentId: string, pending: TranscriptionEntry, entry: TranscriptionEntry | null) =>
     set((state) =>
       entry && state.byAttachmentId[attachmentId] === pending
@@ -83,7 +86,7 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
         : state,
     );
 
-  /** The server tells when it has done, but perhaps while the line is broken. */
+  /** The server reports when it is done, but the connection may be down at that moment. */
   async function poll(attachmentId: string, pending: TranscriptionEntry) {
     const begunAt = Date.now();
     while (get().byAttachmentId[attachmentId] === pending) {
@@ -97,7 +100,7 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
     const memory = peeks();
     const batch = memory.queue.splice(0, STATUS_BATCH);
     memory.timer = memory.queue.length > 0 ? setTimeout(askStatus, ASK_STATUS_AFTER_MS) : undefined;
-    const done = await getTranscribed(batch).catch(() => []); // the button then asks as for any other message
+    const done = await getTranscribed(batch).catch(() => []); // the button then works as for any other message
     if (done.length === 0) return;
     set(({ serverDone }) => ({
       serverDone: { ...serverDone, ...Object.fromEntries(done.map((attachmentId) => [attachmentId, true])) },
@@ -133,7 +136,7 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
       const { byAttachmentId, keys } = get();
       const pending = byAttachmentId[attachmentId];
       if (pending?.status !== 'pending') return;
-      const answer = await getTranscription(attachmentId).catch(() => null); // the next poll asks again
+      const answer = await getTranscription(attachmentId).catch(() => null); // the next poll tries again
       if (answer) settle(attachmentId, pending, entryOf(answer, keys[attachmentId]!));
     },
 
@@ -151,7 +154,10 @@ onServerEvent('attachment.transcribed', ({ attachmentId }) =>
   useTranscriptionStore.getState().refresh(attachmentId),
 );
 
-/** What the user has opened under these voice messages: their text, where the message has none of its own. */
+/**
+ * Returns the transcripts that the user has opened under these voice messages, for messages without a text of
+ * their own.
+ */
 export function openTranscriptText(attachments: readonly MessageAttachment[] = []): string {
   const { byAttachmentId, open } = useTranscriptionStore.getState();
   return attachments

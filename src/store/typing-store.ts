@@ -1,11 +1,11 @@
 import { createAccountStore, perWorld } from '@/core/account-store';
 import { onServerEvent } from '@/session/server-events';
 
-/** Somebody whose last notice is older than this has stopped, or lost the connection. */
+/** A user whose last notice is older than this has stopped typing, or lost the connection. */
 const TYPING_TIMEOUT_MS = 6000;
 
 interface TypingState {
-  /** Who types in each chat, in the order in which they started. */
+  /** Who is typing in each chat, in the order in which they started. */
   typingByConversation: Record<string, string[]>;
   setTyping(conversationId: string, userId: string, isTyping: boolean): void;
 }

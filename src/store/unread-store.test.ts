@@ -9,7 +9,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('the totals are those of the latest request, and of nobody after the sign-out', async () => {
+test('the totals come from the latest request, and are cleared at sign-out', async () => {
   const answers: ((badgeCount: number) => void)[] = [];
   vi.stubGlobal(
     'fetch',
@@ -26,7 +26,7 @@ test('the totals are those of the latest request, and of nobody after the sign-o
   setActiveAccountScope('anna');
   useAuthStore.setState({ status: 'authenticated' });
   const [first, later] = [refresh(), refresh()];
-  await vi.waitFor(() => expect(answers).toHaveLength(3)); // the sign-in has asked, too
+  await vi.waitFor(() => expect(answers).toHaveLength(3)); // the sign-in has sent a request, too
   answers[2]!(3);
   await later;
   answers[1]!(5);
@@ -38,7 +38,7 @@ test('the totals are those of the latest request, and of nobody after the sign-o
   expect(shown()).toBe(0);
 });
 
-test('the badge is asked for again after a line that was lost for a moment', async () => {
+test('the badge is requested again after the connection was lost for a moment', async () => {
   setActiveAccountScope('boris');
   useAuthStore.setState({ status: 'authenticated' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -49,7 +49,7 @@ test('the badge is asked for again after a line that was lost for a moment', asy
   expect(useUnreadStore.getState().summary.badgeCount).toBe(4);
 });
 
-test('behind the decoy PIN nothing goes on asking for it', async () => {
+test('behind the decoy PIN the badge is not requested again', async () => {
   setActiveAccountScope('boris');
   useAuthStore.setState({ status: 'authenticated' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

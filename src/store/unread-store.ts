@@ -16,7 +16,6 @@ export interface UnreadSummary {
   unreadMessagesTotal: number;
   unreadConversationsTotal: number;
   unreadSystemTotal: number;
-  /** What the app's badge shows. */
   badgeCount: number;
 }
 
@@ -32,7 +31,7 @@ const readSummary: ReadRecord<UnreadSummary> = recordReader(
 );
 
 async function fetchSummary(): Promise<UnreadSummary> {
-  await forThisAccount(tellReadMarks()); // what the server has not heard of counts as unread
+  await forThisAccount(tellReadMarks()); // the server would count read messages as unread otherwise
   return readOne(await forThisAccount(apiClient.get('/me/unread-counts', AUTH)), readSummary);
 }
 
@@ -48,10 +47,10 @@ const NOTHING_UNREAD: UnreadSummary = {
   badgeCount: 0,
 };
 
-/** No other event may tell the number for long. */
+/** It may take long until another event updates the number. */
 const refreshLater = createRetry(() => useUnreadStore.getState().refresh());
 
-/** What is unread in the whole account, as the server counts it. */
+/** Unread totals of the whole account, as counted by the server. */
 export const useUnreadStore = createAccountStore<UnreadState>((set) => {
   const counts = createFreshAnswers();
   let failures = 0;
@@ -79,7 +78,7 @@ onAppStateChange((state) => {
   if (state === 'active') void useUnreadStore.getState().refresh('app_foreground');
 });
 onDecoyModeChange(() => void useUnreadStore.getState().refresh()); // the badge of the real chats comes back
-// Also without screens: a push that starts the app changes the launcher's badge.
+// Also without screens: a push notification that starts the app updates the launcher's badge.
 useAuthStore.subscribe(({ status }, previous) => {
   if (status === previous.status) return;
   if (status === 'authenticated') void useUnreadStore.getState().refresh();

@@ -9,7 +9,7 @@ vi.mock('@/platform/leave-question', () => ({
   },
 }));
 
-test('the browser asks until the last work has ended', () => {
+test('the browser asks before leaving until all work has finished', () => {
   const [endFirst, endSecond] = [addUnsavedWork(), addUnsavedWork()];
   endFirst();
   expect(asks).toBe(true);
@@ -17,7 +17,7 @@ test('the browser asks until the last work has ended', () => {
   expect(asks).toBe(false);
 });
 
-test('behind the decoy PIN it asks for what is begun there alone', () => {
+test('behind the decoy PIN it asks only about work started there', () => {
   const endUnseen = addUnsavedWork();
   setDecoyMode(true);
   expect(asks).toBe(false);

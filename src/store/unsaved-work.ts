@@ -8,7 +8,7 @@ interface Work {
   ask?: Ask;
 }
 
-/** What would be lost with the page, the newest last. What goes on without its screen has no question of its own. */
+/** Work that would be lost with the page, newest last. No `ask` if it continues without its screen. */
 const useWorks = create<{ works: Work[] }>(() => ({ works: [] }));
 
 const worksNow = () => useWorks.getState().works;
@@ -21,17 +21,20 @@ function setWorks(works: Work[]) {
 const tellBrowser = () => askBeforeLeaving(hasUnsavedWork());
 onDecoyModeChange(tellBrowser);
 
-/** Until the answer is called, the browser asks before the page goes, and `ask` before the screen does. */
+/**
+ * Until the returned function is called, the browser asks before the page closes, and `ask` runs before the
+ * screen closes.
+ */
 export function addUnsavedWork(ask?: Ask): () => void {
   const work = { ask };
   setWorks([...worksNow(), work]);
   return () => setWorks(worksNow().filter((other) => other !== work));
 }
 
-/** The page may go at once. */
+/** Lets the page close without asking. */
 export const forgetUnsavedWork = () => setWorks([]);
 
-/** Answers as `work` does, which would be lost with the page. */
+/** Returns the result of `work`, which would be lost with the page. */
 export async function unsavedUntil<Result>(work: Promise<Result>): Promise<Result> {
   const end = addUnsavedWork();
   try {
@@ -43,12 +46,12 @@ export async function unsavedUntil<Result>(work: Promise<Result>): Promise<Resul
 
 const questionOf = (works: Work[]) => works.findLast(({ ask }) => ask)?.ask;
 
-/** Behind the decoy PIN nothing tells of what goes on unseen. */
+/** Behind the decoy PIN, nothing reveals work in the background. */
 export const hasUnsavedWork = () => worksNow().some(({ ask }) => ask !== undefined || !isDecoyMode());
 export const hasUnsavedScreen = () => questionOf(worksNow()) !== undefined;
 export const useHasUnsavedScreen = () => useWorks(({ works }) => questionOf(works) !== undefined);
 
-/** At once, or after a yes. */
+/** Leaves immediately, or once the user has confirmed. */
 export function unlessUnsaved(leave: () => void) {
   const ask = questionOf(worksNow());
   if (ask) ask(leave);

@@ -5,12 +5,12 @@ import type { AvatarSet, MediaViewerActions } from '@/model/types/media';
 type ActionsByAttachment = (MediaViewerActions | null)[];
 
 interface ImageViewerState {
-  /** Shown one at a time over the whole window. Null or empty: the viewer is closed. */
+  /** Displayed one at a time over the whole window. The viewer is closed when this is null or empty. */
   attachments: MessageAttachment[] | null;
   initialIndex: number;
-  /** As many as attachments. Whoever opened the viewer may renew them while it shows the same pictures. */
+  /** One per attachment. The view that opened the viewer may replace them while the images stay the same. */
   actionsByAttachment: ActionsByAttachment;
-  /** Attachments whose message is gone while they are shown. They keep their places. */
+  /** Attachments whose message was removed while they are displayed. They keep their positions. */
   goneIds: ReadonlySet<string>;
   open(
     attachments: MessageAttachment[],
@@ -33,7 +33,7 @@ export const useImageViewerStore = createAccountStore<ImageViewerState>((set) =>
 interface VideoViewerState {
   attachment: MessageAttachment | null;
   actions: MediaViewerActions | null;
-  /** Its message is gone while it is shown. */
+  /** Its message was removed while it is displayed. */
   isGone: boolean;
   open(attachment: MessageAttachment, actions?: MediaViewerActions | null): void;
   close(): void;
@@ -48,8 +48,8 @@ export const useVideoViewerStore = createAccountStore<VideoViewerState>((set) =>
 }));
 
 /**
- * Nobody shall see these files any more, unless they are also among those that are left: a message that was forwarded has
- * the same ones. A chat takes their actions away first: with them they are of another message.
+ * Hides files from the viewers, unless they are also in `left`: a forwarded message has the same ones. A chat
+ * removes their actions first, since files that still have actions belong to another message.
  */
 export function dropFromViewers(
   files: readonly MessageAttachment[],
@@ -72,7 +72,7 @@ export function dropFromViewers(
 
 interface AvatarCropState {
   session: { imageUri: string; resolve(result: AvatarSet | null): void } | null;
-  /** Answers when the dialog has closed: null when there is no new picture. */
+  /** Resolves when the dialog has closed, with null if there is no new avatar. */
   open(imageUri: string): Promise<AvatarSet | null>;
   close(result?: AvatarSet | null): void;
 }
@@ -86,7 +86,7 @@ export const useAvatarCropStore = createAccountStore<AvatarCropState>((set, get)
   },
 }));
 
-// Whoever waits for a picture learns also of a dialog that gave way to another one, or went with the account.
+// The caller's promise must also settle when another dialog replaces this one, or when the account changes.
 useAvatarCropStore.subscribe(({ session }, { session: former }) => {
   if (former !== session) former?.resolve(null);
 });

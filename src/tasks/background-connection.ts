@@ -1,7 +1,7 @@
 import { defineBackgroundTask, defineSystemTask } from '@/platform/background-tasks';
 import { getDevicePushToken } from '@/platform/notifications';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
-// Loading these installs their handlers: the connection must not bring messages or calls before.
+// Importing these installs their handlers, which must exist before the connection delivers messages or calls.
 import '@/session/call-events';
 import '@/store/message-store';
 import * as nativePush from '@/session/native-push';
@@ -11,7 +11,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 const log = createDevLogger('background-connection');
 
 export const BACKGROUND_CONNECTION_TASK = 'brantlow-background-connection';
-/** Never ends, so the system keeps the script running as long as the phone's service does. */
+/** Never finishes, so that the system keeps the script running as long as the phone's service. */
 const RUNTIME_HOLDER_TASK = 'kestrup-background-connection';
 
 export function defineBackgroundConnectionTask() {
@@ -27,7 +27,10 @@ export function defineBackgroundConnectionTask() {
   if (nativePush.getBackgroundConnectionSettings().enabled) setBackgroundConnectionWanted(true);
 }
 
-/** No push wakes a page, or a phone in a build without them: while unseen, they stay connected to tell of new messages. */
+/**
+ * A push cannot wake a web page, or a phone in a build without push support. In the background they stay
+ * connected to notify of new messages.
+ */
 async function stayConnectedWithoutPushes() {
   const pushToken = await getDevicePushToken().catch(() => null);
   if (!pushToken) setBackgroundConnectionWanted(true);
@@ -44,7 +47,7 @@ async function connectInBackground(): Promise<void> {
   }
 }
 
-/** False when the phone's service could not be switched now. */
+/** Returns false if the phone's service could not be switched right now. */
 export function setBackgroundConnectionEnabled(enabled: boolean): boolean {
   const done = nativePush.setBackgroundConnectionEnabled(enabled);
   setBackgroundConnectionWanted(enabled);

@@ -17,7 +17,7 @@ const log = createDevLogger('background-notification');
 
 const BACKGROUND_NOTIFICATION_TASK = 'brantlow-background-notification';
 
-/** Something has happened to a notification while the app was not in front. */
+/** Handles notification events while the app is not in the foreground. */
 export function defineBackgroundNotificationTask() {
   defineBackgroundTask(BACKGROUND_NOTIFICATION_TASK, async (data) => {
     const response = responseOfTask(data);
@@ -28,7 +28,7 @@ export function defineBackgroundNotificationTask() {
   );
 }
 
-/** A reply typed into it. Without a session there is nobody who could have written it. */
+/** Sends a reply typed into a notification. Without a session, no one could have written it. */
 async function sendTyped(response: NotificationResponse): Promise<void> {
   try {
     if (await hydrateSessionForHeadless()) await handleQuickReply(response);
@@ -37,7 +37,7 @@ async function sendTyped(response: NotificationResponse): Promise<void> {
   }
 }
 
-/** One has arrived: brings inbox and badge up to date. */
+/** Updates the inbox and the badge after a notification has arrived. */
 async function catchUp(): Promise<void> {
   try {
     if (!(await getAccessToken())) return;

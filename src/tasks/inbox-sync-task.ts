@@ -19,10 +19,10 @@ const log = createDevLogger('push-task');
 
 export const NATIVE_INBOX_SYNC_TASK = 'brantlow-native-inbox-sync';
 
-/** A chat whose messages take longer is refreshed from the server instead. */
+/** If storing the messages of a chat takes longer, the chat is refreshed from the server instead. */
 const INGEST_TIMEOUT_MS = 8000;
 
-/** Turns a message push into everything the person should see without opening the app. */
+/** Turns a message push into everything the user should see without opening the app. */
 export function defineInboxSyncTask() {
   defineBackgroundTask(NATIVE_INBOX_SYNC_TASK, runInboxSyncTask);
   registerInboxSyncTask(NATIVE_INBOX_SYNC_TASK).catch((error) =>
@@ -63,7 +63,7 @@ async function takePush(data: InboxSyncTaskData, releaseWrite: () => void): Prom
   const full = envelopes.filter(({ slim }) => !slim);
   const slim = envelopes.filter((envelope) => envelope.slim);
 
-  // Only with keys that are here already: a push leaves no time to fetch any.
+  // Uses only keys that are already on the device: a push leaves no time to fetch any.
   await withLocalKeysOnly(() => revealEndToEndNotifications(full)).catch((error) =>
     writeFailure('reveal failed', error),
   );
@@ -85,7 +85,7 @@ async function takePush(data: InboxSyncTaskData, releaseWrite: () => void): Prom
 
   const allComplete = [...byChat.keys()].every((id) => complete.has(id));
   const onlyCounts = byChat.size === 0 && previews.length === 0;
-  // With messages missing here, the server must be asked whatever the counts say.
+  // If messages are missing here, the server must be queried whatever the counts say.
   const mayTrustCounts = byChat.size > 0 ? allComplete : onlyCounts;
   const hint = data.hintRevision || (mayTrustCounts ? countHint : undefined);
   const { status, changed } = await runInboxSync('push', hint, previews);
@@ -98,7 +98,7 @@ async function takePush(data: InboxSyncTaskData, releaseWrite: () => void): Prom
   writeSystemLog('push-task', 'finished', { status, changed });
 }
 
-/** True when the stored history goes on without a gap. */
+/** Returns whether the stored history continues without a gap. */
 async function ingest(conversationId: string, pushed: PushedEnvelope[]): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const tooLate = new Promise<'timeout'>((resolve) => {
@@ -116,7 +116,7 @@ async function ingest(conversationId: string, pushed: PushedEnvelope[]): Promise
   return result === true;
 }
 
-/** The revision that the inbox has reached by these counts alone, if it has. */
+/** Returns the revision that the inbox has reached through these counts alone, if any. */
 async function takeCounts(counts: PushCount[]): Promise<string | undefined> {
   if (counts.length === 0) return undefined;
   const { changed, revision } = await applyPushCounts(counts).catch((error) => {

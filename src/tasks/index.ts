@@ -4,8 +4,8 @@ import { defineInboxSyncTask } from './inbox-sync-task';
 import { defineNotificationActionTasks } from './notification-actions';
 
 /**
- * Everything the phone may start without a screen. To be called before the first screen: the
- * program also starts for one of these tasks alone.
+ * Defines everything the phone may start without a screen. Call it before the first screen: the process may
+ * also be started for one of these tasks alone.
  */
 export function defineBackgroundTasks() {
   defineBackgroundNotificationTask();

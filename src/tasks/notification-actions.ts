@@ -20,7 +20,7 @@ const log = createDevLogger('notification-actions');
 export const NATIVE_REPLY_TASK = 'brantlow-native-reply';
 export const NATIVE_READ_TASK = 'brantlow-native-read';
 
-/** What the person does with the phone's own notifications while no screen is up. */
+/** Handles the user's actions on the phone's own notifications while no screen is open. */
 export function defineNotificationActionTasks() {
   const logged = (error: unknown) => log('registering a task failed', { error: String(error) });
   defineBackgroundTask(NATIVE_REPLY_TASK, runReplyTask);
@@ -34,7 +34,7 @@ async function runReplyTask(data: TaskData): Promise<void> {
   if (!replyId || !conversationId || !text) return;
   writeSystemLog('reply-task', 'start');
   try {
-    if (!(await hydrateSessionForHeadless())) return; // the phone's module keeps the reply for the next sign-in
+    if (!(await hydrateSessionForHeadless())) return; // the native module keeps it for the next sign-in
     const outcome = await sendQuickReply({
       replyId,
       conversationId,
@@ -63,7 +63,7 @@ async function runReadTask(data: TaskData): Promise<void> {
       await refreshBadgeFromServer('mark_read_action');
     }
   } catch (error) {
-    log('the read task failed', { error: String(error) }); // opening the chat marks it again
+    log('the read task failed', { error: String(error) }); // opening the chat marks it as read
   } finally {
     readFinished(readId);
   }

@@ -23,17 +23,17 @@ test.each([
     ],
     1,
   ],
-])('%s keeps the whole items', (parse, items, count) => {
+])('%s keeps only complete items', (parse, items, count) => {
   expect(parse(JSON.stringify(items))).toHaveLength(count);
   for (const text of [undefined, '', 'no json', '{}']) expect(parse(text)).toEqual([]);
 });
 
-test('what a pushed message leaves out has its usual value', () => {
+test('fields missing from a pushed message have their default values', () => {
   const [parsed] = parseEnvelopes(JSON.stringify([{ ...envelope, senderId: 's' }]));
   expect(parsed).toMatchObject({ senderId: 's', cryptoFormat: 'STUB_V1', ciphertext: null });
 });
 
-test('a chat opened from a push waits for writes that begin while it waits', async () => {
+test('a chat opened from a push also waits for writes that start while it is waiting', async () => {
   await waitForPushLocalWrites();
   const releaseFirst = beginPushLocalWrite();
   let waited = false;

@@ -14,7 +14,7 @@ import {
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushCount, PushPreview } from '@/model/types/session';
 
-/** A message as a push carries it; a slim one has no text, only a sealed preview in its header. */
+/** A message as contained in a push. A slim one has no text, only an encrypted preview in its header. */
 export type PushedEnvelope = MessageEnvelope & { slim?: boolean };
 
 const text = orNull(isFilled);
@@ -36,7 +36,7 @@ const listParser =
     try {
       return listOr([], read)(JSON.parse(json));
     } catch {
-      return []; // one unreadable list must not cost the others
+      return []; // an unreadable list must not affect the others
     }
   };
 

@@ -1,7 +1,7 @@
-/** Pushes that are being written to the local database; each resolves when its writes are done. */
+/** Pushes being written to the local database. Each resolves when its writes are done. */
 const openWrites = new Set<Promise<void>>();
 
-/** Returns the release, which may be called more than once. */
+/** Returns a function that ends the write; it may be called more than once. */
 export function beginPushLocalWrite(): () => void {
   let finish = () => {};
   const write = new Promise<void>((resolve) => {
@@ -14,7 +14,7 @@ export function beginPushLocalWrite(): () => void {
   };
 }
 
-/** A chat opened from a notification waits here for what the push brings. */
+/** Lets a chat opened from a notification wait until the push has been stored. */
 export async function waitForPushLocalWrites(): Promise<void> {
   while (openWrites.size > 0) await Promise.all(openWrites);
 }

@@ -11,7 +11,7 @@ let folder: string;
 let app: Awaited<ReturnType<typeof startApp>>;
 let lastReply = 0;
 
-/** Somebody signed in, with one chat in his list. */
+/** Starts the app with a signed-in user who has one chat. */
 async function startApp() {
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
@@ -35,7 +35,7 @@ async function startApp() {
     conversationId,
     other,
     anna: { id: anna.userId, token: (await getAccessToken()) ?? '' },
-    /** As a sign-in does it, without its waits. */
+    /** Switches the user as a sign-in does, but without its waits. */
     becomes({ id, token }: { id: string; token: string }) {
       void setAccessToken(token);
       setActiveAccountScope(id);
@@ -65,7 +65,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('a reply that is delivered several times is sent once, as it was written', async () => {
+test('a reply that is delivered several times is sent once, exactly as written', async () => {
   const before = await app.countMessages();
   const reply = makeReply('a[i] = b[/i]');
   const outcomes = await Promise.all([app.sendQuickReply(reply), app.sendQuickReply(reply)]);
@@ -75,16 +75,16 @@ test('a reply that is delivered several times is sent once, as it was written', 
   expect(await app.listTexts()).toContain(reply.text);
 });
 
-test('a reply whose sending was cut off is sent by the next delivery', async () => {
+test('a reply whose sending was interrupted is sent by the next delivery', async () => {
   const before = await app.countMessages();
   const reply = makeReply();
-  await app.claimNotificationReply(reply.replyId); // and then the process ended
+  await app.claimNotificationReply(reply.replyId); // and then the process was killed
   expect(await app.sendQuickReply(reply)).toBe('sent');
   expect(await app.sendQuickReply(reply)).toBe('dropped');
   expect(await app.countMessages()).toBe(before + 1);
 });
 
-test('a reply given in decoy mode is never sent, and blanks are no reply', async () => {
+test('a reply given in decoy mode is never sent, and a blank one is ignored', async () => {
   const before = await app.countMessages();
   const reply = makeReply();
   app.lock().enterDecoyMode();
@@ -98,7 +98,7 @@ test('a reply given in decoy mode is never sent, and blanks are no reply', async
   expect(await app.countMessages()).toBe(before);
 });
 
-test('a reply stands in the topic of its question, unless that is known to be closed', async () => {
+test('a reply goes to the topic of the answered message, unless that is known to be closed', async () => {
   const { other } = app;
   const chat = { memberIds: [app.anna.id] };
   const { conversation } = await ask(other, 'POST /conversations/group', chat);
@@ -118,7 +118,7 @@ test('a reply stands in the topic of its question, unless that is known to be cl
   expect(await answer()).toBeNull();
 });
 
-test('a refused reply, and one to an unknown chat, is told', async () => {
+test('a refused reply, and one to an unknown chat, is reported as failed', async () => {
   const refusal = {
     count: 1,
     status: 403,
@@ -131,8 +131,8 @@ test('a refused reply, and one to an unknown chat, is told', async () => {
   expect(await app.sendQuickReply({ ...makeReply(), conversationId: unknownChat })).toBe('failed');
 });
 
-test('a reply is never sent by the person who signs in meanwhile, nor shown to him', async () => {
-  // At each wait of the reply once.
+test('a reply is never sent by the user who signs in meanwhile, nor shown to them', async () => {
+  // Switches the user once at each wait of the reply.
   for (let waits = 0; waits <= 20; waits += 1) {
     app.becomes(app.anna);
     const sending = app.sendQuickReply(makeReply(`Ответ ${waits}`));

@@ -30,11 +30,11 @@ import { createDevLogger } from '@/tools/dev-logger';
 const log = createDevLogger('quick-reply');
 
 const CLAIM_LIFETIME_MS = 7 * 24 * 60 * 60 * 1000;
-/** How long to wait for a reply to leave before it is left to the outbox. */
+/** Delays between the attempts to send a reply, before it is left to the outbox. */
 const RECHECK_DELAYS_MS = [1500, 3000, 5000];
 
 export interface QuickReplyRequest {
-  /** The same for every delivery of one reply. */
+  /** Identical for every delivery of one reply. */
   replyId: string;
   conversationId: string;
   text: string;
@@ -42,12 +42,12 @@ export interface QuickReplyRequest {
 }
 
 /**
- * "queued": the outbox goes on trying. "failed": the person must be told. "dropped": nothing is sent
- * and nobody is told.
+ * "queued": the outbox keeps trying. "failed": the user must be notified. "dropped": nothing is sent, and the
+ * user is not notified.
  */
 export type QuickReplyOutcome = 'sent' | 'queued' | 'failed' | 'dropped';
 
-/** True only for the call that made the claim. */
+/** Returns true only for the call that made the claim. */
 export async function claimNotificationReply(replyId: string): Promise<boolean> {
   const db = await getAccountDb();
   const { changes } = await db.run(
@@ -73,7 +73,7 @@ export async function pruneNotificationReplyClaims(): Promise<void> {
   ]);
 }
 
-/** One reply has one message id, so that after a restart its message can be found, or sent again. */
+/** Derives the message id from the reply, so that after a restart its message can be found or sent again. */
 export function replyMessageId(replyId: string): string {
   const hex = bytesToHex(sha256(utf8ToBytes(`quick-reply|${replyId}`)));
   const variant = ((Number.parseInt(hex.slice(16, 17), 16) & 3) | 8).toString(16);
@@ -88,7 +88,7 @@ export function replyMessageId(replyId: string): string {
 
 const running = new Set<string>();
 
-/** Sends a reply exactly once, however often and by whichever way it arrives. */
+/** Sends a reply exactly once, however often and through whichever channel it arrives. */
 export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickReplyOutcome> {
   const text = plainMarkup(request.text.trim());
   const { replyId, conversationId } = request;
@@ -104,7 +104,7 @@ export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickR
   }
 }
 
-/** False for a reply that has its message already. Behind the decoy PIN or without a session, too: then it is never sent. */
+/** Returns false if the reply has its message, or must never be sent: decoy PIN or no session. */
 async function takeReply(replyId: string, conversationId: string): Promise<boolean> {
   const droppedMark = `dropped:${replyId}`;
   const isNew = await claimNotificationReply(replyId);
@@ -117,7 +117,7 @@ async function takeReply(replyId: string, conversationId: string): Promise<boole
   return false;
 }
 
-/** A claimed reply without a message was cut off by the end of the app, and is still to be sent. */
+/** A claimed reply without a message was interrupted when the app ended, and still has to be sent. */
 async function hasReplyMessage(replyId: string, conversationId: string): Promise<boolean> {
   const clientMessageId = replyMessageId(replyId);
   if (await getPendingOutgoingByClientMessageId(clientMessageId)) return true;
@@ -141,7 +141,7 @@ async function sendReply(
   try {
     const chat = await findChat(conversationId);
     const threadId = chat && (await threadOfAnswer(chat, replyToMessageId));
-    if (!isSameSignIn()) return 'dropped'; // whoever signed in meanwhile did not write it
+    if (!isSameSignIn()) return 'dropped'; // the user who signed in meanwhile did not write it
     if (!chat) return 'failed';
     const options = { clientMessageId, threadId };
     const messages = useMessageStore.getState();
@@ -150,23 +150,24 @@ async function sendReply(
     let pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     for (const delay of RECHECK_DELAYS_MS) {
       if (pending?.sendStatus !== 'pending') break;
-      await letDraw(delay); // in the background a phone's timers stand still: there the next try follows at once
+      await letDraw(delay); // a phone in the background suspends timers: there the next attempt is immediate
       await messages.flushPendingOutgoing();
       pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     }
-    if (!isSameSignIn()) return 'queued'; // the writer's outbox has it, or had it
+    if (!isSameSignIn()) return 'queued'; // it is or was in the outbox of its author
     if (pending?.sendStatus === 'failed') return 'failed';
     await markReadAfterReply(conversationId, replyToMessageId);
     return pending ? 'queued' : 'sent';
   } catch (error) {
     log('sending a reply failed', { error: String(error) });
-    return isSameSignIn() ? 'failed' : 'dropped'; // its text is not for whoever signed in meanwhile
+    return isSameSignIn() ? 'failed' : 'dropped'; // its text is not for a user who signed in meanwhile
   }
 }
 
 /**
- * The topic of the answered message, or the general one where the user may not write in that. The server is not asked: in the
- * background a phone's timers stand still, and nothing would end the wait on a poor line.
+ * Returns the topic of the answered message, or the general one if the user may not write in it. Does not
+ * query the server: a phone in the background suspends timers, so nothing would end the wait on a poor
+ * connection.
  */
 async function threadOfAnswer(
   chat: LocalConversationRecord,
@@ -179,7 +180,7 @@ async function threadOfAnswer(
   return topic && mayWriteInTopic(chat, topic) ? threadId : null;
 }
 
-/** Whoever answers has read. Nothing here may spoil the reply. */
+/** A user who replies has read the chat. Errors here must not affect the reply. */
 async function markReadAfterReply(conversationId: string, messageId: string | null): Promise<void> {
   await markConversationReadFromNotification(conversationId, messageId).catch((error) =>
     log('marking a chat read failed', { error: String(error) }),
@@ -187,7 +188,7 @@ async function markReadAfterReply(conversationId: string, messageId: string | nu
   await refreshBadgeFromServer('mark_read_action');
 }
 
-/** A reply typed into a local notification while the app runs. */
+/** Handles a reply typed into a local notification while the app is running. */
 export async function handleQuickReply(response: NotificationResponse): Promise<void> {
   const { conversationId, messageId } = response.data;
   if (!isQuickReplyResponse(response) || typeof conversationId !== 'string' || !conversationId) return;

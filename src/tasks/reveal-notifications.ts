@@ -8,14 +8,14 @@ import type { LocalConversationRecord, MessageView } from '@/storage/types';
 import type { PushedEnvelope } from './push-content';
 import { writeSystemLog } from './system-log';
 
-/** Of the chats in the hidden folder, and of the comments there. */
+/** Also true for the comments of a hidden chat. */
 async function isHidden(conversationId: string, chat: LocalConversationRecord | null): Promise<boolean> {
   if (chat) return chat.secret;
   const root = await getMessageByDiscussionConversationId(conversationId);
   return root !== null && (await getLocalConversation(root.conversationId))?.secret === true;
 }
 
-/** With the names under which this device knows sender and group. The phone's own words stay for what is null. */
+/** Adds the names this device knows for sender and group. Where one is null, the phone's own text stays. */
 async function reveal(
   { id, senderId, conversationId }: PushedEnvelope,
   readPreview: (isGroup: boolean) => Promise<string | null>,
@@ -41,7 +41,7 @@ async function readText(envelope: PushedEnvelope, view: MessageView | undefined,
   return decoded.status === 'decoded' ? decoded.text : null;
 }
 
-/** Completes the phone's notifications of encrypted messages with what only this device can read. */
+/** Adds what only this device can decrypt to the phone's notifications of encrypted messages. */
 export async function revealEndToEndNotifications(envelopes: PushedEnvelope[]): Promise<void> {
   if (envelopes.length === 0) return;
   const views = await getMessageViews(envelopes.map(({ id }) => id)).catch(

@@ -1,8 +1,8 @@
 /**
- * Tasks without a screen tell what they did in the device's log, in release builds too: there is no
- * other place to see it. Never a text, a name or a key.
+ * Writes what tasks without a screen did to the device log, also in release builds: it is visible nowhere
+ * else. Never log texts, names or keys.
  */
 export function writeSystemLog(tag: string, event: string, details?: object) {
-  // biome-ignore lint/suspicious/noConsole: the device's log is the only witness
+  // biome-ignore lint/suspicious/noConsole: the device log is the only record
   console.log([`[${tag}]`, event, ...(details ? [JSON.stringify(details)] : [])].join(' '));
 }

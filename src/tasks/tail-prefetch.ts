@@ -8,7 +8,7 @@ const log = createDevLogger('tail-prefetch');
 
 const accountRefreshes = perAccount(() => new Map<string, Promise<void>>());
 
-/** Refreshes the newest page of a chat; one refresh a chat at a time. Never fails. */
+/** Refreshes the newest page of a chat. Each chat has one refresh at a time. Never rejects. */
 export function prefetchConversationTail(conversationId: string): Promise<void> {
   const running = accountRefreshes();
   const current = running.get(conversationId);

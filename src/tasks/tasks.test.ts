@@ -43,7 +43,7 @@ async function startApp() {
   return modules;
 }
 
-/** As a process without screens begins: no connection, and nobody known until a task finds the session. */
+/** Simulates a process started without screens: not connected, and no user until a task finds the session. */
 function closeApp() {
   app.disconnectPresenceSocket();
   app.useAuthStore.setState({ status: 'bootstrapping', user: null });
@@ -56,7 +56,7 @@ async function runTask(name: string, data: Record<string, unknown> = {}) {
   await app.definedTasks.get(`brantlow-${name}`)!(data);
 }
 
-/** Anna writes while the app is closed; answers what a push tells of the last text. */
+/** Anna writes while the app is closed. Returns what a push contains for the last text. */
 async function writeToBoris(...texts: string[]) {
   closeApp();
   for (const text of texts) await anna.sendText(withBoris, text);
@@ -96,7 +96,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('a push ends in a stored message, a notification that shows it, and no question to the server', async () => {
+test('a push leads to a stored message and a notification that shows it, without a request to the server', async () => {
   const { envelope, counts } = await writeToBoris('Ключ под ковриком');
   await runTask('native-inbox-sync', {
     syncId: 's1',
@@ -112,7 +112,7 @@ test('a push ends in a stored message, a notification that shows it, and no ques
   expect(callsOf('inboxSyncFinished')).toEqual([['s1']]);
 });
 
-test.each([false, true])('of a hidden chat no notification shows text or names (slim: %s)', async (slim) => {
+test.each([false, true])('notifications of a hidden chat show no text or names (slim: %s)', async (slim) => {
   await app.changeLocalConversation(chatId, { secret: true });
   const { envelope } = await writeToBoris('Ключ под ковриком');
   const pushed = slim ? { ...envelope, ciphertext: null, slim } : envelope;
@@ -121,7 +121,7 @@ test.each([false, true])('of a hidden chat no notification shows text or names (
   await app.changeLocalConversation(chatId, { secret: false });
 });
 
-test('messages that a push leaves out are fetched', async () => {
+test('messages missing from a push are fetched', async () => {
   const { envelope, counts } = await writeToBoris('Первое', 'Второе');
   const [, first] = (await app.getMessages(chatId)).messages;
   await runTask('native-inbox-sync', {
@@ -132,7 +132,7 @@ test('messages that a push leaves out are fetched', async () => {
   expect([await storedText(first!), await storedText(envelope)]).toEqual(['Первое', 'Второе']);
 });
 
-test('a message too long for a push shows its preview, and is fetched', async () => {
+test('a message too long for a push shows its preview and is fetched', async () => {
   const photo = ' ATT1 {"c":"Вид с горы","a":[{"attachmentId":"a1","keyB64":"AA=="}]}';
   const { envelope, counts } = await writeToBoris(photo);
   await runTask('native-inbox-sync', {
@@ -144,7 +144,7 @@ test('a message too long for a push shows its preview, and is fetched', async ()
   expect(await storedText(envelope)).toBe(photo);
 });
 
-test('a reply from a notification reaches the other person, and the phone hears that it is done', async () => {
+test('a reply from a notification is delivered, and the phone is notified of the result', async () => {
   const { envelope } = await writeToBoris('Когда придёшь?');
   const reply = { replyId: 'r1', conversationId: chatId, text: ' Буду в шесть ', messageId: envelope.id };
   await runTask('native-reply', reply);
@@ -165,7 +165,7 @@ test('a reply typed into a notification of the app itself is sent while the app 
   await anna.waitForText(withBoris, 'Лучше взять');
 });
 
-test('a chat is read from its notification', async () => {
+test('a chat can be marked as read from its notification', async () => {
   const { envelope } = await writeToBoris('Прочти');
   await runTask('background-notification');
   expect(callsOf('setAppBadge').at(-1)).toEqual([1]);
@@ -174,7 +174,7 @@ test('a chat is read from its notification', async () => {
   expect(callsOf('readFinished')).toEqual([['x1']]);
 });
 
-test('a chat that is read from its notification without a line is read as soon as there is one', async () => {
+test('a chat marked as read while offline is marked on the server after reconnecting', async () => {
   const { envelope } = await writeToBoris('Пора?');
   await runTask('native-inbox-sync', { syncId: 's6', envelopes: JSON.stringify([envelope]) });
   await server.control('PATCH', '/switches', { failNext: { count: 1000, status: 'drop' } });
@@ -190,13 +190,13 @@ test('a chat that is read from its notification without a line is read as soon a
 });
 
 test.each(['is open', 'was closed'])(
-  'while the app %s behind the decoy PIN, no push tells of a message',
+  'while the app %s behind the decoy PIN, no push reveals a message',
   async (state) => {
     const { envelope, counts } = await writeToBoris('Код от сейфа 4711');
     const lock = app.useAppLockStore.getState();
     await lock.setPin('1234', '9876');
     lock.enterDecoyMode();
-    // A process that starts anew has nothing but the vault.
+    // A newly started process has only the vault.
     if (state === 'was closed') app.useAppLockStore.setState({ decoyMode: false, changedAt: 0 });
     await runTask('native-inbox-sync', {
       syncId: 's5',
@@ -218,7 +218,7 @@ test.each(['is open', 'was closed'])(
   },
 );
 
-test('comments of a hidden chat show no text either', async () => {
+test('notifications of comments in a hidden chat show no text either', async () => {
   const boris = app.useAuthStore.getState().user!.id;
   const group = await anna.run(async ({ conversationsApi, list }, memberId) => {
     const { id } = await conversationsApi.createGroupConversation({ title: 'Клуб', memberIds: [memberId] });
@@ -248,7 +248,7 @@ test('comments of a hidden chat show no text either', async () => {
 
   for (const isHidden of [false, true]) {
     await app.changeLocalConversation(group.conversationId, { secret: isHidden });
-    // Other servers let comments have keys; only of such messages the phone cannot tell the text itself.
+    // Other servers also encrypt comments; only then does the phone need the app to reveal the text.
     const envelopes = JSON.stringify([{ ...comment, cryptoFormat: 'KEY_V2' }]);
     await runTask('native-inbox-sync', { syncId: 'comment', envelopes });
     const text = isHidden ? null : 'Сказки';
@@ -256,7 +256,7 @@ test('comments of a hidden chat show no text either', async () => {
   }
 });
 
-test('the phone’s service keeps the channel open while the app is closed', async () => {
+test("the phone's service keeps the connection open while the app is closed", async () => {
   app.setAppStateForTest('background');
   answers.getBackgroundConnectionSettings = { enabled: false };
   await runTask('background-connection');
@@ -268,7 +268,7 @@ test('the phone’s service keeps the channel open while the app is closed', asy
   await vi.waitFor(() => expect(callsOf('presentLocal')).toMatchObject([[{ body: 'Сразу' }]]));
 });
 
-test('after the sign-out nothing that a task is told of does anything', async () => {
+test('after sign-out, tasks have no effect', async () => {
   const { envelope, counts } = await writeToBoris('Поздно');
   await app.useAuthStore.getState().logout();
   await runTask('native-inbox-sync', {
@@ -279,7 +279,7 @@ test('after the sign-out nothing that a task is told of does anything', async ()
   expect(callsOf('revealMessage')).toEqual([]);
   expect(callsOf('inboxSyncFinished')).toEqual([['s4']]);
   await runTask('native-reply', { replyId: 'r3', conversationId: chatId, text: 'Да' });
-  expect([...callsOf('replyFinished'), ...callsOf('replyFailed')]).toEqual([]); // the phone keeps it
+  expect([...callsOf('replyFinished'), ...callsOf('replyFailed')]).toEqual([]); // the phone keeps the reply
   await runTask('background-notification');
   expect(callsOf('setAppBadge')).toEqual([]);
 });

@@ -1,6 +1,6 @@
 export type DevLog = (message: string, details?: Record<string, unknown>) => void;
 
-/** The log of one component; silent in release builds. Never hand it a secret. */
+/** Creates the logger of one component; silent in release builds. Never log a secret. */
 export function createDevLogger(tag: string): DevLog {
   return (message, details) => {
     if (!__DEV__) return;

@@ -1,13 +1,13 @@
 import { createDevLogger } from './dev-logger';
 
-// biome-ignore lint/suspicious/noConfusingVoidType: most listeners answer nothing
+// biome-ignore lint/suspicious/noConfusingVoidType: most listeners return nothing
 type Listener<Payload> = (payload: Payload) => void | Promise<unknown>;
 
-/** Who hears of an event first. Within a turn the order of subscription counts. */
+/** Order in which listeners are called. Within a turn, the order of subscription applies. */
 const TURNS = ['messages', 'feed', 'others'] as const;
 export type ListenerTurn = (typeof TURNS)[number];
 
-/** Tells each event to everybody who asked for it. A listener that fails costs the others nothing. */
+/** Creates a hub that emits each event to its subscribers. A failing listener does not affect others. */
 export function createEventHub<Events extends object>(tag: string) {
   const log = createDevLogger(tag);
   const listeners = new Map<keyof Events, { turn: number; hear: Listener<never> }[]>();

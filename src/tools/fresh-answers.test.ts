@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createFreshAnswers } from './fresh-answers';
 
-/** Asks, and answers only when it is told to. */
+/** Sends requests, and responds only when told to. */
 function createServer() {
   const { ask, outdate } = createFreshAnswers();
   const shown: Record<string, string> = {};
@@ -24,7 +24,7 @@ function createServer() {
   };
 }
 
-test('only what is newer than the last answer is taken, for each key by itself', async () => {
+test('only responses newer than the last one are accepted, separately for each key', async () => {
   const { ask, held, shown } = createServer();
   const asked = [ask(), ask(), ask(), ask('other')];
   held[1]!.resolve('second');
@@ -38,7 +38,7 @@ test('only what is newer than the last answer is taken, for each key by itself',
   expect(shown.list).toBe('third');
 });
 
-test('what was asked for before a change is asked anew, and its failure is told', async () => {
+test('a request sent before a change is repeated, and its failure is reported', async () => {
   const { ask, held, outdate, shown } = createServer();
   const asked = ask();
   outdate('list');

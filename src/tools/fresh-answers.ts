@@ -1,13 +1,13 @@
 /**
- * For what the server is asked again and again: an answer that is older than what has come since changes nothing, and
- * no more does a failure. Questions with a key of their own don't touch each other.
+ * Ignores stale responses to requests that are sent repeatedly: a response or failure that is older than the
+ * latest news has no effect. Requests with different keys are independent.
  */
 export function createFreshAnswers() {
   let now = 0;
-  /** What came last: an answer, as of when it was asked for, or a change. */
+  /** Latest news by key: a response, dated by its request, or a change. */
   const news = new Map<string, { at: number; isAnswer: boolean }>();
 
-  /** Asks anew when something has changed meanwhile. */
+  /** Repeats the request if something has changed in the meantime. */
   async function ask<Answer>(
     request: () => Promise<Answer>,
     take: (answer: Answer) => unknown,
@@ -29,7 +29,7 @@ export function createFreshAnswers() {
 
   return {
     ask,
-    /** Something was changed here, or heard of, that an answer on its way cannot know. */
+    /** Reports a change, made here or received, that a response in flight cannot contain. */
     outdate(key = '') {
       now += 1;
       news.set(key, { at: now, isAnswer: false });

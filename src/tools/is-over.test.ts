@@ -5,7 +5,7 @@ const MINUTE = 60_000;
 
 afterEach(() => void vi.useRealTimers());
 
-test('a wait ends in time, and at once when the clock is put back', () => {
+test('a wait ends on time, and immediately if the clock is set back', () => {
   vi.useFakeTimers();
   const since = Date.now();
   vi.advanceTimersByTime(MINUTE - 1);

@@ -1,10 +1,10 @@
 /**
- * For every wait, lock and cache that goes by this device's own clock, also over restarts. A beginning that lies as far
- * ahead is long ago: the clock was put back since, and nothing may stand still until it has caught up. So is one that
- * cannot be read.
+ * For every wait, lock and cache based on this device's clock, also across restarts. A start at least
+ * `limitMs` in the future counts as over: the clock was set back since, and nothing may stall until it has
+ * caught up. So does an unreadable start.
  */
 export const isOver = (since: number, limitMs: number): boolean => !(Math.abs(Date.now() - since) < limitMs);
 
-/** How much is left of such a wait. */
+/** Returns how much is left of such a wait. */
 export const timeLeft = (since: number, limitMs: number): number =>
   isOver(since, limitMs) ? 0 : since + limitMs - Date.now();

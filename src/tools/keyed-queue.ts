@@ -1,4 +1,4 @@
-/** Tasks of one key run one after another, in the order they came; a failed one does not stop the next. */
+/** Runs the tasks of one key one after another, in order. A failed task does not stop the next. */
 export function createKeyedQueue() {
   const tails = new Map<string, Promise<unknown>>();
   return <T>(key: string, task: () => Promise<T>): Promise<T> => {

@@ -1,8 +1,8 @@
-/** Those who want to hear of one thing, in the order in which they came. */
+/** Creates a list of listeners, which are called in the order of subscription. */
 export function createListeners<Told extends unknown[] = []>() {
   const listeners = new Set<(...told: Told) => unknown>();
   return {
-    /** The answer takes the wish back. */
+    /** Returns a function that unsubscribes. */
     on(listener: (...told: Told) => unknown): () => void {
       listeners.add(listener);
       return () => void listeners.delete(listener);
@@ -13,7 +13,7 @@ export function createListeners<Told extends unknown[] = []>() {
   };
 }
 
-/** Ends several of them at once. */
+/** Combines several stop functions into one. */
 export const stopAll =
   (...stops: (() => void)[]) =>
   () => {

@@ -1,4 +1,4 @@
-/** Null for a missing text and for what is no JSON: what cannot be read counts as absent. */
+/** Returns null for a missing text and for invalid JSON: what cannot be parsed counts as absent. */
 export function parseJson(text: string | null | undefined): unknown {
   if (!text) return null;
   try {

@@ -1,4 +1,4 @@
-/** Null for what is no address. `URL.canParse` is unknown to iPhones that have had their last update. */
+/** Returns null for an invalid URL. `URL.canParse` is missing on iPhones that no longer get updates. */
 export function parseUrl(address: string, base?: string): URL | null {
   try {
     return new URL(address, base);

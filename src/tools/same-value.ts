@@ -1,4 +1,4 @@
-/** Compares values as JSON sees them: an absent field equals an undefined one. */
+/** Compares values as JSON represents them: an absent field equals an undefined one. */
 export function sameValue(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false;

@@ -1,4 +1,4 @@
-/** Works through the items in their order, on so many of them at a time. */
+/** Processes the items in order, `atOnce` of them at a time. */
 export async function sideBySide<Item>(
   items: Item[],
   atOnce: number,

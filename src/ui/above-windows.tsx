@@ -3,13 +3,16 @@ import { StyleSheet, View } from 'react-native';
 import { create } from 'zustand';
 import { WholeWindow } from './window-insets';
 
-/** The modal windows that are open, the topmost last, and what stands above all of them. */
+/** The open modal windows, topmost last, and the content above all of them. */
 const useWindows = create<{ open: readonly string[]; above: ReadonlyMap<string, ReactNode> }>(() => ({
   open: [],
   above: new Map(),
 }));
 
-/** Draws what it holds above all that is open. A phone lets nothing of one window above another: the topmost draws it. */
+/**
+ * Renders its children above everything that is open. On phones nothing from one window can be above another
+ * one, so the topmost window renders them.
+ */
 export function AboveWindows({ children }: { children: ReactNode }) {
   const id = useId();
   const isInPlace = useWindows(({ open }) => open.length === 0);
@@ -21,7 +24,7 @@ export function AboveWindows({ children }: { children: ReactNode }) {
   return isInPlace ? children : null;
 }
 
-/** First in every modal window: whatever opens inside at the same time lies above it. */
+/** Must come first in every modal window, so that windows opening inside at the same time are above it. */
 export function WindowTop() {
   const id = useId();
   useEffect(() => {

@@ -4,8 +4,8 @@ import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
 
 /**
- * Draws what it holds above all that is open, full-screen windows and the app lock included. Only what has the pointer
- * events `auto` of its own takes presses.
+ * Renders its children above everything that is open, including full-screen windows and the app lock. Only
+ * elements with their own pointer events set to `auto` can be clicked.
  */
 export const AboveWindows = ({ children }: { children: ReactNode }) =>
   createPortal(<View style={styles.layer}>{children}</View>, document.body);

@@ -18,43 +18,43 @@ import { useTheme } from './theme/use-theme';
 export interface ActionMenuItem {
   icon: GlyphName;
   label: string;
-  /** Tells the rows of a menu apart where their labels may be the same, or change. */
+  /** Identifies the row if its label is not unique, or may change. */
   id?: string;
-  /** A switch: while it is on, its icon has the colour of the theme. */
+  /** For a switch: while it is on, its icon has the accent colour. */
   isOn?: boolean;
   onPress: () => void;
-  /** The menu stays open: who wants it closed closes it in `onPress`. Else it closes before that. */
+  /** Keeps the menu open; `onPress` may close it. Otherwise the menu closes before `onPress` runs. */
   stays?: boolean;
   destructive?: boolean;
   disabled?: boolean;
-  /** A line parts it from those above. */
+  /** Separated by a line from the rows above. */
   isApart?: boolean;
 }
 
 export interface ActionMenuProps {
   title?: string;
-  /** What is missing is not offered. */
+  /** Missing items are not displayed. */
   items: (ActionMenuItem | false | undefined)[];
   footer?: string;
   onClose: () => void;
-  /** Where the card begins if it fits there, from the top left corner. */
+  /** Top left corner of the card, if it fits there. */
   at?: { x: number; y: number };
-  /** From the bottom edge; it goes before `topOffset`. Without both the card stands in the middle. */
+  /** Distance from the bottom edge; overrides `topOffset`. Without either, the card is centred. */
   bottomOffset?: number;
   topOffset?: number;
-  /** From the right edge; without it the card stands in the middle. */
+  /** Distance from the right edge; without it, the card is centred. */
   rightOffset?: number;
   transparentBackdrop?: boolean;
-  /** How dark the rest becomes, from 0 to 1. */
+  /** How much the background is dimmed, from 0 to 1. */
   dims?: number;
   width?: number;
 }
 
-/** Kept free between the card and the edges of a low window. */
+/** Space between the card and the edges of a low window. */
 const EDGE = 8;
 const beyondEdge = (place: number) => Math.max(0, place - EDGE);
 
-/** A menu over its parent. Draw it while it is open. */
+/** A menu over its parent. Render it only while it is open. */
 export function ActionMenu(props: ActionMenuProps) {
   const { title, items, footer, onClose, at, bottomOffset, rightOffset, width = 280 } = props;
   const { transparentBackdrop, dims = transparentBackdrop ? 0 : 0.5, topOffset = at?.y } = props;
@@ -68,7 +68,7 @@ export function ActionMenu(props: ActionMenuProps) {
       dims={dims}
       style={[styles.layer, { justifyContent: row, paddingRight: rightOffset }, at && styles.anywhere]}
     >
-      {/* The room before the card gives way where it would not fit behind it. */}
+      {/* The space before the card shrinks if the card would not fit after it. */}
       {at ? <View style={[styles.room, { width: beyondEdge(at.x) }]} /> : null}
       <View style={[styles.column, { width, justifyContent: column, paddingBottom: bottomOffset ?? EDGE }]}>
         {column === 'flex-start' ? <View style={[styles.room, { height: beyondEdge(topOffset!) }]} /> : null}
@@ -107,7 +107,7 @@ interface ActionMenuRowProps extends ActionMenuItem {
   labelStyle?: StyleProp<TextStyle>;
 }
 
-/** For menus that have a shape of their own. */
+/** For menus with their own layout. */
 export function ActionMenuRow(props: ActionMenuRowProps) {
   const { icon, label, onPress, destructive, disabled, isOn, isApart, style, labelStyle } = props;
   const styles = useStyles();

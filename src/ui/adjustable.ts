@@ -1,6 +1,6 @@
 import type { ViewProps } from 'react-native';
 
-/** For what is changed step by step: with the arrow keys, or by the gestures of a screen reader. */
+/** Returns the props of a control that is adjusted stepwise, by arrow keys or screen reader gestures. */
 export function adjustable(step: (by: 1 | -1) => void): ViewProps {
   return {
     accessible: true,
@@ -11,7 +11,7 @@ export function adjustable(step: (by: 1 | -1) => void): ViewProps {
     onKeyDown: (event) => {
       const { key } = event.nativeEvent;
       if (key !== 'ArrowDown' && key !== 'ArrowUp') return;
-      event.preventDefault(); // the page would scroll
+      event.preventDefault(); // otherwise the page would scroll
       step(key === 'ArrowDown' ? 1 : -1);
     },
   };

@@ -1,6 +1,6 @@
-/** Once what is being drawn now is on the screen. Answers what calls it off. */
+/** Runs `act` once the current changes are visible on the screen. Returns a function that cancels it. */
 export function afterNextFrame(act: () => void): () => void {
-  // The first call comes right before that frame.
+  // The first callback runs right before that frame.
   let frame = requestAnimationFrame(() => {
     frame = requestAnimationFrame(act);
   });

@@ -1,10 +1,10 @@
-/** Nothing found, not known yet and failed are three answers. */
+/** Distinguishes an empty result from one that is still loading or has failed. */
 export type AnswerStatus = 'loading' | 'success' | 'error';
 
 export const SEARCH_FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
 export const LOADING_FAILED = 'Не удалось загрузить — проверьте соединение';
 
-/** In a list, where it is not known yet what it will hold. */
+/** A row in a list whose content is not known yet. */
 export interface Unanswered {
   kind: 'loading' | 'error';
   key: string;

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import type { TextInputContentSizeChangeEvent, TextInputInstance, TextStyle } from 'react-native';
 import { grownHeight, INPUT_LINE_HEIGHT } from './grown-height';
 
-/** Lets a multi-line field grow with its text. All three results belong on the field. */
+/** Lets a multi-line field grow with its text. Pass all three results to the field. */
 export function useAutoGrowInput(_text: string, minLines = 3, maxLines = 10) {
   const ref = useRef<TextInputInstance>(null);
   const minHeight = minLines * INPUT_LINE_HEIGHT;

@@ -3,8 +3,8 @@ import type { TextInputInstance, TextStyle } from 'react-native';
 import { grownHeight, INPUT_LINE_HEIGHT } from './grown-height';
 
 /**
- * A browser never reports a text smaller than its field, so the field would not shrink again: the text is
- * measured after each change with the field folded up.
+ * A browser never reports a text smaller than its field, so the field would not shrink again. The text is
+ * therefore measured after each change, with the field collapsed.
  */
 export function useAutoGrowInput(text: string, minLines = 3, maxLines = 10) {
   const ref = useRef<TextInputInstance>(null);

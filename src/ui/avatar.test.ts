@@ -16,7 +16,7 @@ vi.mock('expo-image', () => ({
 
 const { show } = openPage();
 
-test('a picture that cannot be loaded gives way to the initials until the line is back', () => {
+test('an avatar that fails to load is replaced by the initials until the connection is back', () => {
   show(createElement(Avatar, { name: 'Анна Мост', uri: 'blob:1' }));
   const picture = () => document.querySelector('img');
   act(() => void picture()!.dispatchEvent(new Event('error')));

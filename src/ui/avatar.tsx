@@ -15,23 +15,23 @@ const WHITE = '#FFFFFF';
 
 export interface AvatarProps {
   name: string;
-  /** Fill behind icon or initials. */
+  /** Background of the icon or initials. */
   color?: string;
   size?: number;
   online?: boolean;
-  /** Instead of the initials. */
+  /** Replaces the initials. */
   icon?: GlyphName;
-  /** The photo; it wins over icon and initials. */
+  /** The photo; takes precedence over icon and initials. */
   uri?: string | null;
   groupBadge?: boolean;
   channelBadge?: boolean;
   botBadge?: boolean;
   spaceBadge?: boolean;
-  /** The short name of the chat's auto-delete period. */
+  /** Short label of the chat's auto-delete period. */
   timerLabel?: string | null;
 }
 
-/** The round picture of a person, chat, bot or space. */
+/** The round avatar of a person, chat, bot or space. */
 export function Avatar({
   name,
   color,
@@ -63,7 +63,7 @@ export function Avatar({
   }
 
   return (
-    // The name stands beside the picture as text: read aloud it would only come twice.
+    // The name is displayed as text beside the avatar: a screen reader would read it twice.
     <View style={{ width: size, height: size }} aria-hidden importantForAccessibility="no-hide-descendants">
       <View
         style={[
@@ -85,7 +85,7 @@ export function Avatar({
   );
 }
 
-/** None after it could not be loaded, until the line is back. */
+/** Returns no image after it failed to load, until the connection is back. */
 function usePicture(uri: string | null) {
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   useEffect(() => {

@@ -1,10 +1,10 @@
 import { type Href, useNavigation, useRouter, useSegments } from 'expo-router';
 import { IconButton } from './icon-button';
 
-/** Pages of other people. All others in the folder of the profile are settings, to which its tab leads. */
+/** Pages about other users. The rest of the profile folder are settings, which return to the profile tab. */
 const OF_OTHERS = ['[userId]', 'edit-contact', 'similar-bots', 'u'];
 
-/** One screen back. A page that was opened by its address has nothing behind it: it leads to its tab. */
+/** Goes back one screen. A page opened by its address has no previous screen and goes to its tab instead. */
 export function useGoBack(): () => void {
   const router = useRouter();
   const [folder, page = ''] = useSegments() as string[];
@@ -14,7 +14,7 @@ export function useGoBack(): () => void {
   };
 }
 
-/** The same at the end of something that takes time: whoever has gone elsewhere meanwhile stays there. */
+/** The same after a longer operation: does nothing if the user has left the screen in the meantime. */
 export function useGoBackFromHere(): () => void {
   const navigation = useNavigation();
   const goBack = useGoBack();
@@ -23,7 +23,7 @@ export function useGoBackFromHere(): () => void {
   };
 }
 
-/** The same for what leads on to another page. */
+/** The same for moving on to another page. */
 export function useGoOnFromHere(): (page: Href) => void {
   const navigation = useNavigation();
   const router = useRouter();

@@ -4,7 +4,7 @@ import { hapticTap } from './haptics';
 import { useSteadyLayout } from './steady-layout';
 import { WindowLayersContext } from './window-layers';
 
-/** While active, the way back (a phone's back button, Escape in browsers) calls `onBack` and nothing else. */
+/** While active, going back (a phone's back button, Escape in browsers) only calls `onBack`. */
 export function useBackPress(active: boolean, onBack: () => void) {
   useSteadyLayout(active);
   const handle = useEffectEvent(onBack);
@@ -20,11 +20,11 @@ export function useBackPress(active: boolean, onBack: () => void) {
   }, [active, layers]);
 }
 
-/** The back button of a phone is felt, whatever it then does. For the root of the window. */
+/** Gives haptic feedback for a phone's back button, whatever it does. For the root of the window. */
 export function useBackHaptics() {
   useEffect(() => {
     let subscription: { remove(): void } | undefined;
-    // Who listens last hears the button first, and the router, which begins to listen after us, tells nobody else.
+    // Registered after the router: the last listener runs first, and the router does not pass the event on.
     const timer = setTimeout(() => {
       subscription = BackHandler.addEventListener('hardwareBackPress', () => {
         hapticTap();
@@ -38,14 +38,14 @@ export function useBackHaptics() {
   }, []);
 }
 
-/** For browsers alone: the owner answers to the back button of a phone in another way. */
+/** For browsers only: callers handle a phone's back button in another way. */
 export function useEscapeKey(_active: boolean, _onEscape: () => void) {}
 
 /**
- * Brings the keyboard's focus into a layer while it is open, and back where it was. `openerId` finds what had opened it
- * when that has been drawn anew meanwhile.
+ * Moves the keyboard focus into a layer while it is open, and back afterwards. `openerId` finds the element
+ * that opened it if that was recreated in the meantime.
  */
 export function useLayerFocus(_layer: RefObject<ComponentRef<typeof View> | null>, _openerId?: string) {}
 
-/** Tab does not leave a layer. With `byArrows` these, too, go round its buttons. */
+/** Keeps Tab inside a layer. With `byArrows`, the arrow keys also cycle through its buttons. */
 export function useLayerKeys(_layer: RefObject<ComponentRef<typeof View> | null>, _byArrows: boolean) {}

@@ -9,7 +9,7 @@ import { ModalWindow } from './modal-window.web';
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
 
-/** As phones' browsers have it: each is told of one press, and only the last one made. */
+/** As in mobile browsers: each watcher receives one event, and only the latest watcher does. */
 const watchers: FakeCloseWatcher[] = [];
 class FakeCloseWatcher extends EventTarget {
   constructor() {
@@ -55,7 +55,7 @@ function press(key: string, shiftKey = false) {
 test.each([
   ['Escape', () => press('Escape')],
   ["a phone's way back", pressBack],
-])('%s closes what lies on top, and only that', (_way, goBack) => {
+])('%s closes the topmost layer, and only that', (_way, goBack) => {
   const page = layer('page');
   show(page);
   show(page, layer('menu'));
@@ -64,7 +64,7 @@ test.each([
   goBack();
   show(page, modal('dialog', layer('menu in the dialog')));
   goBack();
-  goBack(); // it may have gone but a step back
+  goBack(); // the layer may only have gone back a step
   show(page, modal('dialog'));
   goBack();
   show(page);
@@ -72,7 +72,7 @@ test.each([
   expect(left).toEqual(['menu', 'dialog', 'menu in the dialog', 'menu in the dialog', 'dialog', 'page']);
   expect(watchers).toHaveLength(1);
   show();
-  expect(watchers).toEqual([]); // from here the way back leads to the page before
+  expect(watchers).toEqual([]); // from here, going back leads to the previous page
 });
 
 function Menu({ byArrows }: { byArrows: boolean }) {
@@ -91,7 +91,7 @@ const pressAll = (keys: string[]) =>
     return focused();
   });
 
-test('the arrows go round a menu but for its fields, and the focus comes back when it closes', async () => {
+test('the arrow keys cycle through a menu except in its fields, and the focus returns when it closes', async () => {
   show(opener);
   act(() => document.getElementById('opener')!.focus());
   show(opener, createElement(Menu, { key: 'menu', byArrows: true }));
@@ -106,7 +106,7 @@ test('the arrows go round a menu but for its fields, and the focus comes back wh
   await act(() => expect.poll(focused).toBe('opener'));
 });
 
-test('a question that opens from a menu leaves the focus where the menu was opened', async () => {
+test('a dialog opened from a menu returns the focus to where the menu was opened', async () => {
   const layerOf = (name: string) => createElement(Menu, { key: name, byArrows: true });
   show(opener);
   act(() => document.getElementById('opener')!.focus());
@@ -119,14 +119,14 @@ test('a question that opens from a menu leaves the focus where the menu was open
   await act(() => expect.poll(focused).toBe('opener'));
 });
 
-test('Tab does not leave a viewer, whose arrows are its own', () => {
+test('Tab does not leave a viewer, which handles the arrow keys itself', () => {
   show(opener, createElement(Menu, { key: 'viewer', byArrows: false }));
   press('Tab', true);
   expect(focused()).toBe('field');
   expect(pressAll(['Tab', 'ArrowDown'])).toEqual(['first', 'first']);
 });
 
-test('what lies below a window gets no focus', () => {
+test('nothing below a modal window gets the focus', () => {
   show(opener, modal('dialog', createElement(Pressable, { id: 'inside' })));
   expect(document.activeElement!.getAttribute('role')).toBe('dialog');
   act(() => document.getElementById('opener')!.focus());

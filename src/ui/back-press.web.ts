@@ -7,7 +7,7 @@ import { createLayers, type WindowLayers, WindowLayersContext } from './window-l
 type LayerRef = RefObject<ComponentRef<typeof View> | null>;
 
 const page = createLayers();
-/** The page and the modal windows above it, the topmost last: only its topmost layer hears the way back. */
+/** The page and the modals above it, topmost last. Only the last one's topmost layer handles going back. */
 const windows: WindowLayers[] = [page];
 
 const leaveOnTop = () => windows.at(-1)!.leave();
@@ -15,15 +15,15 @@ const leaveOnTop = () => windows.at(-1)!.leave();
 function hearKey(event: KeyboardEvent) {
   const leave = leaveOnTop();
   if (event.key !== 'Escape' || event.isComposing || !leave) return;
-  event.preventDefault(); // the close watcher would hear it, too
+  event.preventDefault(); // otherwise the close watcher would receive it, too
   event.stopPropagation();
   leave();
 }
 
-/** On phones, browsers that have it take their way back to it, and not to the page before. */
+/** Where mobile browsers support it, going back triggers this instead of opening the previous page. */
 let watcher: CloseWatcher | null = null;
 
-/** One for all layers: several that are made without a press between them would close together. */
+/** Uses one watcher for all layers: several created without user input in between would close together. */
 function watchWayBack() {
   if (!('CloseWatcher' in window) || Boolean(leaveOnTop()) === Boolean(watcher)) return;
   watcher?.destroy();
@@ -31,13 +31,13 @@ function watchWayBack() {
   watcher?.addEventListener('close', () => {
     watcher = null;
     leaveOnTop()?.();
-    watchWayBack(); // it hears one press only, and the layer may have gone but a step back
+    watchWayBack(); // a watcher receives only one event, and the layer may only have gone back a step
   });
 }
 
 function open(layers: WindowLayers, leave: () => void) {
   const close = layers.add(leave);
-  document.addEventListener('keydown', hearKey, true); // once, however often this is said
+  document.addEventListener('keydown', hearKey, true); // adding it again has no effect
   watchWayBack();
   return () => {
     close();
@@ -54,7 +54,7 @@ export function useBackPress(active: boolean, onBack: () => void) {
   }, [active, layers]);
 }
 
-/** For a modal window while it is open. The focus cannot go below it. */
+/** For a modal window while it is open. Keeps the focus from moving below it. */
 export function useWindow(layers: WindowLayers, window: LayerRef) {
   useEffect(() => {
     windows.push(layers);
@@ -73,32 +73,35 @@ export function useWindow(layers: WindowLayers, window: LayerRef) {
 
 export function useBackHaptics() {}
 
-/** On a screen that was left nobody hears it. */
+/** Has no effect on a screen that the user has left. */
 export function useEscapeKey(active: boolean, onEscape: () => void) {
   const isLeft = useIsLeft();
   useBackPress(active && !isLeft, onEscape);
 }
 
-/** Where a layer that is just closing gives the focus back to. What opens from it, as a question does, will do the same. */
+/**
+ * The element to which a closing layer returns the focus. A layer that opens from it, such as a dialog,
+ * returns the focus there as well.
+ */
 let givenBack: Element | null = null;
 
 export function useLayerFocus(layer: LayerRef, openerId?: string) {
   useEffect(() => {
     const before = givenBack ?? document.activeElement;
     const element = layer.current as unknown as HTMLElement | null;
-    if (!element?.contains(before)) element?.focus({ preventScroll: true }); // or a field of its own has it
+    if (!element?.contains(before)) element?.focus({ preventScroll: true }); // otherwise one of its fields already has it
     const findOpener = () => {
       const isThere = before?.isConnected && before !== document.body && !element?.contains(before);
       return isThere ? before : openerId ? document.getElementById(openerId) : null;
     };
-    /** Whoever took it meanwhile keeps it. */
+    /** Whatever took the focus in the meantime keeps it. */
     const isFree = () => {
       const active = document.activeElement;
       return active === document.body || element?.contains(active);
     };
     return () => {
       if (isFree()) givenBack ??= findOpener();
-      // Later, because what has the focus may still be leaving the page.
+      // Deferred, because the focused element may still be leaving the page.
       setTimeout(() => {
         givenBack = null;
         const opener = isFree() && findOpener();
@@ -116,13 +119,16 @@ const canHaveFocus = (element: HTMLElement) =>
   element.tabIndex >= 0 &&
   !element.matches(':disabled') &&
   !element.closest('[inert]') &&
-  (!element.checkVisibility || element.checkVisibility()); // some browsers do without
+  (!element.checkVisibility || element.checkVisibility()); // not supported by every browser
 
-/** What Tab reaches, in its order. */
+/** Returns the elements that Tab reaches, in order. */
 export const focusStops = (within: Element) =>
   [...within.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(canHaveFocus);
 
-/** From a stop, or from an element that is none, as the layer itself is at first. May be one beyond either end. */
+/**
+ * `from` may be a stop or any other element, like the layer itself at first. The result may be one position
+ * beyond either end.
+ */
 function nextStop(stops: HTMLElement[], from: Element, step: 1 | -1): number {
   const isAhead = (stop: Element) =>
     Boolean(from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING);
@@ -142,7 +148,7 @@ export function useLayerKeys(layer: LayerRef, byArrows: boolean) {
       if (!isTab && (!byArrows || (event.target as Element).matches(FIELDS))) return;
       const stops = focusStops(element);
       const next = nextStop(stops, document.activeElement!, step);
-      if (isTab && stops[next]) return; // the browser knows the way
+      if (isTab && stops[next]) return; // the browser handles it
       event.preventDefault();
       stops.at(next % stops.length)?.focus();
     };

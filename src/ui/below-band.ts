@@ -1,7 +1,10 @@
-/** A `ref` for a list and the band over its top: what gets the focus in the list is not to come to rest below the band. */
+/**
+ * Returns a `ref` for the parent of a list and the band over its top: rows that get the focus must not end up
+ * behind the band.
+ */
 export function belowBand(_height: number): undefined {
-  return undefined; // phones have no keys that lead from row to row
+  return undefined; // phones have no keys that move from row to row
 }
 
-/** The same for a list with a button over its end, which itself stands outside. */
+/** The same for a list with a button over its end, which is itself outside the list. */
 export const aboveButton = belowBand;

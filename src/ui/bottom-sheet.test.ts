@@ -25,7 +25,7 @@ beforeEach(() => {
   vi.useFakeTimers();
 });
 
-test('a sheet stays until it has slid out, also when it is called back on its way', () => {
+test('a sheet stays until it has slid out, even if it is reopened on the way', () => {
   const open = (visible: boolean) => {
     const children = createElement(View, { id: 'sheet' });
     show(createElement(SheetModal, { visible, onRequestClose() {}, children }));
@@ -56,7 +56,7 @@ function Dismissed() {
   return createElement(Pressable, { id: 'beside', onPress: close });
 }
 
-test('a sheet that is tapped away twice tells its owner once, when it is gone', () => {
+test('a sheet dismissed by two taps calls its owner once, after it has closed', () => {
   show(createElement(Dismissed));
   after(260);
   const tap = () => act(() => document.getElementById('beside')!.click());

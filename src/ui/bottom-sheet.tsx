@@ -12,13 +12,13 @@ import { useWideLayout } from './wide-layout';
 
 export interface SheetModalProps {
   visible: boolean;
-  /** The back button, or Escape. */
+  /** Called for the back button or Escape. */
   onRequestClose: () => void;
-  /** The sheet and the area beside it, whose tap closes it. */
+  /** The sheet and the area around it, where a tap closes the sheet. */
   children: ReactNode;
 }
 
-/** Slides a sheet in and out over the dimmed window. Keep it rendered and flip `visible`. */
+/** Slides a sheet in and out over the dimmed window. Keep it rendered and toggle `visible`. */
 export function SheetModal({ visible, onRequestClose, children }: SheetModalProps) {
   const { height } = useWindowDimensions();
   const [mounted, setMounted] = useState(visible);
@@ -56,10 +56,10 @@ export function SheetModal({ visible, onRequestClose, children }: SheetModalProp
 
 const FADE_ABOVE_INSET = 18;
 const FADE_STRENGTH = 0.7;
-/** Share of the fade and of its strength there: soft at both ends. */
+/** Positions in the fade with their strength: soft at both ends. */
 const FADE_STEPS = [0.2, 0.4, 0.6, 0.8, 1].map((t) => ({ at: t, strength: 3 * t ** 2 - 2 * t ** 3 }));
 
-/** Lets what scrolls under the system's navigation bar fade into the background. Last child of a screen. */
+/** Fades out content that scrolls under the system's navigation bar. Last child of a screen. */
 export function BottomNavScrim() {
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();

@@ -9,15 +9,18 @@ import { useTheme } from './theme/use-theme';
 export interface ButtonProps {
   label: string;
   onPress: (() => void) | undefined;
-  /** Filled finishes a sheet or a page, quiet is the way out beside it, and a link stands among other texts. */
+  /**
+   * `filled` completes a sheet or page, `quiet` is for less prominent buttons and small dialogs, `link` is
+   * used among texts.
+   */
   look?: 'filled' | 'quiet' | 'danger' | 'link';
   icon?: GlyphName;
-  /** At the end of a row or of a question. */
+  /** For the end of a row or a dialog. */
   small?: boolean;
-  /** A spinner in place of the label. */
+  /** Shows a spinner instead of the label. */
   busy?: boolean;
   disabled?: boolean;
-  /** Its place, not its look. */
+  /** For its position, not its look. */
   style?: StyleProp<ViewStyle>;
 }
 
@@ -27,7 +30,7 @@ function formOf({ look, small }: ButtonProps) {
   return look === 'quiet' || look === 'danger' ? 'answer' : 'pill';
 }
 
-/** A button that says what it does. */
+/** A button with a text label. */
 export function Button(props: ButtonProps) {
   const { label, onPress, look = 'filled', icon, busy, disabled, style } = props;
   const styles = useStyles();

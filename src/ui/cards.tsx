@@ -8,12 +8,12 @@ import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
 export interface CardProps {
-  /** What is not to be drawn is null here, not a row that draws nothing. */
+  /** Pass null for a row that is not displayed, not a component that renders nothing. */
   children: ReactNode;
-  /** Each child is a row, with a line between it and the next one. */
+  /** Each child is a row, separated from the next one by a line. */
   divided?: boolean;
   invalid?: boolean;
-  /** What stands in it was proved, a phone number for one. */
+  /** The content was verified, such as a phone number. */
   confirmed?: boolean;
 }
 
@@ -24,7 +24,7 @@ export function Card({ children, divided, invalid, confirmed }: CardProps) {
     <View style={[styles.card, invalid && styles.invalid, confirmed && styles.confirmed]}>
       {divided
         ? Children.toArray(children).flatMap((row, index) =>
-            // biome-ignore lint/suspicious/noArrayIndexKey: a divider has nothing but its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: a divider is only defined by its position
             index > 0 ? [<CardDivider key={index} />, row] : [row],
           )
         : children}
@@ -49,10 +49,10 @@ export interface CardTextInputProps
   > {
   value: string;
   onChangeText: (text: string) => void;
-  /** The field grows with its text, from `minLines` on. */
+  /** The field grows with its text, starting at `minLines`. */
   multiline?: boolean;
   minLines?: number;
-  /** A password: hidden until the eye is pressed. */
+  /** A password: hidden until the eye is tapped. */
   secureTextEntry?: boolean;
   onBlur?: () => void;
 }

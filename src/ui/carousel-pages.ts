@@ -1,13 +1,13 @@
-/** The page in view and its neighbours lie side by side; a place never changes while its page is in sight. */
+/** The visible page and its neighbours are side by side. A place never changes while its page is visible. */
 export interface CarouselPage {
   id: string;
-  /** In page widths from where the row began. */
+  /** In page widths from the start of the row. */
   place: number;
 }
 
 export interface CarouselRow {
   pages: CarouselPage[];
-  /** The place in view. */
+  /** The visible place. */
   at: number;
 }
 
@@ -16,7 +16,7 @@ export type Direction = 1 | -1;
 export const shownPage = ({ pages, at }: CarouselRow): string | undefined =>
   pages.find(({ place }) => place === at)?.id;
 
-/** Only the page at `at` and the ones beside it, as the list of all pages has them. */
+/** Returns only the page at `at` and its neighbours in the list of all pages. */
 function restingOn(id: string, at: number, order: string[]): CarouselRow {
   const index = order.indexOf(id);
   const pages = [-1, 0, 1].flatMap((step) => {
@@ -28,22 +28,22 @@ function restingOn(id: string, at: number, order: string[]): CarouselRow {
 
 export const rowAround = (id: string, order: string[]): CarouselRow => restingOn(id, 0, order);
 
-/** Lays a page beside the one in view, so that the row can slide to it. */
+/** Puts a page beside the visible one, so that the row can slide to it. */
 export function withNext(row: CarouselRow, id: string, direction: Direction): CarouselRow {
   const place = row.at + direction;
   const others = row.pages.filter((page) => page.place !== place && page.id !== id);
-  // In their order: browsers forget where a list stands whose element they move.
+  // In order, because browsers lose the scroll position of an element that is moved.
   return { ...row, pages: [...others, { id, place }].sort((a, b) => a.place - b.place) };
 }
 
-/** After a slide: its target is in view now. */
+/** Call this after a slide, once its target is visible. */
 export function advanced(row: CarouselRow, direction: Direction, order: string[]): CarouselRow {
   const at = row.at + direction;
   const target = row.pages.find(({ place }) => place === at);
   return target ? restingOn(target.id, at, order) : row;
 }
 
-/** The list of all pages has changed. Stays the same object when that changes nothing here. */
+/** Adapts to a changed list of all pages. Returns the same object if that changes nothing here. */
 export function refilled(row: CarouselRow, order: string[]): CarouselRow {
   const shown = shownPage(row);
   if (!shown) return row;
@@ -51,7 +51,7 @@ export function refilled(row: CarouselRow, order: string[]): CarouselRow {
   return JSON.stringify(next) === JSON.stringify(row) ? row : next;
 }
 
-/** Which way to slide from one page to another; null when one of them is not in the list. */
+/** Returns the direction to slide from one page to another; null if either is not in the list. */
 export function directionTo(from: string | undefined, to: string, order: string[]): Direction | null {
   const start = order.indexOf(from ?? '');
   const end = order.indexOf(to);

@@ -5,16 +5,16 @@ import { makeStyles } from './theme/make-styles';
 interface ChipProps {
   label: string;
   isOn: boolean;
-  /** One of several, or each for itself. */
+  /** One of several, or each independent. */
   role: 'radio' | 'checkbox';
-  /** Shares the width with the others. */
+  /** Shares the available width with the others. */
   grows?: boolean;
   onPress(): void;
-  /** Its place, not its look. */
+  /** For its position, not its look. */
   style?: StyleProp<ViewStyle>;
 }
 
-/** A short choice in a row of others. */
+/** A short option in a row of others. */
 export function Chip({ label, isOn, role, grows, onPress, style }: ChipProps) {
   const styles = useStyles();
   return (

@@ -7,7 +7,7 @@ import { makeStyles } from './theme/make-styles';
 
 interface ChoiceSheetProps<Value extends string> {
   title: string;
-  /** Below the title. */
+  /** Displayed below the title. */
   explanation?: string;
   choices: readonly { value: Value; label: string; hint?: string }[];
   chosen?: Value;
@@ -15,7 +15,7 @@ interface ChoiceSheetProps<Value extends string> {
   onClose(): void;
 }
 
-/** One of a few, chosen at the foot of the page that it covers. Its owner draws it while it is open. */
+/** A choice between a few options, at the bottom of the page it covers. Render it only while it is open. */
 export function ChoiceSheet<Value extends string>(props: ChoiceSheetProps<Value>) {
   const { title, explanation, choices, chosen, onChoose, onClose } = props;
   const styles = useStyles();

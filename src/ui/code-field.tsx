@@ -6,14 +6,14 @@ import { makeStyles } from './theme/make-styles';
 interface CodeFieldProps {
   code: string;
   onChange(digits: string): void;
-  /** By Enter. */
+  /** Called on Enter. */
   onSubmit?(): void;
-  /** It takes the focus as soon as it may be written in. */
+  /** The field takes the focus as soon as it is enabled. */
   disabled?: boolean;
   ref?: Ref<{ focus(): void }>;
 }
 
-/** A code from a mail: boxes in front of one hidden field, which the system can fill. */
+/** A field for a code from an email: boxes in front of one hidden input, which the system can fill in. */
 export function CodeField({ code, onChange, onSubmit, disabled = false, ref }: CodeFieldProps) {
   const styles = useStyles();
   const field = useRef<ComponentRef<typeof TextInput>>(null);
@@ -25,7 +25,7 @@ export function CodeField({ code, onChange, onSubmit, disabled = false, ref }: C
     <Pressable accessible={false} tabIndex={-1} style={styles.boxes} onPress={() => field.current?.focus()}>
       {Array.from({ length: CODE_LENGTH }, (_, index) => (
         <View
-          // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: a box is defined by its position
           key={index}
           style={[styles.box, index === code.length && !disabled && styles.nextBox]}
           aria-hidden
@@ -33,7 +33,7 @@ export function CodeField({ code, onChange, onSubmit, disabled = false, ref }: C
           <Text style={styles.digit}>{code[index] ?? '_'}</Text>
         </View>
       ))}
-      {/* No `maxLength`: it would cut off the end of a code that is pasted with its spaces. */}
+      {/* No `maxLength`: it would truncate a code that is pasted with spaces. */}
       <TextInput
         ref={field}
         value={code}
@@ -66,6 +66,6 @@ const useStyles = makeStyles((colors) => ({
   },
   nextBox: { borderColor: colors.accent },
   digit: { color: colors.text, fontSize: 22, fontWeight: '600' },
-  // Lies over the boxes, so that pasting by a long press works too.
+  // Covers the boxes, so that pasting with a long press works, too.
   field: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, opacity: 0 },
 }));

@@ -15,7 +15,7 @@ export interface ConfirmDialogProps {
   onConfirm: () => void;
 }
 
-/** A question over its parent. Its owner draws it while it waits for the answer. */
+/** A question over its parent. Render it only while waiting for the answer. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { title, message, cancelLabel, confirmLabel, destructive, dismissOnBackdrop, onCancel, onConfirm } =
     props;

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { useConnectionStore } from '@/store/connection-store';
 import { makeStyles } from './theme/make-styles';
 
-/** Stands under a header while the device has no network. */
+/** Displayed below a header while the device is offline. */
 export function ConnectionBanner() {
   const styles = useStyles();
   const isOnline = useConnectionStore((state) => state.isOnline);

@@ -23,7 +23,7 @@ test.each([
   [30, 66],
   [100, 110],
   [900, 220],
-])('a field with %d of text is %d high', (content, height) => {
+])('a field with a text height of %d is %d high', (content, height) => {
   expect(grownHeight(content, 3, 10)).toBe(height);
 });
 
@@ -34,7 +34,7 @@ test.each([
   [1, -0.5, 1],
   [0, -3, 0],
   [2, 9, 3],
-])('row %d of four, dragged by %d rows, stands at %d', (start, rows, target) => {
+])('row %d of four, dragged by %d rows, ends up at %d', (start, rows, target) => {
   expect(dragTarget(start, rows * 68, 68, 4)).toBe(target);
 });
 
@@ -47,7 +47,7 @@ test.each([
   expect(dragCloses(travel, speed)).toBe(closes);
 });
 
-test('the highlight of tabs moves between their boxes and stops at the ends', () => {
+test('the highlight moves between the tabs and stops at the ends', () => {
   const box = (width: number): PillBox => ({ x: 999, y: 2, width, height: 22 });
   const track = trackOf([box(40), undefined, box(60)], box(60));
   expect(track.map(({ x }) => x)).toEqual([0, 48, 56]);

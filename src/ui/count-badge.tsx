@@ -4,7 +4,7 @@ import { makeStyles } from './theme/make-styles';
 
 interface CountBadgeProps {
   count: number;
-  /** Nobody has to hurry: the chat is muted, or in a folder. */
+  /** Less prominent, for a chat that is muted or in a folder. */
   quiet?: boolean;
 }
 

@@ -1,35 +1,38 @@
 import { createContext, type ReactNode, useContext, useEffect, useEffectEvent, useRef } from 'react';
 import { createPile, useOnTop } from './pile';
 
-/** What fills the whole window now. */
+/** Everything that currently fills the whole window. */
 const useCovers = createPile();
 
-/** The innermost around what is drawn; null on the page itself. */
+/** The innermost cover around a component; null on the page itself. */
 const CoverContext = createContext<object | null>(null);
 
-/** Around what fills the whole window: nothing outside of it can be seen meanwhile. */
+/** Wraps something that fills the whole window and hides everything outside of it. */
 export function Cover({ children }: { children?: ReactNode }) {
   return <CoverContext value={useOnTop(useCovers)}>{children}</CoverContext>;
 }
 
 const NEVER_ON_TOP = {};
 
-/** Around a screen that another one may cover, or a part of it that may be out of sight. */
+/** Wraps a screen that another one may cover, or a part of it that may be out of view. */
 export function Covered({ isCovered, children }: { isCovered: boolean; children: ReactNode }) {
   const around = useContext(CoverContext);
   return <CoverContext value={isCovered ? NEVER_ON_TOP : around}>{children}</CoverContext>;
 }
 
-/** Whether what draws this cannot be seen: another screen, window or viewer hides it, or it has left its own. */
+/** Whether the component cannot be seen: another screen, window or viewer covers it, or it is out of view. */
 export function useIsCovered(): boolean {
   const around = useContext(CoverContext);
   return useCovers(({ pile }) => (pile.at(-1) ?? null) !== around);
 }
 
-/** Whether another screen was opened in place of the one that draws this, or over it. */
+/** Whether another screen was opened over the component's screen, or instead of it. */
 export const useIsLeft = () => useContext(CoverContext) === NEVER_ON_TOP;
 
-/** Whatever is open over a screen closes when that is left, whichever way. A viewer that covers it leaves all as it is. */
+/**
+ * Closes whatever is open over a screen when the user leaves it in any way. A viewer that covers the screen
+ * changes nothing.
+ */
 export function useClosedWithScreen(isOpen: boolean, close: () => void) {
   const isLeft = useIsLeft();
   const wasLeft = useRef(isLeft);

@@ -15,7 +15,7 @@ vi.mock('./wide-layout', () => ({ useDetailPopupLayout: () => window.width >= 60
 
 const { show } = openPage();
 
-test('what was typed outlives the change to a card and back', () => {
+test('typed text survives the change to a card and back', () => {
   const draw = (width: number) => {
     window.width = width;
     const children = createElement(TextInput);

@@ -8,18 +8,17 @@ import { Outside } from './outside';
 import { makeStyles } from './theme/make-styles';
 import { useDetailPopupLayout } from './wide-layout';
 
-/** The popup's greatest width. */
 export const DETAIL_POPUP_MAX_WIDTH = 460;
 const MAX_HEIGHT = 720;
 const EDGE = 24;
 
 export type DetailPopupFrameProps = { headerRight?: ReactNode; children: ReactNode } & (
   | { title: string; label?: undefined }
-  /** A card without a header. Screen readers call it by the label. */
+  /** A card without a header. Screen readers announce it by its label. */
   | { title?: undefined; label: string }
 );
 
-/** Makes a detail screen a card over the current screen where there is room, and leaves it whole elsewhere. */
+/** Displays a detail screen as a card over the current screen if there is room, else as a whole screen. */
 export function DetailPopupFrame({ title, label = title, headerRight, children }: DetailPopupFrameProps) {
   const styles = useStyles();
   const isCard = useDetailPopupLayout();
@@ -29,7 +28,7 @@ export function DetailPopupFrame({ title, label = title, headerRight, children }
   const layer = useRef<ComponentRef<typeof View>>(null);
   useEscapeKey(isCard && focused, goBack);
   useLayerFocus(layer);
-  // The content keeps its place among the elements at every width, and with it what was typed there.
+  // The content keeps its position in the tree at every width, so that typed text is not lost.
   return (
     <View style={isCard ? [styles.backdrop, { paddingTop: top + EDGE }] : styles.content}>
       {isCard ? <Outside onPress={goBack} /> : null}

@@ -7,7 +7,7 @@ import {
   useTapGesture,
 } from 'react-native-gesture-handler';
 
-/** Shares of the width and the height, from 0 at the left and at the top to 1. */
+/** Fractions of the width and height, from 0 at the top left to 1. */
 export interface AreaPlace {
   x: number;
   y: number;
@@ -15,18 +15,18 @@ export interface AreaPlace {
 
 interface DragAreaProps {
   label: string;
-  /** Where the knob is. */
+  /** Position of the knob. */
   place: AreaPlace;
   onDrag(place: AreaPlace): void;
-  /** The finger has gone, or a key was pressed: the place is chosen; null when the page has scrolled instead. */
+  /** Called with the position chosen by touch or keys, or with null if the page has scrolled instead. */
   onRelease?(place: AreaPlace | null): void;
-  /** It lies in a page that scrolls: only taps and what moves sideways are for it. */
+  /** For an area in a scrolling page: handles only taps and horizontal movement. */
   sideways?: boolean;
-  /** A screen reader goes from the bottom up instead of from left to right. */
+  /** A screen reader adjusts it from bottom to top instead of left to right. */
   upright?: boolean;
   /** How far an arrow key moves the knob. */
   step?: number;
-  /** What a screen reader says of the place. */
+  /** What a screen reader says for the position. */
   valueText?: string;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
@@ -41,11 +41,11 @@ const ARROWS: Record<string, AreaPlace> = {
 
 const share = (part: number, whole: number) => Math.min(1, Math.max(0, part / Math.max(1, whole)));
 
-/** How far a finger goes before it is clear what it wants. */
+/** How far a touch moves before its direction is clear. */
 const DRAG_START = 8;
 const EITHER_WAY: [number, number] = [-DRAG_START, DRAG_START];
 
-/** Follows a finger, a mouse and the arrow keys, also beyond its edges. What it lies in does not scroll meanwhile. */
+/** Follows touch, mouse and arrow keys, even beyond its edges. The page does not scroll during a drag. */
 export function DragArea(props: DragAreaProps) {
   const {
     label,
@@ -107,7 +107,7 @@ export function DragArea(props: DragAreaProps) {
         onKeyDown={(event) => {
           const by = ARROWS[event.nativeEvent.key];
           if (!by) return;
-          event.preventDefault(); // the page would scroll
+          event.preventDefault(); // otherwise the page would scroll
           move(by);
         }}
         onLayout={({ nativeEvent }) => setSize(nativeEvent.layout)}

@@ -3,8 +3,8 @@ import { type CSSAnimationProperties, useReducedMotion } from 'react-native-rean
 import { useIsCovered } from './cover';
 
 /**
- * The style of a motion without an end, for an animated view. It stands still while nobody can see it, and a browser
- * runs it without the page. Make its frames once, by `css.keyframes`.
+ * Returns the style of an endless animation, for an animated view. It pauses while it is out of sight, and
+ * browsers run it without JavaScript. Create its frames once, with `css.keyframes`.
  */
 export function useEndlessMotion(motion: CSSAnimationProperties): CSSAnimationProperties {
   const isCovered = useIsCovered();
@@ -16,7 +16,7 @@ export function useEndlessMotion(motion: CSSAnimationProperties): CSSAnimationPr
   };
 }
 
-/** The same for what has to be drawn anew with each step, such as a text. */
+/** The same for content that has to be re-rendered at each step, such as a text. */
 export function useEndlessSteps(everyMs: number, step: () => void) {
   const isCovered = useIsCovered();
   const next = useEffectEvent(step);

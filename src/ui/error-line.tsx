@@ -2,14 +2,14 @@ import { type StyleProp, Text, type TextStyle } from 'react-native';
 import { makeStyles } from './theme/make-styles';
 
 interface ErrorLineProps {
-  /** Without one nothing is drawn. */
+  /** Nothing is rendered without a text. */
   text: string | null | undefined | false;
-  /** Right below the field or the card that is meant. */
+  /** Directly below the field or card that it refers to. */
   ofField?: boolean;
   style?: StyleProp<TextStyle>;
 }
 
-/** What went wrong. Screen readers tell it as soon as it stands there. */
+/** An error message. Screen readers announce it as soon as it appears. */
 export function ErrorLine({ text, ofField, style }: ErrorLineProps) {
   const styles = useStyles();
   if (!text) return null;

@@ -7,11 +7,11 @@ import { makeStyles } from './theme/make-styles';
 const log = createDevLogger('drawing');
 
 interface FailsAloneProps {
-  /** What is drawn. Another record is a new try: the fault may be gone with the old one. */
+  /** The data being rendered. Another object triggers a new attempt, as the old one may be the cause. */
   of?: unknown;
-  /** Stands in the place of what could not be drawn. */
+  /** Displayed in place of the content that failed to render. */
   text: string;
-  /** For whole screens. Whatever else could not be drawn has its surroundings to go on from. */
+  /** For whole screens only. Around anything smaller, the rest of the screen still works. */
   onLeave?(): void;
   children: ReactNode;
 }
@@ -21,7 +21,10 @@ interface FailsAloneState {
   hasFailed: boolean;
 }
 
-/** Without it, one piece that cannot be drawn takes the whole page away. React knows no other form for this. */
+/**
+ * An error boundary: without it, one component that fails to render takes down the whole page. React only
+ * supports this as a class.
+ */
 export class FailsAlone extends Component<FailsAloneProps, FailsAloneState> {
   override state: FailsAloneState = { triedWith: this.props.of, hasFailed: false };
 

@@ -11,7 +11,7 @@ const { fetchAhead, onScriptFailure } = vi.hoisted(() => ({
 }));
 vi.mock('@/platform/old-page', () => ({ fetchAhead, onScriptFailure }));
 
-test('a part whose script could not be had appears with a later try, and from then on at once', async () => {
+test('a lazy component whose script failed to load appears after a retry, and immediately from then on', async () => {
   vi.useFakeTimers();
   const load = vi
     .fn(
@@ -33,7 +33,7 @@ test('a part whose script could not be had appears with a later try, and from th
   expect(load).toHaveBeenCalledTimes(2);
 });
 
-test('nobody waits for a part in whose place another one stands', async () => {
+test('a lazy component with a fallback is prefetched, as no one is waiting for it', async () => {
   const load = async () => () => 'picture';
   show(createElement(fetchedLater(load)));
   expect(fetchAhead).not.toHaveBeenCalled();
@@ -41,7 +41,7 @@ test('nobody waits for a part in whose place another one stands', async () => {
   expect([document.body.textContent, fetchAhead.mock.calls.length]).toEqual(['text', 1]);
 });
 
-test('whoever wants what could not be fetched ahead is heard each time, and not with each later try', async () => {
+test('a script that could not be prefetched is reported each time the user needs it, but not for every retry', async () => {
   vi.useFakeTimers();
   const { fetch } = valueFetchedLater(() => Promise.reject(new Error('gone')));
   void fetch();

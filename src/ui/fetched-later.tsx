@@ -4,13 +4,13 @@ import { fetchAhead, onScriptFailure } from '@/platform/old-page';
 const RETRY_MS = 5000;
 
 export interface FetchedValue<Value> {
-  /** Null until it was fetched. */
+  /** Null until it has been fetched. */
   known(): Value | null;
-  /** Ahead of its use, unless somebody waits for it. */
+  /** Loads the value: ahead of its use, or with `isWanted` because the user is already waiting for it. */
   fetch(options?: { isWanted: boolean }): Promise<void>;
 }
 
-/** Something large with a script of its own, fetched when it is first used. */
+/** Creates a lazy value: something large with its own script, fetched on first use. */
 export function valueFetchedLater<Value>(load: () => Promise<Value>): FetchedValue<Value> {
   let value: Value | null = null;
   let fetching: Promise<void> | null = null;
@@ -35,7 +35,7 @@ export function valueFetchedLater<Value>(load: () => Promise<Value>): FetchedVal
   };
 }
 
-/** `isWanted`: nothing can stand in its place until it has come. */
+/** `isWanted`: nothing can be displayed in its place until it has loaded. */
 export function useFetchedValue<Value>(
   { known, fetch }: FetchedValue<Value>,
   isWanted = false,
@@ -47,13 +47,14 @@ export function useFetchedValue<Value>(
   return value;
 }
 
-/** Stands in the place of what a page can do without: nobody waits for it. */
+/** Fallback for parts that a page can do without: no one waits for them. */
 export const Nothing = () => null;
 
 /**
- * A part of the app with a script of its own, fetched when it is first drawn. Until then `Meanwhile` stands in its place
- * or nothing does, so `fetch` it before that where a wait would be seen. React's `lazy` would hold back what is drawn
- * around it, and a script that could not be had once would be missing for good. `isWanted`: somebody waits for the part.
+ * Creates a lazy component with its own script, fetched on first render. Until then, `Meanwhile` is
+ * displayed, or nothing, so call `fetch` earlier where a delay would be noticeable. React's `lazy` would
+ * suspend the components around it, and a script that failed to load once would be missing permanently.
+ * `isWanted`: the user is waiting for the component.
  */
 export function fetchedLater<Props extends object>(
   load: () => Promise<ComponentType<Props>>,

@@ -5,7 +5,7 @@ import { makeStyles } from './theme/make-styles';
 
 const LINES = 3;
 
-/** A text of which at first only the beginning is shown, when it is long. Another text needs another key. */
+/** Displays only the beginning of a long text at first. Use another key for another text. */
 export function FoldedText({ text }: { text: string }) {
   const styles = useStyles();
   const [isOpen, setOpen] = useState(false);

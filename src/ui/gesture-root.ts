@@ -1,2 +1,2 @@
-/** Gestures are recognised below it only. */
+/** Gestures are only recognised below this component. */
 export { GestureHandlerRootView as GestureRoot } from 'react-native-gesture-handler';

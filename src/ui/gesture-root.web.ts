@@ -1,2 +1,2 @@
-/** In a page gestures are recognised anywhere, and the first screens need no more of their package. */
+/** Browsers recognise gestures anywhere in a page, so the first screens need not load the gesture package. */
 export { View as GestureRoot } from 'react-native';

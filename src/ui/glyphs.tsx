@@ -2,10 +2,10 @@ import type Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import Svg, { Path } from 'react-native-svg';
 
-/** A name of the line icons that the whole app uses. */
+/** The name of a line icon, from the set used throughout the app. */
 export type GlyphName = ComponentProps<typeof Feather>['name'];
 
-/** The line icons have no robot. */
+/** The line icons include no robot. */
 export function BotGlyph({ size, color }: { size: number; color: string }) {
   return (
     <Svg aria-hidden width={size} height={size} viewBox="0 0 24 24">
@@ -18,7 +18,7 @@ export function BotGlyph({ size, color }: { size: number; color: string }) {
   );
 }
 
-/** The sign-in page fetches no second icon font for it. */
+/** Drawn here, so that the sign-in page need not load a second icon font. */
 export function QrGlyph({ size, color }: { size: number; color: string }) {
   return (
     <Svg aria-hidden width={size} height={size} viewBox="0 0 24 24">

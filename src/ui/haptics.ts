@@ -8,12 +8,12 @@ import {
   selection,
 } from '@/platform/haptics';
 
-/** A light touch for a press or an event that deserves one. */
+/** Light feedback for a tap, or for an event that deserves it. */
 export function hapticTap() {
   clockTick();
 }
 
-/** A long press has opened something. */
+/** Feedback for a long press that has opened something. */
 export function hapticLongPress() {
   keyboardTap();
 }
@@ -21,7 +21,7 @@ export function hapticLongPress() {
 const IMPACTS: readonly string[] = ['light', 'medium', 'heavy', 'rigid', 'soft'];
 const NOTICES: readonly string[] = ['success', 'warning', 'error'];
 
-/** What a mini app asks for; unknown styles give the mildest, unknown kinds nothing. */
+/** Feedback requested by a mini app. Unknown styles use the mildest one, unknown kinds do nothing. */
 export function hapticMiniApp(kind: string, style: string) {
   if (kind === 'impact') impact(IMPACTS.includes(style) ? (style as ImpactStyle) : 'light');
   else if (kind === 'notification') notify(NOTICES.includes(style) ? (style as NotifyType) : 'success');

@@ -6,7 +6,7 @@ afterEach(() => vi.useRealTimers());
 
 const event = { persist() {}, nativeEvent: { type: 'mousedown', pageX: 0, pageY: 0 } };
 
-test('a press that ended while the page was busy is no long one', () => {
+test('a press that ended while the page was busy is not a long press', () => {
   vi.useFakeTimers();
   const onLongPress = vi.fn();
   const press = new PressResponder({ onLongPress }).getEventHandlers();
@@ -27,7 +27,7 @@ test('a press that ended while the page was busy is no long one', () => {
   expect(onLongPress).toHaveBeenCalledOnce();
 });
 
-test('a long press during which the page was busy is still one when it has ended', () => {
+test('a long press during which the page was busy still counts as one when it ends', () => {
   vi.useFakeTimers();
   const onLongPress = vi.fn();
   const press = new PressResponder({ onLongPress }).getEventHandlers();

@@ -1,6 +1,6 @@
 import type { Insets } from 'react-native';
 
-/** Lets something small be hit this far beyond its edges. */
+/** Extends the touch area of a small control this far beyond its edges. */
 export function hitArea(room: number | Insets): { hitSlop?: number | Insets } {
   return { hitSlop: room };
 }

@@ -3,7 +3,7 @@ import type { Insets } from 'react-native';
 const sheet = document.head.appendChild(document.createElement('style'));
 const known = new Set<string>();
 
-/** Browsers know no such thing: an empty box under the control catches what falls beside it. */
+/** Browsers have no `hitSlop`: an empty box under the control catches clicks beside it. */
 export function hitArea(room: number | Insets) {
   const {
     top = 0,

@@ -14,31 +14,30 @@ import { pressFade } from './press-fill';
 import { useTheme } from './theme/use-theme';
 
 export interface IconButtonProps {
-  /** An element draws its own size and colour. */
+  /** An element sets its own size and colour. */
   icon: Icon | ReactElement;
-  /** What a screen reader says. */
+  /** Read by screen readers. */
   label: string;
   onPress: ((event: GestureResponderEvent) => void) | undefined;
   onHold?(event: GestureResponderEvent): void;
-  /** Of the icon. */
+  /** Size of the icon. */
   size?: number;
   color?: string;
-  /** The width of the round ground. Without it the icon stands free. */
+  /** Diameter of the round background. Without it, the icon has none. */
   disc?: number;
   ground?: string;
-  /** How far beside the button a finger may be. */
+  /** How far the touch area extends beyond the button. */
   room?: number | Insets;
-  /** For a switch. */
+  /** For a toggle. */
   isOn?: boolean;
   busy?: boolean;
   disabled?: boolean;
-  /** The text field beside it keeps the focus. */
+  /** Leaves the focus in the text field beside it. */
   keepsFocus?: boolean;
-  /** Its place, not its look. */
+  /** For its position, not its look. */
   style?: StyleProp<ViewStyle>;
 }
 
-/** A button that shows an icon and nothing else. */
 export function IconButton(props: IconButtonProps) {
   const { icon, label, onPress, onHold, size = 20, disc, ground, room, isOn } = props;
   const { busy, disabled, keepsFocus, style } = props;

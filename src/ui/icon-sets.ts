@@ -3,8 +3,8 @@ import ionicons from '../../assets/icons/Ionicons.json';
 import material from '../../assets/icons/MaterialCommunityIcons.json';
 
 /**
- * What the line icons lack. The fonts as they come weigh 1.7 MB: `scripts/made-files/make-icons.mjs` takes out the icons
- * that are drawn here.
+ * Icons missing from the line icons. The complete fonts weigh 1.7 MB, so `scripts/made-files/make-icons.mjs`
+ * extracts the ones used here.
  */
 export const Ionicons = createIconSet(ionicons, 'ionicons', require('../../assets/icons/Ionicons.ttf'));
 export const MaterialCommunityIcons = createIconSet(

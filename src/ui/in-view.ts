@@ -1,4 +1,4 @@
 import type { RefObject } from 'react';
 
-/** Only browsers tell. */
+/** Only browsers report this. */
 export const useIsInView = (_view: RefObject<unknown>): boolean | null => true;

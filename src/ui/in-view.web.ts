@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useState } from 'react';
 
 /**
- * For what moves without an end: lists draw more than is in view, and each that plays keeps a processor busy. Null until
- * the browser has told.
+ * For endless animations: lists render more than is visible, and each running animation keeps a processor
+ * busy. Null until the browser has reported.
  */
 export function useIsInView(view: RefObject<unknown>): boolean | null {
   const [isInView, setInView] = useState<boolean | null>(null);

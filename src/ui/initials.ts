@@ -1,9 +1,9 @@
 import { firstLetters } from '@/model/letters';
 
-/** With a mark behind it such a sign is an emoji. */
+/** Followed by a variation selector, such a character is an emoji. */
 const SIGNS = /^[\p{P}\p{Sm}\p{Sc}\p{Sk}]+(?!\uFE0F)/u;
 
-/** The first letters of the first two words. */
+/** Returns the first letters of the first two words. */
 export function initialsOf(name: string): string {
   const words = name
     .split(/\s+/)

@@ -1,2 +1,2 @@
-/** For what is pressed while a text field has the focus. On phones a press leaves the field alone. */
+/** For buttons that are used while a text field has the focus. On phones, a tap does not affect the field. */
 export const keepFocusOnPress: object = {};

@@ -1,4 +1,4 @@
-/** A press would take the focus and the selection away from the text field. */
+/** A click would take the focus and the selection away from the text field. */
 export const keepFocusOnPress: object = {
   onMouseDown: (event: Event) => event.preventDefault(),
 };

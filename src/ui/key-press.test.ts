@@ -8,7 +8,7 @@ vi.mock('react-native', () => import('react-native-web/dist/index.js' as string)
 
 const { show } = openPage();
 
-/** Whether the page was kept from doing what the key means to it, as scrolling. */
+/** Presses a key. Returns whether the browser's default action, such as scrolling, was prevented. */
 function press(key: string): boolean {
   const [isKept] = ['keydown', 'keyup'].map((type) => {
     const event = new KeyboardEvent(type, { key, bubbles: true, cancelable: true });
@@ -38,7 +38,7 @@ test.each([
 test.each([
   ['computers', true],
   ['phones', false],
-])('on %s Enter leaves the focus in a one-line field: %s', async (_device, matches) => {
+])('on %s, Enter leaves the focus in a one-line field: %s', async (_device, matches) => {
   vi.stubGlobal('matchMedia', () => ({ matches }));
   vi.useFakeTimers();
   const onSubmitEditing = vi.fn();

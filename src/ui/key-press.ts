@@ -1,6 +1,6 @@
 import type { ViewProps } from 'react-native';
 
-/** For what has a gesture of its own: keys and screen readers press it like a button. */
+/** For views with their own gesture: keys and screen readers activate them like a button. */
 export function keyPress(label: string, press: () => void): ViewProps {
   return {
     accessible: true,

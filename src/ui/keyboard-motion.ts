@@ -1,4 +1,4 @@
-/** What follows a phone's keyboard, as it comes and goes, stands below the root. */
+/** Anything that follows a phone's keyboard as it opens and closes must be below the root. */
 export {
   KeyboardProvider as KeyboardRoot,
   useReanimatedKeyboardAnimation as useKeyboardMotion,

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** Browsers make the page lower for a keyboard. */
+/** Browsers shrink the page for a keyboard. */
 export const KeyboardRoot = ({ children }: { children: ReactNode }) => children;
 
 const AT_REST = { height: { get: () => 0 } };

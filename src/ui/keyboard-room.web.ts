@@ -1,2 +1,2 @@
-/** The page itself ends where a keyboard begins. */
+/** The page itself ends above the keyboard. */
 export { View as KeyboardRoom } from 'react-native';

@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react';
 const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') ?? false;
 
 function onFocusChange(listener: () => void) {
-  // While the focus moves on, no element has it.
+  // While the focus is moving, no element has it.
   const later = () => setTimeout(listener);
   document.addEventListener('focusin', later);
   document.addEventListener('focusout', later);
@@ -13,5 +13,5 @@ function onFocusChange(listener: () => void) {
   };
 }
 
-/** Browsers do not tell of it: it comes and goes with the focus of a field. */
+/** Browsers do not report this: the keyboard opens and closes with the focus of a field. */
 export const useKeyboardShown = (): boolean => useSyncExternalStore(onFocusChange, isTyping);

@@ -1,10 +1,10 @@
 import type { ViewProps } from 'react-native';
 
-/** For what lies over the page and is no dialog by itself, like the ground of a menu. */
+/** For something over the page that is not a dialog itself, such as the backdrop of a menu. */
 export const layerMark = { dataSet: { layer: true } } as ViewProps;
 
-/** For what lies over others to hear presses, and hides nothing. */
+/** For something that covers others to receive clicks, but hides nothing. */
 export const seeThrough = { dataSet: { seeThrough: true } } as ViewProps;
 
-/** In a browser, all that lies over the page. */
+/** Selects everything over the page, in browsers. */
 export const LAYERS = '[aria-modal="true"], [data-layer]';

@@ -7,19 +7,19 @@ import { OUTSIDE } from './outside';
 import { rightClick, useDismissOnOutsidePress } from './pointer';
 
 interface LayerProps {
-  /** The way back, and a press beside what it holds. */
+  /** Called when the user goes back, or taps outside the content. */
   onLeave(): void;
-  /** In place of `onLeave`. Null: such a press does nothing. */
+  /** Replaces `onLeave` for a tap outside. Null ignores such taps. */
   onPressOutside?: (() => void) | null;
-  /** What screen readers call the place outside; without it they pass over it. */
+  /** Screen reader label of the area outside; without it, they skip that area. */
   outsideLabel?: string;
-  /** How dark it makes what it covers, from 0 to 1. */
+  /** How much the background is dimmed, from 0 to 1. */
   dims?: number;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
 }
 
-/** A menu or a question over its parent. The keys stay inside while it is drawn, and it closes with its screen. */
+/** A menu or dialog over its parent. Keeps the keyboard focus while rendered, and closes with its screen. */
 export function Layer(props: LayerProps) {
   const { onLeave, onPressOutside = onLeave, outsideLabel, dims = 0.5, style, children } = props;
   const layer = useRef<ComponentRef<typeof View>>(null);

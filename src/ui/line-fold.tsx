@@ -2,9 +2,9 @@ import { type ReactNode, useState } from 'react';
 import { type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
 
 export interface LineFold {
-  /** The first lines of a text that has more. Null for a short one, and until it was measured. */
+  /** The first lines of a longer text. Null for a short one, and until it has been measured. */
   folded: string | null;
-  /** The text once more, unseen, in its place and style. */
+  /** Renders an invisible copy of the text, in its position and style. */
   measure(style: StyleProp<TextStyle>): ReactNode;
 }
 

@@ -4,7 +4,7 @@ import type { LineFold } from './line-fold';
 
 export type { LineFold } from './line-fold';
 
-/** How much of an element's text stands in its first lines; null when it has no more than these. */
+/** Returns the text in the first lines of an element, or null if it has no more lines. */
 function textOfFirstLines(element: HTMLElement, lines: number): string | null {
   const node = element.firstChild;
   const text = node?.textContent ?? '';

@@ -4,17 +4,17 @@ import { makeStyles } from './theme/make-styles';
 import { Waiting } from './waiting';
 
 interface ListNoticeProps {
-  /** Of what would fill the list. */
+  /** Status of the list's content. */
   status?: AnswerStatus | 'idle';
   failure?: string;
-  /** Where the user has come for the list, not for a search in it. */
+  /** For a list that the user has opened, not for search results. */
   onRetry?(): void;
-  /** Said once it is known that there is nothing. */
+  /** Displayed once the list is known to be empty. */
   children?: string;
   style?: StyleProp<ViewStyle>;
 }
 
-/** Where a list would stand if there were anything in it. */
+/** Displayed in place of an empty list. */
 export function ListNotice({ status, failure = SEARCH_FAILED, onRetry, children, style }: ListNoticeProps) {
   const styles = useStyles();
   const place = [styles.place, style];

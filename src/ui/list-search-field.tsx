@@ -13,36 +13,35 @@ interface ListSearchFieldProps {
   value: string;
   onChangeText(text: string): void;
   placeholder: string;
-  /** Before the field. */
+  /** Displayed before the field. */
   leading?: ReactNode;
-  /** Within the field, in place of the magnifier. */
+  /** Inside the field, instead of the magnifier. */
   icon?: ReactNode;
-  /** Within the field, after the text. */
+  /** Inside the field, after the text. */
   trailing?: ReactNode;
-  /** While there is a text, a button that clears it stands in that place. */
+  /** While there is a text, a button that clears it replaces `trailing`. */
   onClear?: () => void;
-  /** Stands out from a ground in the background's colour. */
+  /** Stands out from a surface in the background colour. */
   raised?: boolean;
-  /** For a small card, which gives it its place by `style`. */
+  /** For a small card, which positions it with `style`. */
   low?: boolean;
   style?: StyleProp<ViewStyle>;
-  /** Read aloud in place of the placeholder. */
+  /** Read by screen readers instead of the placeholder. */
   label?: string;
-  /** "none" keeps the keyboard of the device away: the screen has keys of its own. */
+  /** "none" keeps the device's keyboard closed: the screen has its own keys. */
   inputMode?: 'none';
   onFocus?: () => void;
   onBlur?: () => void;
-  /** By Enter, or its like on a phone. */
+  /** Called on Enter, or its equivalent on a phone. */
   onSubmit?: () => void;
 }
 
-/** For the list below the field: dragging it sends the keyboard away. Browsers would do so at each scroll. */
+/** For the list below the field: dragging it hides the keyboard. In browsers, any scrolling would. */
 export const SEARCHED_LIST = {
   keyboardShouldPersistTaps: 'handled',
   keyboardDismissMode: Platform.OS === 'web' ? 'none' : 'on-drag',
 } as const;
 
-/** The pill above a list in which one looks for something. */
 export function ListSearchField(props: ListSearchFieldProps) {
   const {
     ref,
@@ -70,7 +69,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
   const compact = hasMouse && !low;
   const clear = () => {
     onClear?.();
-    if (hasMouse) field.current?.focus(); // the button goes with the text
+    if (hasMouse) field.current?.focus(); // the button disappears with the text
   };
   return (
     <View style={[low ? styles.lowRow : styles.row, compact && styles.compactRow, style]}>
@@ -113,7 +112,7 @@ export function ClearSearchButton({ onPress, label = 'Очистить' }: { onP
   );
 }
 
-/** Gives the field the focus once it stands where it can be seen. */
+/** Returns a function that focuses the field once it is visible. */
 export function useSearchFieldFocus() {
   const ref = useRef<TextField>(null);
   const focusSoon = () => requestAnimationFrame(() => ref.current?.focus());

@@ -1,13 +1,16 @@
 import type { RefObject } from 'react';
 
-/** Browsers lose the place of the keyboard when what had it vanishes. For the root of the window. */
+/** Browsers lose the keyboard focus when the focused element disappears. For the root of the window. */
 export function useKeptFocus() {}
 
 /**
- * Moves the focus when what had it vanishes inside the layer, where the next button would not do. False leaves it to
- * those around the layer.
+ * Moves the focus when the focused element disappears inside the layer and the next button would be wrong.
+ * Returning false leaves it to the surrounding layers.
  */
 export function useFocusHeir(_layer: RefObject<unknown>, _take: (lost: unknown) => boolean) {}
 
-/** Whoever goes through the page by Tab passes what has the focus now, and may not mean to use it. */
+/**
+ * Whether the user is moving through the page with Tab: they may only be passing the focused element, without
+ * meaning to use it.
+ */
 export const isPassing = () => false;

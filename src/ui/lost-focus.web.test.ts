@@ -18,7 +18,7 @@ function Page({ children }: { children: ReactNode }) {
   return children;
 }
 
-/** The field at its end takes what gets lost inside. */
+/** The field at the end takes over a focus that is lost inside. */
 function Chat({ children }: { children?: ReactNode }) {
   const layer = useRef<ComponentRef<typeof View>>(null);
   const field = useRef<ComponentRef<typeof TextInput>>(null);
@@ -62,7 +62,7 @@ test.each([
     'dialog',
   ],
   ['a button of a dialog', page(chat(), dialog(list('a', 'b'))), 'a', page(chat(), dialog(list('b'))), 'b'],
-])('the focus does not fall out of the page with %s', async (_what, before, focused, after, heir) => {
+])('the focus stays in the page after the removal of %s', async (_what, before, focused, after, heir) => {
   show(before);
   for (const id of ['add', focused]) act(() => document.getElementById(id)?.focus());
   show(after);
@@ -70,7 +70,7 @@ test.each([
   expect(document.activeElement?.id).toBe(heir);
 });
 
-test('whoever is typing when the field vanishes presses nothing with the next key', async () => {
+test('when a field disappears while the user is typing, the next key does not press a button', async () => {
   show(page(createElement(TextInput, { key: 'field', id: 'field' }), button('mute')));
   const field = document.getElementById('field')!;
   act(() => field.focus());
@@ -80,7 +80,7 @@ test('whoever is typing when the field vanishes presses nothing with the next ke
   expect(document.activeElement).toBe(document.body);
 });
 
-test('who left a button himself is not brought back when it vanishes', async () => {
+test('a user who has left a button is not brought back to it when it disappears', async () => {
   show(page(list('a', 'b')));
   act(() => document.getElementById('a')!.focus());
   act(() => document.getElementById('a')!.blur());
@@ -90,7 +90,7 @@ test('who left a button himself is not brought back when it vanishes', async () 
   expect(document.activeElement).toBe(document.body);
 });
 
-test('what closes by itself brings nobody back to where he has left off', async () => {
+test('something that closes automatically does not bring the user back to where they had left off', async () => {
   const field = createElement(TextInput, { key: 'field', id: 'field' });
   show(page(field));
   act(() => document.getElementById('field')!.focus());
@@ -103,7 +103,7 @@ test('what closes by itself brings nobody back to where he has left off', async 
   expect(document.activeElement).toBe(document.body);
 });
 
-test('whoever comes back from a page that lay over his place finds it again', async () => {
+test('returning from a page that covered another one restores the focus', async () => {
   const settings = (isCovered: boolean) =>
     createElement(View, { key: 'settings', ref: outOfReach(isCovered) }, button('sounds'));
   show(page(settings(false)));
@@ -117,7 +117,7 @@ test('whoever comes back from a page that lay over his place finds it again', as
   expect(document.activeElement?.id).toBe('sounds');
 });
 
-test('a button that cannot be pressed while it works has the focus again afterwards', async () => {
+test('a button that is disabled while it works gets the focus back afterwards', async () => {
   show(page(button('save'), button('cancel')));
   act(() => document.getElementById('save')!.focus());
   show(page(button('save', true), button('cancel')));

@@ -3,9 +3,9 @@ import { focusStops } from './back-press.web';
 import { LAYERS } from './layer-mark';
 import { isMouseDevice } from './pointer.web';
 
-/** Who closes or opens something moves the focus himself, and comes first. */
+/** Whatever closes or opens something moves the focus itself, and takes precedence. */
 const GRACE_MS = 100;
-/** How many places are remembered to which the focus may go back. */
+/** How many elements are remembered to which the focus may return. */
 const TRAIL = 8;
 
 let lastKey: string | null = null;
@@ -23,7 +23,7 @@ export function useFocusHeir(layer: RefObject<unknown>, take: (lost: HTMLElement
   }, [layer]);
 }
 
-/** Where something was: in what is left of the page, after which of the elements there. */
+/** Where an element was removed: the nearest parent still in the page, and the element before the gap. */
 interface Gap {
   parent: Element;
   after: Node | null;
@@ -48,7 +48,7 @@ function stopAfter({ parent, after }: Gap): HTMLElement | undefined {
 
 const focus = (element: HTMLElement | null | undefined) => element?.focus({ preventScroll: true });
 
-/** Whoever is typing would press a button with the next space. Enter closes forms; a message goes on after it. */
+/** Whether the user is still typing: a space would press a button. Enter ends a form, but not a message. */
 const isTypedIn = (lost: HTMLElement) =>
   lost.matches('[contenteditable]') || (lastKey?.length === 1 && lost.matches('input, textarea'));
 
@@ -78,7 +78,7 @@ export function useKeptFocus() {
     };
   }, []);
   useEffect(() => {
-    if (!isMouseDevice()) return; // a field would bring up the keyboard of a phone
+    if (!isMouseDevice()) return; // a focused field would open the keyboard of a phone
     let trail: HTMLElement[] = [];
     let held: HTMLElement | null = null;
     let isByKeys = false;
@@ -87,14 +87,15 @@ export function useKeptFocus() {
       isByKeys = held.matches(':focus-visible');
       trail = [...trail.filter((element) => element !== held && element.isConnected), held].slice(-TRAIL);
     };
-    // Some browsers say so also of what is just being removed, or disabled while it works.
+    // Some browsers also fire this for an element that is being removed, or disabled while it works.
     const leave = ({ target, relatedTarget }: FocusEvent) =>
       queueMicrotask(() => {
         if (held !== target || !held?.isConnected || held.matches(':disabled')) return;
         const left = held;
         held = null;
         if (relatedTarget || document.activeElement !== document.body) return;
-        // Whoever has closed a search is not brought back into it by a call that ends. What a page covers he has not left.
+        // A user who has closed a search is not brought back to it when a call ends. An element that another
+        // page covers has not been left.
         if (focusStops(left.parentElement!).includes(left)) trail = [];
       });
     const observer = new MutationObserver((records) => {

@@ -14,7 +14,7 @@ vi.stubGlobal(
 );
 
 const workers: FakeWorker[] = [];
-/** Draws what it is given, unless the browser has forgotten it: as the first one. */
+/** Draws what it receives, except for the first worker, which the browser has forgotten. */
 class FakeWorker extends EventTarget {
   isForgotten = workers.push(this) === 1;
   onmessage = (_answer: { data: object }) => {};
@@ -27,7 +27,7 @@ class FakeWorker extends EventTarget {
 }
 vi.stubGlobal('Worker', FakeWorker);
 
-test('a sticker moves, too, when the browser has forgotten its worker at the start', async () => {
+test('a sticker is animated even if the browser has forgotten its worker at the start', async () => {
   vi.useFakeTimers();
   Object.assign(navigator, { serviceWorker: { controller: {} } });
   const box = document.createElement('div');

@@ -1,9 +1,9 @@
 import { createWorkerCalls } from '@/platform/worker-calls';
 
-/** Animations are drawn by workers: two dozen at once would take the page all its time. */
+/** Workers draw the animations: two dozen at once would block the page. */
 
 const WORKERS = 2;
-/** More would hardly be seen, and takes as much longer. */
+/** More would hardly be visible, and takes proportionally longer. */
 const MOST_PIXELS_PER_POINT = 2;
 
 export interface DrawnAnimation {
@@ -16,7 +16,7 @@ const workers = Array.from({ length: WORKERS }, () =>
 );
 let lastPicture = 0;
 
-/** Fills the box with a picture that `show` brings to life. */
+/** Fills the box with an image that `show` animates. */
 export function drawAnimation(
   box: HTMLElement,
   animation: Blob,
@@ -31,9 +31,9 @@ export function drawAnimation(
   const canvas = document.createElement('canvas');
   canvas.style.cssText = 'width: 100%; height: 100%; object-fit: contain';
 
-  /** Goes on for as long as the picture is there. */
+  /** Runs for as long as the image exists. */
   async function draw() {
-    await ask({}); // the surface can be given away only once, so the worker has to be awake
+    await ask({}); // the canvas can be transferred only once, so the worker must be awake
     if (isOver) return;
     isGiven = true;
     const surface = canvas.transferControlToOffscreen();
@@ -41,7 +41,7 @@ export function drawAnimation(
     await ask({ picture, surface, animation, ...wish }, options);
   }
 
-  // On a screen that lies below another one the box has no size yet.
+  // On a screen below another one, the box has no size yet.
   const sizes = new ResizeObserver(() => {
     if (box.clientWidth === 0) return;
     sizes.disconnect();
@@ -54,7 +54,7 @@ export function drawAnimation(
   sizes.observe(box);
 
   const change = (how: object) => {
-    if (isGiven) ask({ picture, ...how }).catch(() => {}); // `draw` hears of it, too
+    if (isGiven) ask({ picture, ...how }).catch(() => {}); // `draw` receives the same error
   };
   return {
     show(next) {

@@ -1,15 +1,15 @@
-/** On phones the address of a file, in browsers its content. */
+/** The address of a file on phones, its content in browsers. */
 export type LottieAnimation = string | Blob;
 
-/** The player fills its parent, and is fitted into it. */
+/** The player fills its parent, and the animation is fitted into it. */
 export interface LottiePlayerProps {
   animation: LottieAnimation;
   playing: boolean;
-  /** Otherwise it plays once and stays as it ends. */
+  /** Otherwise it plays once and stops at the last frame. */
   loop: boolean;
-  /** What it shows while it does not play, from 0, the beginning, to 1, the end. */
+  /** The frame displayed while it is not playing, from 0 for the first to 1 for the last. */
   progress: number;
-  /** Its first picture stands. */
+  /** Called once the first frame is displayed. */
   onLoad: () => void;
   onError: () => void;
 }

@@ -5,8 +5,8 @@ import type { LottiePlayerProps } from './lottie-player-props';
 export function LottiePlayer({ animation, playing, loop, progress, onLoad, onError }: LottiePlayerProps) {
   return (
     <LottieView
-      key={String(playing)} // from the beginning each time
-      // Without "file://" Android reads the file itself, once for all that show it.
+      key={String(playing)} // starts over each time
+      // Without "file://", Android reads the file itself, once for all players that show it.
       source={{ uri: decodeURI(String(animation)).replace(/^file:\/\//, '') }}
       style={StyleSheet.absoluteFill}
       resizeMode="contain"

@@ -21,7 +21,7 @@ vi.stubGlobal(
 );
 const { show } = openPage();
 
-test('an animation begins at once, not with its still picture, and rests only while it is out of view', () => {
+test('an animation starts immediately, without its still frame first, and pauses only while it is out of view', () => {
   const wish = { playing: true, loop: true, progress: 0.5, onLoad() {}, onError() {} };
   show(createElement(LottiePlayer, { ...wish, animation: new Blob() as never }));
   for (const isSeen of [true, false, true]) tell(isSeen);

@@ -6,7 +6,7 @@ import type { LottiePlayerProps } from './lottie-player-props';
 
 export function LottiePlayer({ animation, playing, loop, progress, onLoad, onError }: LottiePlayerProps) {
   const box = useRef<ComponentRef<typeof View>>(null);
-  const mayPlay = useIsInView(box) !== false && playing; // the first picture is not the still one
+  const mayPlay = useIsInView(box) !== false && playing; // null counts as in view, so that the still frame does not appear first
   const drawn = useRef<DrawnAnimation | null>(null);
   const tell = useEffectEvent((isDrawn: boolean) => (isDrawn ? onLoad() : onError()));
   useEffect(() => {
@@ -15,7 +15,7 @@ export function LottiePlayer({ animation, playing, loop, progress, onLoad, onErr
     drawn.current = drawing;
     return () => drawing.end();
   }, [animation]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another animation is to be shown in the same way
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another animation must be displayed in the same way
   useEffect(() => {
     drawn.current?.show({ playing: mayPlay, loop, progress });
   }, [animation, mayPlay, loop, progress]);

@@ -1,13 +1,13 @@
 import type { ComponentRef, RefObject } from 'react';
 import type { View } from 'react-native';
 
-/** A menu appears also when nobody tells where its button stands. */
+/** A menu also opens if the position of its button is never reported. */
 const MEASURE_LIMIT_MS = 150;
 const GAP = 6;
 
 export type Measured = RefObject<ComponentRef<typeof View> | null>;
 
-/** Tells once where something below the button begins within the frame. */
+/** Reports once where something below the button starts within the frame. */
 export function measureBelow(button: Measured, frame: Measured, tell: (top?: number) => void) {
   let isTold = false;
   const tellOnce = (top?: number) => {

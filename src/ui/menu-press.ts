@@ -1,7 +1,7 @@
 import { rightClick } from './pointer';
 import { endPressWithoutClick } from './without-click';
 
-/** A long press and the secondary mouse button open a menu, which the lifted finger does not close again. */
+/** Opens a menu on a long press or right click. Lifting the finger does not close it again. */
 export const menuPress = (open: (() => void) | undefined) => ({
   onLongPress:
     open &&

@@ -6,11 +6,11 @@ import { makeStyles } from './theme/make-styles';
 
 interface ModalCardProps {
   visible?: boolean;
-  /** The back button or Escape. */
+  /** Called for the back button or Escape. */
   onRequestClose(): void;
-  /** The card has come in. From now on the focus stays where it is put. */
+  /** Called once the card has opened. From then on, the focus stays where it is put. */
   onShow?(): void;
-  /** A press beside the card. */
+  /** Called for a tap outside the card. */
   onPressOutside?(): void;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
@@ -28,7 +28,7 @@ export function ModalCard(props: ModalCardProps) {
       onRequestClose={onRequestClose}
       onShow={onShow}
     >
-      {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
+      {/* A phone's keyboard covers a modal window instead of shrinking it. */}
       <KeyboardRoom style={styles.dim}>
         <Pressable style={styles.place} accessible={false} tabIndex={-1} onPress={onPressOutside}>
           <Pressable style={[styles.card, style]} accessible={false} tabIndex={-1}>

@@ -1,15 +1,15 @@
 import type { ReactNode } from 'react';
 
 export interface ModalWindowProps {
-  /** Read aloud when it opens. Null: the heading inside is. */
+  /** Read by screen readers when it opens. Null if the heading inside is read instead. */
   label: string | null;
   visible?: boolean;
   animationType?: 'none' | 'fade' | 'slide';
-  /** A page of its own, which hides what is below it. Any other window closes with its screen. */
+  /** A whole page, which hides what is below it. Any other window closes with its screen. */
   opaque?: boolean;
-  /** The way back, unless a layer inside has taken it. */
+  /** Called when the user goes back, unless a layer inside handles it. */
   onRequestClose(): void;
-  /** It has come in. */
+  /** Called once it has opened. */
   onShow?(): void;
   children: ReactNode;
 }

@@ -6,11 +6,11 @@ import { Cover, useClosedWithScreen } from './cover';
 import type { ModalWindowProps } from './modal-window-props';
 import { createLayers, WindowLayersContext } from './window-layers';
 
-/** Above all that is open, to the edges of the screen. */
+/** A window above everything that is open, up to the edges of the screen. */
 export function ModalWindow(props: ModalWindowProps) {
   const { label, visible = true, animationType, opaque, onRequestClose, onShow, children } = props;
   const [layers] = useState(createLayers);
-  // A phone tells only the topmost window of its back button.
+  // A phone reports its back button only to the topmost window.
   const leave = () => (layers.leave() ?? onRequestClose)();
   useClosedWithScreen(visible && !opaque, onRequestClose);
   return (

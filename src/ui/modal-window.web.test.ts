@@ -8,7 +8,7 @@ vi.mock('react-native', () => import('react-native-web' as string));
 
 const { show } = openPage();
 
-test('a window slides in, except for people who want less motion', () => {
+test('a window slides in, unless the user prefers reduced motion', () => {
   const animate = vi.fn(() => ({ cancel() {} }));
   Object.assign(HTMLElement.prototype, { animate });
   const children = 'Камера';

@@ -71,7 +71,7 @@ type OpenedProps = Pick<ModalWindowProps, 'onRequestClose'> & {
   layers: WindowLayers;
 };
 
-/** First in the window: whatever opens inside at the same time lies above it. */
+/** Must come first in the window, so that whatever opens inside at the same time is above it. */
 function Opened({ element, layers, onRequestClose }: OpenedProps) {
   useWindow(layers, element);
   useBackPress(true, onRequestClose);
@@ -80,13 +80,13 @@ function Opened({ element, layers, onRequestClose }: OpenedProps) {
   return null;
 }
 
-/** The page's own lock does not reach the windows beside it. */
+/** The page's own lock does not cover the windows beside it. */
 function useLock(element: RefObject<ComponentRef<typeof View> | null>) {
   const isLocked = useContext(LockedContext);
   useLayoutEffect(() => lockedAway(isLocked)(element.current), [element, isLocked]);
 }
 
-/** Screen readers find no heading by themselves. */
+/** Screen readers do not find the heading on their own. */
 function useName(element: RefObject<ComponentRef<typeof View> | null>, label: string | null) {
   const id = useId();
   useEffect(() => {
@@ -95,10 +95,10 @@ function useName(element: RefObject<ComponentRef<typeof View> | null>, label: st
     if (!heading) return window?.removeAttribute('aria-labelledby');
     heading.id ||= id;
     window?.setAttribute('aria-labelledby', heading.id);
-  }); // each time: another step has another heading
+  }); // on every render, as another step has another heading
 }
 
-/** In when it opens, out when it closes; who takes it off the page does so at once. */
+/** Animates in when it opens, and out when it closes. Removing it from the page skips the animation. */
 function useMotion(
   element: RefObject<ComponentRef<typeof View> | null>,
   { animationType = 'none', isOpen, onShow, onGone }: DrawnWindowProps,

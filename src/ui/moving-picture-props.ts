@@ -1,15 +1,15 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 
 export interface MovingPictureProps {
-  /** An address, or a picture that came with the app. */
+  /** An address, or an image bundled with the app. */
   source: string | number;
-  /** Otherwise it rests at its first frame. */
+  /** Otherwise it displays its first frame. */
   playing: boolean;
-  /** Each new number plays it from the beginning. */
+  /** Each new number restarts it. */
   run?: number;
-  /** Read aloud in its place. */
+  /** Read by screen readers. */
   label?: string;
-  /** The picture is fitted into this box. */
+  /** The image is fitted into this box. */
   style: StyleProp<ViewStyle>;
   fadeMs?: number;
   onLoad?: () => void;

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 import type { MovingPictureProps } from './moving-picture-props';
 
-/** Plays as often as its file says. */
+/** Repeats as often as its file says. */
 export function MovingPicture(props: MovingPictureProps) {
   const { source, playing, run = 0, label, style, fadeMs = 0, onLoad, onError } = props;
   return (
@@ -25,7 +25,7 @@ export function MovingPicture(props: MovingPictureProps) {
   );
 }
 
-/** The same picture starts over in a new view only. Another one follows the last without a gap where that stays. */
+/** The same image restarts only in a new view. Another one replaces it without a gap if the view stays. */
 function useFreshViews(source: string | number, run: number): number {
   const [shown, setShown] = useState({ source, run, views: 0 });
   if (shown.source !== source || shown.run !== run) {
@@ -34,7 +34,7 @@ function useFreshViews(source: string | number, run: number): number {
   return shown.views;
 }
 
-/** `autoplay` counts only when the picture is loaded. */
+/** `autoplay` only applies when the image loads. */
 function usePlayback(playing: boolean) {
   const image = useRef<Image>(null);
   const wasPlaying = useRef(playing);

@@ -3,14 +3,14 @@ import { View } from 'react-native';
 import type { MovingPictureProps } from './moving-picture-props';
 
 /**
- * A browser's picture always plays, and one that has ended does not start again under the same address. So each run
- * gets an address of its own, and at rest a drawing of the first frame stands there.
+ * A browser always plays an animated image, and does not restart a finished one under the same address. So
+ * each run gets its own address, and a drawing of the first frame is displayed at rest.
  */
 export function MovingPicture(props: MovingPictureProps) {
   const { source, playing, run = 0, label = '', style, fadeMs = 0, onLoad, onError } = props;
   const address = useAddress(String(source), playing, run);
   const [isLoaded, setLoaded] = useState(false);
-  /** The browser would draw a sign of its own in its place. */
+  /** The browser would display its own icon for an image that failed to load. */
   const [broken, setBroken] = useState<string>();
   const fade: CSSProperties =
     fadeMs > 0 ? { opacity: isLoaded ? 1 : 0, transition: `opacity ${fadeMs}ms` } : {};
@@ -36,7 +36,7 @@ export function MovingPicture(props: MovingPictureProps) {
   );
 }
 
-/** The last address stays until the next one is there: the browser, too, changes the picture only then. */
+/** Keeps the last address until the next one is ready: the browser, too, changes the image only then. */
 function useAddress(source: string, playing: boolean, run: number): string | undefined {
   const [address, setAddress] = useState(() => (playing ? (run ? undefined : source) : knownStill(source)));
   useEffect(() => {
@@ -50,7 +50,7 @@ function useAddress(source: string, playing: boolean, run: number): string | und
       return played;
     };
     show()
-      .catch(() => source) // what cannot be read may still be shown, and else says so itself
+      .catch(() => source) // an unreadable image may still be displayed, and reports an error otherwise
       .then((next) => {
         if (!isDropped) setAddress(next);
       });
@@ -69,7 +69,10 @@ async function fetchPicture(source: string): Promise<Blob> {
 }
 
 const MOST_STILLS = 200;
-/** First frames by source, the last used at the end. While the image lives, others with its address have it at once. */
+/**
+ * First frames by source, the last used at the end. While the image exists, others with its address display
+ * it immediately.
+ */
 const stills = new Map<string, HTMLImageElement>();
 const drawing = new Map<string, Promise<string>>();
 

@@ -7,7 +7,7 @@ function focusNext({ target }: { target: unknown }) {
   fields[fields.indexOf(target as HTMLElement) + 1]?.focus();
 }
 
-/** For a field of a form that is not its last: Enter leads to the next one. */
+/** For every field of a form except the last one: Enter moves on to the next. */
 export const leadsToNextField: Partial<TextInputProps> = {
   returnKeyType: 'next',
   submitBehavior: 'submit',

@@ -2,8 +2,8 @@ import { ActivityIndicator } from 'react-native';
 import { useTheme } from './theme/use-theme';
 
 /**
- * Below a list that fetches its next page when its end is reached. It keeps its room: after each change of the height the
- * end would count as reached anew, and a list without a line would ask without rest.
+ * Displayed below a list that loads its next page when its end is reached. Always keeps its height: otherwise
+ * the end would count as reached again after each change, and an offline list would send requests endlessly.
  */
 export function NextPage({ isLoading }: { isLoading: boolean }) {
   const { colors } = useTheme();

@@ -29,7 +29,7 @@ test.each([
   ['a number', 'phone-pad', formatPhoneInput, '+7 (901) 234-56-78', '3', '9', '+7 (901) 294-56-78'],
   ['a birthday', 'number-pad', formatBirthdayInput, '01.04.2000', '4', '5', '01.05.2000'],
 ] as const)(
-  'a digit in the middle of %s is corrected',
+  'a digit in the middle of %s can be corrected',
   async (_, keyboardType, format, before, wrong, right, after) => {
     show(
       createElement(() => {

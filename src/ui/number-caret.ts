@@ -1,4 +1,4 @@
 import type { KeyboardTypeOptions } from 'react-native';
 
-/** Phones leave the caret where it is. */
+/** Phones keep the caret where it is. */
 export function keepNumberCaret(_keyboardType?: KeyboardTypeOptions) {}

@@ -2,16 +2,16 @@ import type { KeyboardTypeOptions } from 'react-native';
 import { caretInPhone, phoneDigits } from '@/model/phone';
 
 /**
- * To be called with each change of a text field: a browser moves the caret to the end when digits that were typed come
+ * Call this on every change of a text field: a browser moves the caret to the end when the typed digits come
  * back in groups.
  */
 export function keepNumberCaret(keyboardType?: KeyboardTypeOptions) {
   if (keyboardType !== 'phone-pad' && keyboardType !== 'number-pad') return;
   const field = document.activeElement as HTMLInputElement;
   const { value, selectionEnd } = field;
-  if (selectionEnd == null) return; // a password manager fills in what nobody types
+  if (selectionEnd == null) return; // filled in by a password manager, not typed
   const digitsBehind = phoneDigits(value.slice(selectionEnd)).length;
-  // By then the number is drawn.
+  // By then the number has been rendered.
   queueMicrotask(() => {
     const caret = caretInPhone(field.value, digitsBehind);
     field.setSelectionRange(caret, caret);

@@ -4,10 +4,13 @@ import { Dimensions, useWindowDimensions } from 'react-native';
 import { holdLayout } from './steady-layout';
 import { TABLET_MIN_SHORT_SIDE } from './wide-measures';
 
-/** Views that are shown now and may be looked at from any side. */
+/** Number of visible views that may be used in any orientation. */
 let turningViews = 0;
 
-/** Phones stay upright, tablets turn. False where nothing can be locked: such a device or browser simply turns. */
+/**
+ * Locks phones to portrait and lets tablets rotate. Resolves to false where locking is not supported: such a
+ * device or browser always rotates.
+ */
 function applyPolicy(): Promise<boolean> {
   const { width, height } = Dimensions.get('window');
   const tablet = Math.min(width, height) >= TABLET_MIN_SHORT_SIDE;
@@ -23,7 +26,10 @@ function isPhoneAcross(): boolean {
   return height < Math.min(width, TABLET_MIN_SHORT_SIDE);
 }
 
-/** The system turns a phone back a moment later. Until then its screens stay as they are, or they would change twice. */
+/**
+ * The system rotates a phone back a moment later. Its screens keep their layout until then, as they would
+ * change twice otherwise.
+ */
 async function returnToPolicy() {
   const release = holdLayout();
   const isLocked = await applyPolicy();

@@ -1,14 +1,14 @@
-/** A `ref` for views that are drawn but not to be used now, as pages beside the one in view. */
+/** A `ref` for views that are rendered but not in use now, such as pages beside the visible one. */
 export function outOfReach(_isOut: boolean): undefined {
-  return undefined; // phones leave out what is not on the screen
+  return undefined; // phones ignore what is not on the screen
 }
 
-/** A `ref` for what is covered altogether. */
+/** A `ref` for something that is completely covered. */
 export function outOfSight(_isOut: boolean): ((element: unknown) => void) | undefined {
   return undefined;
 }
 
 /** A `ref` for what stays open under the app lock. */
 export function lockedAway(_isLocked: boolean): undefined {
-  return undefined; // the lock is a window of its own there, and nothing reaches through it
+  return undefined; // the lock is a separate window there, and nothing below it can be reached
 }

@@ -1,16 +1,16 @@
-/** Neither Tab nor a screen reader finds what is in an inert element. */
+/** Neither Tab nor a screen reader reaches the content of an inert element. */
 const hide = (element: unknown) => (element as HTMLElement | null)?.setAttribute('inert', '');
 const show = (element: unknown) => (element as HTMLElement | null)?.removeAttribute('inert');
 
 export const outOfReach = (isOut: boolean) => (isOut ? hide : show);
 
 /**
- * For what is covered altogether. Chromium may go on taking the rows of a chat for inert, or for hidden, after their
- * surroundings are neither any more: this is no style that they inherit.
+ * For something that is completely covered. Uses a style that is not inherited: Chromium may keep treating
+ * the rows of a chat as inert or hidden after their container no longer is.
  */
 export const outOfSight = (isOut: boolean) => (element: unknown) => {
   const style = (element as HTMLElement | null)?.style;
-  style?.setProperty('transition', 'content-visibility 0.3s allow-discrete'); // what covers it is still on its way
+  style?.setProperty('transition', 'content-visibility 0.3s allow-discrete'); // whatever covers it is still moving in
   style?.setProperty('content-visibility', isOut ? 'hidden' : 'visible');
 };
 
@@ -23,5 +23,5 @@ const giveBack = (element: unknown) => {
   (element as HTMLElement | null)?.style.removeProperty('visibility');
 };
 
-/** Not even to be selected, printed or found by the browser's search. */
+/** Also keeps it from being selected, printed or found by the browser's search. */
 export const lockedAway = (isLocked: boolean) => (isLocked ? lockAway : giveBack);

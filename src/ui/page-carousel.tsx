@@ -27,31 +27,34 @@ const COMMIT_DISTANCE = 60;
 const COMMIT = { duration: 220, easing: Easing.out(Easing.cubic) };
 const CANCEL = { duration: 180, easing: Easing.out(Easing.cubic) };
 
-/** How far the row follows: reluctantly where there is no page. */
+/** Returns how far the row follows a drag: with resistance where there is no page. */
 function pulled(distance: number, hasPrevious: boolean, hasNext: boolean): number {
   'worklet';
   return (distance < 0 ? hasNext : hasPrevious) ? distance : distance / 4;
 }
 
 interface CarouselProps {
-  /** All pages; only the active one and its neighbours are drawn. */
+  /** All pages; only the active one and its neighbours are rendered. */
   order: string[];
   activeId: string;
-  /** A swipe has brought it into view. */
+  /** Called when a swipe has changed the page. */
   onChoose(id: string): void;
   width: number;
-  /** Out of sight it jumps instead of sliding. */
+  /** False while it is out of sight, where it jumps instead of sliding. */
   focused: boolean;
 }
 
 export type Carousel = ReturnType<typeof useCarousel>;
 
-/** Lets lists that lie side by side be swiped through. Whoever else chooses another one sees the row slide to it. */
+/**
+ * Lets the user swipe between lists that are side by side. When another page is chosen elsewhere, the row
+ * slides to it.
+ */
 export function useCarousel({ order, activeId, onChoose, width, focused }: CarouselProps) {
   const [row, setRow] = useState(() => rowAround(activeId, order));
   const shown = shownPage(row);
   const index = order.indexOf(shown ?? '');
-  /** The page that is in view, or that the row is sliding to. */
+  /** The visible page, or the one that the row is sliding to. */
   const heading = useRef(activeId);
 
   const offset = useSharedValue(0);
@@ -61,7 +64,7 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   );
 
   const settle = (direction: Direction) => setRow((current) => advanced(current, direction, order));
-  /** Back to the active page, wherever a slide that was cut short has left the row. */
+  /** Returns to the active page, wherever an interrupted slide has left the row. */
   const resnap = () => {
     if (shown === heading.current) offset.set(resting);
     else jumpTo(heading.current);
@@ -82,8 +85,8 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
     );
   };
 
-  // Somebody else chose another page: tabs, a button, a page that is gone.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: reacts to that choice alone
+  // The page was changed elsewhere: by tabs, a button, or because a page was removed.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reacts only to that choice
   useLayoutEffect(() => {
     if (heading.current === activeId) return;
     heading.current = activeId;
@@ -96,12 +99,12 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
     slideToward(direction, settle);
   }, [activeId]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the text stands for the list of pages
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text represents the list of pages
   useLayoutEffect(() => {
     setRow((current) => (shownPage(current) === activeId ? refilled(current, order) : current));
   }, [order.join()]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another width moves the row
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new width moves the row
   useLayoutEffect(() => offset.set(resting), [width]);
 
   const swiped = (direction: Direction) => {
@@ -114,7 +117,7 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   const hasNext = index >= 0 && index < order.length - 1;
   const hasPrevious = index > 0;
 
-  // The library takes a new handler for the one before unless a value that it names itself has changed.
+  // The library keeps the previous handler unless a value that the handler refers to directly has changed.
   const pan = usePanGesture({
     activeOffsetX: [-16, 16],
     failOffsetY: [-28, 28],
@@ -156,7 +159,7 @@ export function PageCarousel({ carousel, renderPage }: PageCarouselProps) {
   return (
     <View ref={viewport} style={styles.viewport} {...swipesSideways}>
       <GestureDetector gesture={carousel.pan}>
-        {/* It stands still: where the row has gone, a browser would not look for the next finger. */}
+        {/* This view does not move: a browser would not detect the next touch where the row has moved to. */}
         <View style={styles.row} collapsable={false}>
           <Animated.View style={[styles.row, carousel.rowStyle]}>
             {pages.map(({ id, place }) => (

@@ -18,7 +18,7 @@ interface PendingClockProps {
   color?: string;
 }
 
-/** A small clock whose hand turns while a message is on its way. */
+/** A small clock whose hand turns while a message is being sent. */
 export function PendingClock({ size = 15, color }: PendingClockProps) {
   const { colors } = useTheme();
   const ink = color ?? colors.textSecondary;

@@ -1,14 +1,14 @@
 export interface PictureProps {
   uri: string;
-  /** Shows all of it instead of covering its box. */
+  /** Fits the whole image into its box instead of covering it. */
   isWhole?: boolean;
-  /** Looked at closely: phones draw others no finer than their box. */
+  /** For images viewed closely: phones render others at the resolution of their box. */
   isSharp?: boolean;
-  /** The same view may come to show another picture. */
+  /** Identifies the image if the same view may display another one later. */
   recyclingKey?: string;
   blurRadius?: number;
   fadeMs?: number;
-  /** Drawn together with what stands around it, even if that has to wait. */
+  /** Rendered together with its surroundings, even if these have to wait. */
   atOnce?: boolean;
   onLoad?(): void;
   onError?(): void;

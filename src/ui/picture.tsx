@@ -6,18 +6,18 @@ import { readStartNow } from '@/platform/files';
 import type { PictureProps } from './picture-props';
 import { UnshownPicture } from './unshown-picture';
 
-/** Android refuses to draw a picture of more than 100 MB, and each pixel has four bytes. */
+/** Android refuses to draw images of more than 100 MB, and each pixel takes four bytes. */
 const MOST_PIXELS = 25_000_000;
 
-/** Says how large a picture is, but for JPEGs. */
+/** Contains the dimensions of an image, except for JPEGs. */
 const START_BYTES = 1024;
 
-/** Covers its box. */
+/** An image that covers its box. */
 export function Picture(props: PictureProps) {
   return isBoundless(props.uri) ? <UnshownPicture onError={props.onError} /> : <ShownPicture {...props} />;
 }
 
-/** A file of a few bytes that would take all memory: where others are opened smaller than they are, it is not. */
+/** Whether a small file would take all memory: unlike others, it would not be decoded at a reduced size. */
 function isBoundless(uri: string): boolean {
   const start = readStartNow(uri, START_BYTES);
   const sides = start && measurePicture(start);
@@ -51,14 +51,14 @@ function ShownPicture({
   );
 }
 
-/** Whether the device can draw all its pixels. What a message says of its size may be wrong. */
+/** Whether the device can draw all of its pixels. The size stated in the message may be wrong. */
 function useIsDrawable(uri: string | null): boolean {
   const [drawable, setDrawable] = useState<string | null>(null);
   useEffect(() => {
     if (!uri) return;
     PlainImage.getSize(uri).then(
       ({ width, height }) => width * height <= MOST_PIXELS && setDrawable(uri),
-      () => {}, // it is drawn as others are
+      () => {}, // it is drawn like the others
     );
   }, [uri]);
   return uri !== null && drawable === uri;

@@ -6,7 +6,7 @@ import { Picture } from './picture.web';
 
 const { show } = openPage();
 
-test('a picture tells that it is there when it can be drawn, and nothing of the one before it', async () => {
+test('an image reports that it has loaded once it can be drawn, and not for the previous image', async () => {
   const decoding = new Map<string, () => void>();
   HTMLImageElement.prototype.decode = function () {
     return new Promise((resolve) => decoding.set(this.src, resolve));

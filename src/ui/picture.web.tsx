@@ -4,15 +4,15 @@ import { isStoredAddress } from '@/platform/stored-files.web';
 import type { PictureProps } from './picture-props';
 import { UnshownPicture } from './unshown-picture';
 
-/** Addresses of received files. The next view that is to show one does not try. */
+/** Addresses of received files that are too large to draw. The next view for one of them does not try. */
 const boundless = new Set<string>();
 
-/** Covers its box. Unlike the picture of the other screens it is there in the first frame. */
+/** An image that covers its box. Unlike the component used elsewhere, it is visible in the first frame. */
 export function Picture(props: PictureProps) {
   const { uri, isWhole, blurRadius, fadeMs = 0, atOnce, onLoad, onError } = props;
   const [boundlessUri, setBoundlessUri] = useState(() => (boundless.has(uri) ? uri : null));
   const [isLoaded, setLoaded] = useState(false);
-  /** The address that gave no picture: the browser's mark for it would lie over the preview. */
+  /** The address that failed to load: the browser's icon for it would cover the preview. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   const isReceived = uri.startsWith('blob:') && isStoredAddress(uri);
   const style: CSSProperties = {
@@ -20,7 +20,8 @@ export function Picture(props: PictureProps) {
     objectFit: isWhole ? 'contain' : 'cover',
     filter: blurRadius ? `blur(${blurRadius}px)` : undefined,
     opacity: uri === brokenUri || (fadeMs > 0 && !isLoaded) ? 0 : 1,
-    // A file of a few bytes may need all memory to be drawn, and the browser tells its sides once it has read it.
+    // A file of a few bytes may take all memory when drawn, and the browser knows its dimensions only after
+    // reading it.
     visibility: isReceived && !atOnce && !isLoaded ? 'hidden' : undefined,
     transition: fadeMs > 0 ? `opacity ${fadeMs}ms` : undefined,
   };
@@ -50,7 +51,10 @@ export function Picture(props: PictureProps) {
   );
 }
 
-/** What lies below a picture goes when it has loaded: it must not come a moment after. False once it shows another. */
+/**
+ * Waits until the image can be drawn, as the preview below it disappears once it has loaded. Returns false if
+ * the element displays another image by then.
+ */
 async function isDrawable(picture: HTMLImageElement): Promise<boolean> {
   const { src } = picture;
   await picture.decode().catch(() => {}); // it has loaded, and the browser draws what it can

@@ -1,10 +1,10 @@
 import { useLayoutEffect, useState } from 'react';
 import { create } from 'zustand';
 
-/** What lies over one another, the topmost last. Make one for each kind, in a module. */
+/** Creates a stack of things that cover one another, topmost last. Create one for each kind, in a module. */
 export const createPile = () => create<{ pile: object[] }>(() => ({ pile: [] }));
 
-/** Lies on top of the pile from now on, or from when `isThere`, and as long as what draws it. */
+/** Puts the component on top of the stack while it is mounted and `isThere`. */
 export function useOnTop(usePile: ReturnType<typeof createPile>, isThere = true): object {
   const [own] = useState(() => ({}));
   useLayoutEffect(() => {

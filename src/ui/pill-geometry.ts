@@ -8,12 +8,12 @@ export interface PillBox {
   height: number;
 }
 
-/** One entry for each index up to the highest registered. */
+/** One entry per index, up to the highest one registered. */
 export type PillBoxes = readonly (PillBox | undefined)[];
 
 /**
- * The boxes on which the highlight moves. Tabs that have not been measured yet take no room and lend the height of
- * the one just registered.
+ * Returns the boxes along which the highlight moves. Tabs that have not been measured yet take no space, and
+ * use the height of the one just registered.
  */
 export function trackOf(boxes: PillBoxes, latest: PillBox): PillBox[] {
   let x = 0;
@@ -25,7 +25,7 @@ export function trackOf(boxes: PillBoxes, latest: PillBox): PillBox[] {
   });
 }
 
-/** The highlight between two tabs; beyond the ends it stays on the last one. */
+/** Returns the position of the highlight between two tabs. Beyond the ends, it stays on the last one. */
 export function boxAt(track: readonly PillBox[], position: number): PillBox | null {
   'worklet';
   const last = track.length - 1;

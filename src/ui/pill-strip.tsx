@@ -14,9 +14,9 @@ import {
 interface PillStripProps {
   /** Pill tabs. */
   children: ReactNode;
-  /** The highlight follows the pages that are swiped through. */
+  /** Makes the highlight follow the pages as they are swiped. */
   position?: SharedValue<number>;
-  /** The active tab comes into the middle. */
+  /** Scrolls the active tab into the middle. */
   centred?: boolean;
   style?: StyleProp<ViewStyle>;
 }

@@ -14,20 +14,23 @@ import { isMouseDevice } from './pointer';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
-/** How far one press of an arrow scrolls. */
+/** How far one click on an arrow scrolls. */
 const ARROW_STEP = 120;
 
-/** Brings a place of the strip into its middle. Null in strips that stay where they are. */
+/** Scrolls a box of the strip into its middle. Null in strips that do not do this. */
 export const StripContext = createContext<((box: { x: number; width: number }) => void) | null>(null);
 
 interface PillTabsScrollerProps extends ScrollViewProps {
-  /** The active tab comes into the middle. */
+  /** Scrolls the active tab into the middle. */
   centred?: boolean;
-  /** Of the page, past its cards. With a mouse the strip ends where they do: there it has its arrows. */
+  /**
+   * Extends to the edges of the page, beyond its cards. With a mouse, the strip ends where they do, and has
+   * its arrows there.
+   */
   toEdges?: boolean;
 }
 
-/** A horizontal scroller for tabs and other small things; with a mouse it has arrows at its ends. */
+/** A horizontal scroller for tabs and other small items. With a mouse, it has arrows at its ends. */
 export function PillTabsScroller({ centred = false, toEdges, ...props }: PillTabsScrollerProps) {
   const styles = useStyles();
   const [withMouse] = useState(isMouseDevice);
@@ -119,7 +122,7 @@ const useStyles = makeStyles((colors) => ({
     width: 30,
     alignItems: 'center',
     justifyContent: 'center',
-    backgroundColor: colors.background, // the fill is translucent: tabs under the arrow must not show
+    backgroundColor: colors.background, // the fill is translucent: tabs under the arrow must not show through
   },
   arrowFill: { ...StyleSheet.absoluteFill, backgroundColor: colors.searchField },
   left: { borderTopLeftRadius: 22, borderBottomLeftRadius: 22 },

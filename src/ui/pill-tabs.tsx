@@ -25,10 +25,10 @@ export { arrowCursor, isMouseDevice, rightClick } from './pointer';
 const HIGHLIGHT = 'rgba(61, 155, 245, 0.32)';
 const MAX_BADGE = 99;
 const MOVE_MS = 280;
-/** A strip is higher than its tabs by this much on each side, at most; whatever of it is there belongs to the tabs. */
+/** Maximum space above and below the tabs of a strip. It belongs to their touch area. */
 const STRIP_ROOM = { top: 6, bottom: 6 };
 
-/** The usual strip: the first two as the scroller's content style, the others as its own. */
+/** Styles of the usual strip: the first two for the scroller's content, the others for the scroller. */
 export const pillTabsRowStyle: ViewStyle = {
   flexDirection: 'row',
   alignItems: 'center',
@@ -40,7 +40,7 @@ export const pillTabsStripContentStyle: ViewStyle = { paddingHorizontal: 4, padd
 export const pillTabsScrollStyle: ViewStyle = { flexGrow: 0 };
 export const pillTabsStripStyle: ViewStyle = { marginHorizontal: 10, marginTop: 8 };
 
-/** The strip looks like the search field above it. */
+/** Makes the strip look like the search field above it. */
 export function usePillTabsContainerStyle(): ViewStyle {
   return useStyles().container;
 }
@@ -55,7 +55,7 @@ interface PillTabsContext {
 
 const GroupContext = createContext<PillTabsContext | null>(null);
 
-/** A row of tabs whose highlight slides to the chosen one, or follows `position`, the pager's fractional index. */
+/** A row of tabs whose highlight slides to the selected one, or follows the pager's fractional `position`. */
 export function PillTabsGroup({
   children,
   position,
@@ -65,16 +65,16 @@ export function PillTabsGroup({
 }) {
   const styles = useStyles();
   const track = useSharedValue<PillBox[]>([]);
-  /** Nowhere until a tab calls it. */
+  /** Null until a tab moves it. */
   const indicator = useSharedValue<PillBox | null>(null);
 
   const [group] = useState(() => {
-    // A shared value tells the script thread late what it has just been given: these are read in its place.
+    // The JavaScript thread sees a new shared value with a delay, so these variables are read instead.
     const boxes: (PillBox | undefined)[] = [];
     let placed: PillBox[] = [];
     let reveal: ContextType<typeof StripContext> = null;
     let chosen: [box: PillBox, index: number | undefined] | null = null;
-    /** A browser does not tell a tab that others have pushed it aside. */
+    /** Browsers do not notify a tab that others have pushed it aside. */
     const placeOf = (box: PillBox, index: number | undefined) => {
       const isRegistered = index !== undefined && boxes[index];
       return { ...box, x: isRegistered ? placed[index]!.x : box.x };
@@ -128,20 +128,20 @@ export interface PillTabProps {
   label?: string;
   icon?: ReactNode;
   active?: boolean;
-  /** Shown when not 0. */
+  /** Displayed unless it is 0. */
   badge?: number;
-  /** Keeps the badge's room, so that the label stays where it is. */
+  /** Reserves space for the badge, so that the label does not move. */
   reserveBadge?: boolean;
   /** A small mark over the left end. */
   sign?: ReactNode;
-  /** The place in the group; needed for sliding and swiping. */
+  /** Position in the group; required for sliding and swiping. */
   index?: number;
   onPress?: () => void;
   onLongPress?: () => void;
   style?: StyleProp<ViewStyle>;
-  /** For groups whose tabs come, go and change places. All of them need an `index`. */
+  /** For groups whose tabs are added, removed and reordered. All of them need an `index`. */
   moves?: boolean;
-  /** The fill of a tab outside a group. */
+  /** Background of a tab outside a group. */
   activeFill?: string;
   accessibilityLabel?: string;
 }
@@ -217,7 +217,7 @@ export function PillTab(props: PillTabProps) {
   );
 }
 
-/** Tells the group where the tab stands, and calls the highlight when the tab is chosen. */
+/** Reports the tab's position to the group, and moves the highlight there when the tab is selected. */
 function useGroupPlace(
   group: PillTabsContext | null,
   box: PillBox | null,
@@ -254,7 +254,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 16,
   },
   content: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  // Not of the tab's own padding: browsers tell of a change in what is inside it only.
+  // Not on the tab itself: browsers only report a change inside an element's padding.
   roomy: { paddingHorizontal: 6 },
   wideBadge: { paddingRight: 16 },
   fill: {

@@ -12,7 +12,7 @@ export interface PlaceholderPattern {
   blobs: Blob[];
 }
 
-/** Soft dark colours that look the same each time for the same seed, and differ for neighbours. */
+/** Returns soft dark colours that are always the same for a seed, and differ between neighbours. */
 export function placeholderPattern(seed: string): PlaceholderPattern {
   let state = fnv1a(seed);
   const draw = () => {
@@ -38,7 +38,7 @@ export function placeholderPattern(seed: string): PlaceholderPattern {
   return { baseColor: `hsl(${hue}, 10%, 13%)`, blobs };
 }
 
-/** Over the text's UTF-16 units. */
+/** Hashes the text's UTF-16 units. */
 function fnv1a(text: string): number {
   let hash = 2166136261;
   for (let index = 0; index < text.length; index++) {

@@ -4,24 +4,24 @@ import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'reac
 import { Picture } from './picture';
 import { placeholderPattern } from './placeholder-pattern';
 
-/** Phones blur the small picture itself, browsers what they have made of it in its full size. */
+/** Phones blur the small image itself, browsers the enlarged one. */
 const POSTER_BLUR = Platform.OS === 'web' ? 8 : 6;
 const THUMB_BLUR = Platform.OS === 'web' ? 12 : 1;
-/** A blur in full size grows pale at the edges, which are kept out of sight. */
+/** A blur at full size fades at the edges, which are kept out of view. */
 const HIDDEN_EDGE = Platform.OS === 'web' ? -24 : 0;
-/** Browsers draw so small a picture at once. */
+/** Browsers draw such a small image immediately. */
 const FADE_MS = Platform.OS === 'web' ? 0 : 120;
 
 interface MediaBlurPlaceholderProps {
-  /** Chooses the colours: usually the attachment's id. */
+  /** Determines the colours; usually the attachment's ID. */
   seed: string;
-  /** The previews that the message carries: JPEGs in base64. */
+  /** The previews included in the message: base64-encoded JPEGs. */
   thumb?: string;
   poster?: string;
   style?: StyleProp<ViewStyle>;
 }
 
-/** Fills a box until its picture or video is there. */
+/** Fills a box until its image or video has loaded. */
 export function MediaBlurPlaceholder({ seed, thumb, poster, style }: MediaBlurPlaceholderProps) {
   const { baseColor, blobs } = placeholderPattern(seed);
   const preview = poster || thumb;

@@ -1,11 +1,11 @@
 import type { PressableProps, ViewStyle } from 'react-native';
 
-/** Whether a mouse is at hand; screens then take their mouse variants. */
+/** Whether a mouse is available; screens then use their mouse variants. */
 export function isMouseDevice(): boolean {
   return false;
 }
 
-/** A plain arrow instead of the hand over things that can be pressed. */
+/** Shows a plain arrow instead of the hand over clickable elements. */
 export function arrowCursor(_on: boolean): ViewStyle | undefined {
   return undefined;
 }
@@ -15,17 +15,20 @@ export interface PointerPlace {
   pageY: number;
 }
 
-/** The properties that bind the secondary mouse button; spread them onto a pressable. */
+/** Returns the props that handle the secondary mouse button; spread them onto a pressable. */
 export function rightClick(
   _handler: ((place: PointerPlace) => void) | null | undefined,
 ): Partial<PressableProps> {
   return {};
 }
 
-/** The properties that tell of a press as soon as it begins; whether it will count is not known yet. */
+/** Returns the props that report a press as soon as it starts, before it is known whether it counts. */
 export function pressBegins(handler: () => void): Partial<PressableProps> {
   return { onPressIn: handler };
 }
 
-/** For a layer that covers a part of a wide window: hears a press in the other part, which acts there as well. */
+/**
+ * For a layer that covers part of a wide window: a press in the other part closes it, and still has its usual
+ * effect there.
+ */
 export function useDismissOnOutsidePress(_onClose: (() => void) | null) {}

@@ -3,7 +3,7 @@ import type { PressableProps, ViewStyle } from 'react-native';
 import { LAYERS } from './layer-mark';
 import { endPressWithoutClick } from './without-click';
 
-// Every message asks, and more than once: the browser answers from one query, which follows the device.
+// Every message calls this, and more than once, so all share one query, which follows the device.
 const mouse = window.matchMedia('(hover: hover) and (pointer: fine)');
 
 export function isMouseDevice(): boolean {
@@ -24,14 +24,14 @@ export function rightClick(
 ): Partial<PressableProps> {
   if (!handler) return {};
   const onContextMenu = (event: PointerEvent) => {
-    event.preventDefault(); // no menu of the browser over ours
+    event.preventDefault(); // the browser's menu must not cover ours
     if (event.pointerType === 'touch') endPressWithoutClick();
     handler(event);
   };
   return { onContextMenu } as Partial<PressableProps>;
 }
 
-/** `onPressIn` comes 50 ms later, when a finger may no longer begin to scroll; a mouse scrolls without pressing. */
+/** `onPressIn` fires 50 ms later, once a touch cannot start scrolling. A mouse scrolls without pressing. */
 export function pressBegins(handler: () => void): Partial<PressableProps> {
   return isMouseDevice() ? { onPointerDown: handler } : { onPressIn: handler };
 }

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 
-/** A card that comes forward a little as it appears. */
+/** A card that grows slightly as it appears. */
 export function PopIn({ style, children }: { style?: StyleProp<ViewStyle>; children: ReactNode }) {
   const progress = useSharedValue(0);
   useEffect(() => {

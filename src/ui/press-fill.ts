@@ -1,15 +1,15 @@
 import type { StyleProp, ViewStyle } from 'react-native';
 
-/** What a pressable tells about itself; only pointers hover. */
+/** The state that a pressable passes to its style; only pointers hover. */
 interface PressState {
   pressed: boolean;
   hovered?: boolean;
 }
 
-/** What fills a card, a menu or a list would have its ring cut off outside. */
+/** Draws the focus ring inside, as it would be cut off around something that fills a card, menu or list. */
 const RING_INSIDE = { outlineOffset: -2 };
 
-/** The style of a pressable that takes a fill under a finger or a pointer. */
+/** Returns the style of a pressable with a background while it is pressed or hovered. */
 export function pressFill(style: StyleProp<ViewStyle>, fill: string) {
   return (state: PressState): StyleProp<ViewStyle> => [
     RING_INSIDE,
@@ -18,7 +18,7 @@ export function pressFill(style: StyleProp<ViewStyle>, fill: string) {
   ];
 }
 
-/** The same for icons and labels without a fill of their own. */
+/** The same for icons and labels without their own background. */
 export function pressFade(style: StyleProp<ViewStyle>) {
   return (state: PressState): StyleProp<ViewStyle> => [
     style,

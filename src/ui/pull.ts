@@ -1,2 +1,2 @@
-/** Lists are renewed by pulling them down; elsewhere they need a button. */
+/** Whether lists support pull to refresh; elsewhere they need a button. */
 export const HAS_PULL = true;

@@ -8,11 +8,11 @@ export interface Question {
   cancelLabel?: string;
   destructive?: boolean;
   dismissOnBackdrop?: boolean;
-  /** The question stays, and hears nothing else, until a promise has settled. */
+  /** If it returns a promise, the dialog stays open and inactive until that has settled. */
   onConfirm(): void | Promise<void>;
 }
 
-/** Asks before something is done. Whoever uses it draws the element over his screen. */
+/** Asks the user to confirm something. The caller renders `element` over its screen. */
 export function useQuestion() {
   const [question, ask] = useState<Question | null>(null);
   const [isBusy, setBusy] = useState(false);

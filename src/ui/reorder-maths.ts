@@ -1,4 +1,4 @@
-/** The place over which a row dragged by `distance` now stands. */
+/** Returns the position over which a row dragged by `distance` is now. */
 export function dragTarget(start: number, distance: number, rowHeight: number, count: number): number {
   'worklet';
   return Math.min(count - 1, Math.max(0, Math.round(start + distance / rowHeight)));

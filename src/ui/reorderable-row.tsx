@@ -14,18 +14,18 @@ export const REORDERABLE_ROW_HEIGHT = 68;
 
 export interface ReorderableRowProps {
   index: number;
-  /** Rows of the whole list. */
+  /** Number of rows in the whole list. */
   count: number;
-  /** Take the item out at `from`, put it in at `to`, and draw the rows with their new indexes. */
+  /** Must remove the item at `from`, insert it at `to`, and render the rows with their new indexes. */
   onMove: (from: number, to: number) => void;
   onDragEnd: () => void;
   children: ReactNode;
   style?: StyleProp<ViewStyle>;
-  /** The distance between two rows. Rows of another height get it through `style` too. */
+  /** The distance between two rows. Rows of a different height need it in `style`, too. */
   rowHeight?: number;
 }
 
-/** A row that is dragged by its handle to another place; its owner keeps the order. */
+/** A row that is dragged by its handle to another position. Its owner keeps the order. */
 export function ReorderableRow(props: ReorderableRowProps) {
   const { index, count, onMove, onDragEnd, children, style, rowHeight = REORDERABLE_ROW_HEIGHT } = props;
   const styles = useStyles();

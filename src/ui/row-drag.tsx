@@ -1,16 +1,16 @@
 import type { ReactElement } from 'react';
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 
-/** All three are worklets. */
+/** All three callbacks are worklets. */
 export interface RowDragProps {
   onStart: () => void;
-  /** Distance from where the drag began, downwards. */
+  /** Distance from the start of the drag, downwards. */
   onDrag: (distance: number) => void;
   onEnd: () => void;
   children: ReactElement;
 }
 
-/** Makes its child the handle of a vertical drag that does not wait for the script thread. */
+/** Makes its child the handle of a vertical drag that does not wait for the JavaScript thread. */
 export function RowDrag({ onStart, onDrag, onEnd, children }: RowDragProps) {
   const pan = usePanGesture({
     minDistance: 0,

@@ -3,8 +3,8 @@ import type { RowDragProps } from './row-drag';
 import { useLatest } from './use-latest';
 
 /**
- * The whole window is watched: while the rows change places the dragged one moves within the page, and a browser then
- * takes the pointer away from it.
+ * Listens on the whole window: while rows change places, the dragged one moves within the document, and
+ * browsers then release its pointer.
  */
 export function RowDrag({ children, ...listeners }: RowDragProps) {
   const onStart = useLatest(listeners.onStart);

@@ -9,15 +9,15 @@ import { CHAT_CHROME_HEADER_HEIGHT, useIsEmbeddedPage, useWidePaneStore } from '
 
 export interface PhoneScreenHeaderProps {
   title: string;
-  /** In place of the back button. */
+  /** Replaces the back button. */
   left?: ReactNode;
   /** At the right end: menu, search, confirm. */
   right?: ReactNode;
-  /** Instead of leaving the page. */
+  /** Called instead of leaving the page. */
   onBack?: () => void;
 }
 
-/** The header of a pushed page. In the right pane of a wide window its back button empties the pane. */
+/** The header of a pushed page. In the right pane of a wide window, its back button clears the pane. */
 export function PhoneScreenHeader({ title, left, right, onBack }: PhoneScreenHeaderProps) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
@@ -51,7 +51,7 @@ export interface TabScreenHeaderProps {
   right?: ReactNode;
 }
 
-/** The header of a tab: a large title on the colour of the screen. */
+/** The header of a tab: a large title on the background colour of the screen. */
 export function TabScreenHeader({ title, right }: TabScreenHeaderProps) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();

@@ -13,11 +13,11 @@ import { useViewHeight } from './view-height';
 
 export type ScrollAwayHeader = ReturnType<typeof useScrollAwayHeader>;
 
-/** A band over a list: its search row leaves with the first rows, what lies below that stays. */
+/** A band over a list: its search row scrolls away with the first rows, what is below that stays. */
 export function useScrollAwayHeader() {
   const scrollY = useSharedValue(0);
   const searchHeight = useSharedValue(0);
-  /** Whoever gets there by Tab sees where he is. The next scroll takes the row away again. */
+  /** Shows the row to a user who reaches it with Tab. The next scroll hides it again. */
   const isSearchFocused = useSharedValue(false);
   const { height, measured } = useViewHeight();
   const [collapsed, setCollapsed] = useState(false);
@@ -37,9 +37,9 @@ export function useScrollAwayHeader() {
   );
 
   return {
-    /** How far below its top the list begins. */
+    /** Height of the band, below which the list starts. */
     height,
-    /** The search row is out of sight. */
+    /** The search row has scrolled out of view. */
     collapsed,
     /** For the list. */
     scrollHandler,
@@ -51,9 +51,9 @@ export function useScrollAwayHeader() {
       onFocus: () => isSearchFocused.set(true),
       onBlur: () => isSearchFocused.set(false),
     },
-    /** Another list, at this offset, is in view now. Scrolls nothing. */
+    /** Call this when another list, at this offset, becomes visible. Scrolls nothing. */
     reset: (offset = 0) => scrollY.set(Math.max(0, offset)),
-    /** Of the list in view. */
+    /** Returns the offset of the visible list. */
     getOffset: () => scrollY.get(),
   };
 }
@@ -62,9 +62,9 @@ interface ScrollAwayHeaderAreaProps {
   header: ScrollAwayHeader;
   search: ReactNode;
   sticky?: ReactNode;
-  /** The colour of the band, where it is not that of a list. */
+  /** Background of the band, if it differs from that of a list. */
   ground?: string;
-  /** The list, or what stands in its place. */
+  /** The list, or what replaces it. */
   children: ReactNode;
 }
 
@@ -78,7 +78,7 @@ export function ScrollAwayHeaderArea({
   const styles = useStyles();
   return (
     <View style={styles.area} ref={belowBand(header.height)}>
-      {/* First, though it lies above the list: so it is reached by keyboard, and read. */}
+      {/* First, although it is above the list, so that keyboards and screen readers reach it first. */}
       <Animated.View
         style={[styles.band, ground ? { backgroundColor: ground } : null, header.bandStyle]}
         {...header.measured}

@@ -1,7 +1,7 @@
 import type { RefObject } from 'react';
 import type { ViewStyle } from 'react-native';
 
-/** Long lists show no scroll bar of their own. */
+/** Long lists have no custom scroll bar. */
 export const SHOW_DESKTOP_SCROLLBAR = false;
 
 export function scrollbarInset(_top?: number): ViewStyle | undefined {

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** Above a card or a list; what it can do stands at its right end. */
+/** The heading of a card or list, with its actions at the right end. */
 export function SectionHeading({ text, children }: { text: string; children?: ReactNode }) {
   const styles = useStyles();
   return (

@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** Above the card it names. */
+/** The label above a card. */
 export function SectionLabel({ accent, children }: { accent?: boolean; children: string }) {
   const styles = useStyles();
   return (

@@ -14,7 +14,7 @@ interface SettingsPageProps {
   above?: ReactNode;
   /** Sections. */
   children: ReactNode;
-  /** Told above the sections: the page is scrolled there. */
+  /** An error that is displayed above the sections: the page scrolls there. */
   error?: string | null;
 }
 
@@ -46,7 +46,7 @@ export function SettingsPage({ title, above, children, error }: SettingsPageProp
 interface SettingsSectionProps {
   label?: string;
   accentLabel?: boolean;
-  /** Below the card. */
+  /** Displayed below the card. */
   hint?: string;
   /** Rows. */
   children: ReactNode;

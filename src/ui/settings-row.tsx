@@ -7,24 +7,24 @@ import { useTheme } from '@/ui/theme/use-theme';
 
 export interface SettingsRowProps {
   icon?: Icon;
-  /** Null: a plain icon, without a coloured tile. */
+  /** Null for a plain icon, without a coloured tile. */
   iconBackground?: string | null;
-  /** Of a plain icon. */
+  /** Colour of a plain icon. */
   iconColor?: string;
-  /** A picture in place of the icon. */
+  /** An image that replaces the icon. */
   leading?: ReactNode;
   title: string;
   titleColor?: string;
   subtitle?: string;
-  /** How many there are behind the row. */
+  /** Number of items behind the row. */
   count?: number;
-  /** Leads to another page. */
+  /** For a row that opens another page. */
   chevron?: boolean;
-  /** One of several choices, and whether it is the one in force. */
+  /** For one of several choices: whether it is selected. */
   chosen?: boolean;
-  /** The mark of the choice in force lies on a disc. */
+  /** Shows the mark of the selected choice on a disc. */
   markOnDisc?: boolean;
-  /** What the row does is under way: it turns, and takes no press. */
+  /** The row's action is in progress: it shows a spinner and ignores taps. */
   busy?: boolean;
   disabled?: boolean;
   /** A switch or a spinner at the end of the row. */
@@ -32,11 +32,10 @@ export interface SettingsRowProps {
   onPress?(): void;
 }
 
-/** A line of a card of settings. */
 export function SettingsRow({ onPress, disabled, ...props }: SettingsRowProps) {
   const styles = useStyles();
   const row = [styles.row, props.icon && styles.withIcon, disabled && styles.disabled];
-  // A disabled button around it would make a switch read as disabled too.
+  // A disabled button around it would make a switch sound disabled, too.
   if (!onPress) {
     return (
       <View style={row}>
@@ -51,7 +50,7 @@ export function SettingsRow({ onPress, disabled, ...props }: SettingsRowProps) {
       aria-busy={props.busy}
       disabled={disabled}
       style={({ pressed }) => [row, pressed && !props.busy && styles.pressed]}
-      // A disabled button would lose the focus of who works with the keyboard.
+      // A disabled button would lose the keyboard focus.
       onPress={() => props.busy || onPress()}
     >
       <RowContent {...props} />
@@ -76,7 +75,7 @@ function RowContent({
 }: Omit<SettingsRowProps, 'onPress' | 'disabled'>) {
   const styles = useStyles();
   const { colors } = useTheme();
-  // Entries of a menu stand in line; the texts of a switch are there to be read.
+  // Menu entries take one line; the texts of a switch are meant to be read.
   const lines = icon && iconBackground !== null ? 1 : 0;
   return (
     <>
@@ -126,7 +125,7 @@ const useStyles = makeStyles((colors) => ({
     minHeight: 60,
     paddingHorizontal: 16,
     paddingVertical: 10,
-    outlineOffset: -2, // the card would cut off what lies outside
+    outlineOffset: -2, // the card would cut off anything outside
   },
   withIcon: { gap: 14, paddingHorizontal: 14 },
   disabled: { opacity: 0.5 },

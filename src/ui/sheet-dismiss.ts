@@ -16,16 +16,19 @@ const IN = { duration: 260, easing: Easing.out(Easing.cubic) };
 const OUT = { duration: 200, easing: Easing.in(Easing.cubic) };
 
 interface SheetOptions {
-  /** Asked before it closes; false keeps it. */
+  /** Called before it closes; returning false keeps it open. */
   mayClose?(): boolean;
-  /** It has slid out, also when its owner has closed it. Without this it is gone with `visible`. */
+  /**
+   * Called once it has slid out, even if its owner closed it. Without this callback, it disappears together
+   * with `visible`.
+   */
   onGone?(): void;
 }
 
 /**
  * The motion of a bottom sheet: it slides in, follows a drag downwards, and closes when dragged far or fast
- * enough, or on the way back. Spread `panHandlers` onto the grab handle or header only, so that lists inside the
- * sheet keep their scrolling; the two styles are for Reanimated's `Animated.View`.
+ * enough, or when the user goes back. Spread `panHandlers` onto the grab handle or header only, so that lists
+ * inside the sheet can still scroll. The two styles are for Reanimated's `Animated.View`.
  */
 export function useSheetDismiss(visible: boolean, onClosed: () => void, options: SheetOptions = {}) {
   const { height } = useWindowDimensions();
@@ -41,10 +44,10 @@ export function useSheetDismiss(visible: boolean, onClosed: () => void, options:
     offset.set(withTiming(height, OUT, done));
   };
 
-  // The height of the window may change meanwhile: an open sheet stays where it is.
+  // The height of the window may change in the meantime: an open sheet stays where it is.
   const place = useEffectEvent((isOpen: boolean) => {
     if (!isOpen && onGone) return slideOut(onGone);
-    offset.set(height); // also while it is closed, so that the next opening begins out of sight
+    offset.set(height); // also while closed, so that the next opening starts out of sight
     if (isOpen) offset.set(withTiming(0, IN));
   });
   useEffect(() => place(visible), [visible]);
@@ -58,7 +61,7 @@ export function useSheetDismiss(visible: boolean, onClosed: () => void, options:
   };
   useBackPress(visible, close);
 
-  // The responder must outlive a redraw in the middle of a drag, so it reaches the latest `close` through this.
+  // The responder must survive a re-render during a drag, so it gets the latest `close` through this ref.
   const latestClose = useRef(close);
   useEffect(() => {
     latestClose.current = close;

@@ -1,10 +1,10 @@
-/** A drag belongs to the sheet after this much downward travel. */
+/** After this much downward movement, a drag belongs to the sheet. */
 export const TAKE_OVER_TRAVEL = 4;
 const CLOSING_TRAVEL = 60;
-/** Layout units a millisecond. */
+/** In layout units per millisecond. */
 const CLOSING_SPEED = 0.8;
 
-/** Whether a sheet let go after this travel, at this downward speed, closes. */
+/** Whether a sheet closes when it is released after this distance, at this downward speed. */
 export function dragCloses(travel: number, speed: number): boolean {
   return travel > CLOSING_TRAVEL || speed > CLOSING_SPEED;
 }

@@ -32,7 +32,7 @@ beforeEach(() => {
   onClosed.mockClear();
 });
 
-test('a sheet that is pressed beside tells its owner when it has slid out', () => {
+test('a sheet dismissed by a tap outside calls its owner once it has slid out', () => {
   open();
   after(260);
   pressBeside();
@@ -44,7 +44,7 @@ test('a sheet that is pressed beside tells its owner when it has slid out', () =
   expect(sheet()).toBeNull();
 });
 
-test('a sheet that its owner closes slides out, and comes when it is called back', () => {
+test('a sheet closed by its owner slides out, and stays if it is reopened on the way', () => {
   open({ visible: false });
   expect(sheet()).toBeNull();
   open({ visible: true });
@@ -60,14 +60,14 @@ test('a sheet that its owner closes slides out, and comes when it is called back
   expect(onClosed).not.toHaveBeenCalled();
 });
 
-test('a sheet that opens as soon as its screen has come stays open', async () => {
+test('a sheet that opens right after its screen has appeared stays open', async () => {
   open({ visible: false });
   open({ visible: true });
   await act(async () => {});
   expect(sheet()).not.toBeNull();
 });
 
-test('a sheet stays while it may not close', () => {
+test('a sheet stays open while it may not close', () => {
   open({ mayClose: () => false });
   after(260);
   pressBeside();

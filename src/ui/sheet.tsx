@@ -20,27 +20,33 @@ import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
 export interface SheetProps {
-  /** Its heading, and what screen readers call it. */
+  /** The heading, also read by screen readers. */
   title?: string;
-  /** The same where the content has a heading of its own. */
+  /** Read by screen readers if the content has its own heading. */
   label?: string;
-  /** `content`: as high as that. `tall`: for a list from which something is picked. */
+  /** `content`: as high as its content. `tall`: for a list to choose from. */
   size?: 'content' | 'tall';
-  /** A card that keeps off the edges of the window. */
+  /** A card with space between it and the edges of the window. */
   floats?: boolean;
-  /** In place of the handle and the title. The sheet is dragged by it. */
+  /** Replaces the handle and the title. The sheet is dragged by it. */
   head?: ReactNode;
-  /** It slides in and out with this. Without it, draw the sheet while it is open. */
+  /** Slides the sheet in and out. Without it, render the sheet only while it is open. */
   visible?: boolean;
-  /** It was dragged down, pressed beside or left by the way back, and has slid out: its owner takes it as closed. */
+  /**
+   * Called once the user has dragged the sheet down, tapped outside or gone back, and it has slid out. Its
+   * owner then treats it as closed.
+   */
   onClosed(): void;
-  /** Asked before that; false keeps it. */
+  /** Called before that; returning false keeps it open. */
   mayClose?(): boolean;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;
 }
 
-/** Comes up from the bottom edge, and stays above a phone's keyboard. Its content begins afresh with each opening. */
+/**
+ * Slides up from the bottom edge, and stays above a phone's keyboard. Its content is mounted again each time
+ * it opens.
+ */
 export function Sheet(props: SheetProps) {
   const { title, label = title, size = 'content', floats, visible = true, style, children } = props;
   const styles = useStyles();
@@ -50,7 +56,7 @@ export function Sheet(props: SheetProps) {
   if (visible !== shown.visible) setShown({ visible, isDrawn: visible || shown.isDrawn });
   const { panHandlers, sheetStyle, backdropStyle, close } = useSheetDismiss(visible, props.onClosed, {
     mayClose: props.mayClose,
-    // A closed sheet has no way out: its end would come late, and take off one that has opened meanwhile.
+    // A closed sheet must not slide out: it would finish late and remove one that has opened meanwhile.
     onGone: shown.isDrawn ? () => setShown((now) => ({ ...now, isDrawn: false })) : undefined,
   });
   if (!shown.isDrawn) return null;
@@ -58,7 +64,7 @@ export function Sheet(props: SheetProps) {
     <ModalWindow label={label ?? null} onRequestClose={close}>
       <GestureHandlerRootView style={styles.window}>
         <Animated.View style={[styles.dim, backdropStyle]} />
-        {/* A phone draws its keyboard over a modal window and shrinks nothing. */}
+        {/* A phone's keyboard covers a modal window instead of shrinking it. */}
         <KeyboardRoom style={[styles.window, styles.place]}>
           <Outside style={styles.outside} onPress={close} />
           <Animated.View
@@ -121,7 +127,7 @@ function ListHead({ title, onClose }: { title?: string; onClose(): void }) {
   );
 }
 
-/** What is entered in a sheet. It scrolls where the window is low. */
+/** A form in a sheet. Scrolls if the window is too low. */
 export function SheetForm({ style, children }: { style?: StyleProp<ViewStyle>; children: ReactNode }) {
   const { bottom } = useSafeAreaInsets();
   return (
@@ -137,7 +143,7 @@ export function SheetForm({ style, children }: { style?: StyleProp<ViewStyle>; c
 const useStyles = makeStyles((colors) => ({
   window: { flex: 1 },
   dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.5)', pointerEvents: 'none' },
-  // Where a window is too low, the end of a sheet with its buttons stays in view.
+  // If the window is too low, the end of a sheet with its buttons stays in view.
   place: { justifyContent: 'flex-end' },
   outside: { flex: 1 },
   sheet: {

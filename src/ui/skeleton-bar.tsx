@@ -9,7 +9,7 @@ export interface SkeletonBarProps {
   style?: StyleProp<ViewStyle>;
 }
 
-/** Pulses where a text or a picture will be. */
+/** Pulses in place of a text or image that is still loading. */
 export function SkeletonBar({ width, height = 14, style }: SkeletonBarProps) {
   const styles = useStyles();
   return (

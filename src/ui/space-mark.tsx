@@ -10,13 +10,13 @@ import { useTheme } from './theme/use-theme';
 
 const RING = 2;
 
-/** Tells on an avatar which space it belongs to. Who has only one space sees no marks; null is the global one. */
+/** Shows which space an avatar belongs to; null is the global one. Users with one space see no marks. */
 export function SpaceMark({ spaceId }: { spaceId: string | null }) {
   const several = useSpacesStore((state) => state.spaces.length > 1);
   return several ? <SpaceDisc spaceId={spaceIdOf({ spaceId })} size={16} /> : null;
 }
 
-/** The same, for everybody. */
+/** The same, for all users. */
 export function SpaceDisc({ spaceId, size }: { spaceId: string; size: number }) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -5,21 +5,21 @@ import { WIDE_LAYOUT_MIN_WIDTH } from './wide-measures';
 
 const isWindowWide = () => Dimensions.get('window').width >= WIDE_LAYOUT_MIN_WIDTH;
 
-/** The layout in which something was opened, as long as it is; null: the window's width decides. */
+/** The layout in which something was opened, while it is open. Null if the window's width decides. */
 const useHeldLayout = create<{ isWide: boolean | null }>(() => ({ isWide: null }));
 
 let holders = 0;
 
 /**
- * Until the answer is called, the screens stay as they are, whatever the window does: the other layout has screens of
- * its own, and what is open or half done in these would be lost.
+ * Keeps the current layout, whatever happens to the window, until the returned function is called. The other
+ * layout has different screens, and anything open or half done in the current ones would be lost.
  */
 export function holdLayout(): () => void {
   holders += 1;
   useHeldLayout.setState(({ isWide }) => ({ isWide: isWide ?? isWindowWide() }));
   return () => {
     holders -= 1;
-    // What takes its place is drawn with the same change, and holds the same layout.
+    // Whatever replaces it is rendered in the same update, and holds the same layout.
     queueMicrotask(() => {
       if (holders === 0) useHeldLayout.setState({ isWide: null });
     });
@@ -30,11 +30,11 @@ export function useSteadyLayout(active: boolean) {
   useEffect(() => (active ? holdLayout() : undefined), [active]);
 }
 
-/** The chat list stands beside the open chat. */
+/** Whether the chat list is displayed beside the open chat. */
 export function useWideLayout(): boolean {
   const isWide = useWindowDimensions().width >= WIDE_LAYOUT_MIN_WIDTH;
   return useHeldLayout((held) => held.isWide ?? isWide);
 }
 
-/** The same for callers outside the screens. */
+/** The same for code outside components. */
 export const isWideLayout = (): boolean => useHeldLayout.getState().isWide ?? isWindowWide();

@@ -1,7 +1,7 @@
 import type { TextProps } from 'react-native';
 import type { PointerPlace } from './pointer';
 
-/** The properties that answer a finger which presses long on a piece of a text; spread them onto a `Text`. */
+/** Returns the props that handle a long press on part of a text; spread them onto a `Text`. */
 export function textLongPress(handler: ((place: PointerPlace) => void) | undefined): Partial<TextProps> {
   return handler ? { onLongPress: ({ nativeEvent }) => handler(nativeEvent) } : {};
 }

@@ -5,11 +5,14 @@ import { endPressWithoutClick } from './without-click';
 const LONG_PRESS_MS = 500;
 const SLOP = 10;
 
-/** One finger presses at a time. */
+/** Only one finger presses at a time. */
 let press: (PointerPlace & { timer: ReturnType<typeof setTimeout> }) | undefined;
 const end = () => clearTimeout(press?.timer);
 
-/** Texts know no long press in browsers. The piece takes the touch, so that its surroundings do not answer, too. */
+/**
+ * Browsers have no long press on texts. The pressed text takes the touch, so that its surroundings do not
+ * react, too.
+ */
 export function textLongPress(handler: ((place: PointerPlace) => void) | undefined): Partial<TextProps> {
   if (!handler || isMouseDevice()) return {};
   const handlers = {
@@ -27,7 +30,7 @@ export function textLongPress(handler: ((place: PointerPlace) => void) | undefin
     },
     onResponderRelease: end,
     onResponderTerminate: end,
-    // The browser's own menu is called for by the same press.
+    // The same press triggers the browser's own menu.
     onResponderTerminationRequest: ({ nativeEvent }: GestureResponderEvent) =>
       (nativeEvent as unknown as Event).type !== 'contextmenu',
     onContextMenu: (event: Event) => event.preventDefault(),

@@ -13,7 +13,7 @@ vi.mock('./theme/host-scheme', () => ({}));
 
 const { show } = openPage();
 
-test('a notice is there for 2.4 seconds from its own first moment on', () => {
+test('a notice is visible for 2.4 seconds from its own first moment', () => {
   vi.useFakeTimers();
   show(createElement(MediaToast, { isLocked: false }));
   const toast = (text: string) => act(() => useMediaToastStore.getState().show(text));
@@ -25,9 +25,9 @@ test('a notice is there for 2.4 seconds from its own first moment on', () => {
   toast('Скопировано');
   expect(after(1000)).toBe('Скопировано');
   toast('Сохранено');
-  toast('Сохранено'); // the same again does not prolong it
+  toast('Сохранено'); // repeating it does not prolong it
   expect(after(2300)).toBe('Сохранено');
-  toast('Отправлено'); // while the one before fades
+  toast('Отправлено'); // while the previous one fades out
   expect(after(2399)).toBe('Отправлено');
   expect(after(1)).toBe('');
   toast('Отправлено');

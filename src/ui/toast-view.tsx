@@ -8,12 +8,12 @@ import { AboveWindows } from './above-windows';
 import { makeStyles } from './theme/make-styles';
 
 const FADE_MS = 200;
-/** From the first moment to the beginning of the fade-out. */
+/** From its first moment to the start of the fade-out. */
 const SHOWN_MS = 2200;
 
 /**
- * Shows the toast store's message for a moment. Stands once, at the root of the window. Messages name people, so none
- * is drawn while the app is locked.
+ * Shows the toast store's message for a moment. Used once, at the root of the window. Messages may name
+ * people, so none is displayed while the app is locked.
  */
 export function MediaToast({ isLocked }: { isLocked: boolean }) {
   const styles = useStyles();
@@ -26,7 +26,7 @@ export function MediaToast({ isLocked }: { isLocked: boolean }) {
     opacity.set(0);
     opacity.set(withTiming(1, { duration: FADE_MS }));
     const finish = () => {
-      // The next message may have come while this one went.
+      // The next message may have arrived while this one was fading out.
       if (useMediaToastStore.getState().message === message) hide();
     };
     const timer = setTimeout(() => {

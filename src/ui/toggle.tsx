@@ -3,10 +3,10 @@ import { useTheme } from './theme/use-theme';
 
 type ToggleProps = Pick<SwitchProps, 'accessibilityLabel' | 'disabled' | 'value' | 'onValueChange'>;
 
-/** A switch in the colours of the theme. */
+/** A switch in the theme's colours. */
 export function Toggle(props: ToggleProps) {
   const { colors } = useTheme();
-  // Browsers know a second colour for the thumb of a switch that is on.
+  // Browsers have a separate colour for the thumb of a switch that is on.
   const browserThumb = { activeThumbColor: '#FFFFFF' };
   return (
     <Switch

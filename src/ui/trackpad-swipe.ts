@@ -1,18 +1,18 @@
 export interface SwipeMoves {
-  /** Followed while the fingers go on. */
+  /** Called while the fingers are moving. */
   swipeTo?(offset: number): void;
-  /** Once they are far enough. */
+  /** Called once they have moved far enough. */
   turnPage?(step: 1 | -1): void;
   springBack?(): void;
 }
 
-/** After this long without a wheel event a swipe has ended. */
+/** A swipe has ended after this long without a wheel event. */
 export const QUIET_MS = 120;
 const TURN_DISTANCE = 120;
-/** A page comes into view within this time. Another push would stop it, and it would go back. */
+/** How long a page takes to come into view. Another push would stop it and send it back. */
 const TURNING_MS = 250;
 
-/** What two fingers on a trackpad do to pages that lie side by side. */
+/** Interprets two fingers on a trackpad over pages that are side by side. */
 export function trackpadSwipe(moves: () => SwipeMoves) {
   let offset = 0;
   let last = 0;
@@ -25,7 +25,7 @@ export function trackpadSwipe(moves: () => SwipeMoves) {
         last = push;
         return;
       }
-      if (turned && push > last * 1.5 + 4) [offset, turned] = [0, false]; // a new swipe in the tail of the last
+      if (turned && push > last * 1.5 + 4) [offset, turned] = [0, false]; // a new swipe during the momentum of the last one
       last = push;
       if (turned) return;
       offset -= deltaX;

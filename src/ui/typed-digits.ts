@@ -1,2 +1,2 @@
-/** Phones have no keys beside the ones on the screen. */
+/** Phones have no keys other than those on the screen. */
 export function useTypedDigits(_onDigit: (digit: string) => void) {}

@@ -18,12 +18,12 @@ function Page() {
   return isLocked ? createElement(Keypad) : null;
 }
 
-test('a keypad that comes by itself hears the first digit that is typed once it is seen', async () => {
+test('a keypad that appears on its own receives the first digit typed once it is visible', async () => {
   show(createElement(Page));
   const isSeen = new Promise((resolve) =>
     new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true }),
   );
-  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false }); // in a browser some effects come later
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false }); // in a browser, some effects run later
   lock();
   await isSeen;
   window.dispatchEvent(new KeyboardEvent('keydown', { key: '7' }));

@@ -1,7 +1,10 @@
-/** Parts of the width. What lies over a piece of an element, as a small call does, leaves the rest of it in sight. */
+/**
+ * Fractions of the width. Something that covers only part of an element, such as a small call, leaves the
+ * rest visible.
+ */
 const ACROSS = [0.5, 0.2, 0.8];
 
-/** Whether an element can be seen so far below its top: nothing else lies there above it. */
+/** Whether an element is visible at `y` below its top, with nothing else over it. */
 export function isUncovered(element: Element, y: number): boolean {
   const { left, top, width } = element.getBoundingClientRect();
   return ACROSS.some((part) => {

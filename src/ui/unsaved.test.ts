@@ -23,7 +23,7 @@ function Form({ isBegun }: { isBegun: boolean }) {
   return null;
 }
 
-test('the page does not go unasked while a form is half filled', () => {
+test('the browser asks before leaving while a form is half filled', () => {
   show(createElement(Form, { isBegun: false }));
   expect(hasUnsavedWork()).toBe(false);
   show(createElement(Form, { isBegun: true }));
@@ -36,7 +36,7 @@ test.each([
   ['the way back asks', 'GO_BACK', 'me', true, true],
   ['chats that hide again wait for nobody', 'POP_TO', 'me', false, false],
   ['nor does the end of the session', 'REPLACE', null, true, false],
-])('before a half filled form goes: %s', (_, type, userId, revealed, asks) => {
+])('leaving a half-filled form: %s', (_, type, userId, revealed, asks) => {
   setOwnUserId(userId);
   useAppAlertStore.setState({ queue: [] });
   useHiddenChatsStore.setState({ revealed: true });
@@ -48,7 +48,7 @@ test.each([
   expect(repeat).toHaveBeenCalledTimes(asks ? 0 : 1);
 });
 
-test('the question goes with what was to be lost: it is saved meanwhile', () => {
+test('the question disappears when the form has been saved in the meantime', () => {
   setOwnUserId('me');
   useAppAlertStore.setState({ queue: [] });
   show(createElement(Form, { isBegun: true }));
@@ -58,7 +58,7 @@ test('the question goes with what was to be lost: it is saved meanwhile', () => 
   expect(useAppAlertStore.getState().queue).toEqual([]);
 });
 
-test('a chat above a half filled form leads back to it instead of to the list', () => {
+test('a chat above a half-filled form leads back to it instead of to the list', () => {
   setOwnUserId('me');
   useAppAlertStore.setState({ queue: [] });
   isFocused.mockReturnValueOnce(false);

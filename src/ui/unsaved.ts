@@ -10,8 +10,8 @@ export const askToLeave = (leave: () => void) =>
   askBefore('Выйти без сохранения?', undefined, 'Выйти', leave);
 
 /**
- * While something here would be lost with its screen: that stays, unless somebody says yes to `ask`. Answers how its own
- * buttons leave.
+ * While `active`, something here would be lost with its screen: the screen stays unless the user confirms in
+ * `ask`. Returns the function with which its own buttons leave.
  */
 export function useUnsaved(active: boolean, ask: (leave: () => void) => void = askToLeave) {
   useSteadyLayout(active);
@@ -24,18 +24,19 @@ export function useUnsaved(active: boolean, ask: (leave: () => void) => void = a
 }
 
 /**
- * The same for what a screen of its own would lose, whichever way it is left. Call the answer once it is saved: the screen
- * may go then. At the end of the session, and when the hidden chats close with one below, it goes unasked, or whoever has
- * the device would go on reading it.
+ * The same for what a whole screen would lose, in whichever way it is left. Call the returned function after
+ * saving: the screen may then close. There is no question at the end of the session, or when the hidden chats
+ * close while one of them is open below this screen: otherwise anyone holding the device could go on reading
+ * it.
  */
 export function useUnsavedScreen(active: boolean): () => void {
   const asker = useRef('');
   useEffect(() => {
     if (!active) return;
-    const end = addUnsavedWork(); // or a chat below would keep the browser from asking
+    const end = addUnsavedWork(); // otherwise a chat below would keep the browser from asking
     return () => {
       end();
-      useAppAlertStore.getState().withdraw(asker.current); // it may have been saved under the question
+      useAppAlertStore.getState().withdraw(asker.current); // it may have been saved while the question was open
     };
   }, [active]);
   const navigation = useNavigation();
@@ -45,6 +46,6 @@ export function useUnsavedScreen(active: boolean): () => void {
       wereRevealed && !useHiddenChatsStore.getState().revealed && data.action.type === 'POP_TO';
     if (!ownUserId() || isHiding) repeat();
     else if (navigation.isFocused()) asker.current = askToLeave(repeat);
-    else router.back(); // a chat above it, say from a notification, led to the list
+    else router.back(); // a chat above it, for example from a notification, was leading to the list
   });
 }

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { PictureProps } from './picture-props';
 
-/** In place of a picture with more pixels than the device has room for: as if it could not be opened. */
+/** Replaces an image with more pixels than the device has memory for, as if it had failed to load. */
 export function UnshownPicture({ onError }: Pick<PictureProps, 'onError'>) {
   const tell = useEffectEvent(() => onError?.());
   useEffect(() => tell(), []);

@@ -9,7 +9,7 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 let root: Root;
 let shown: Pick<Answer<string>, 'status' | 'value'>;
-/** Each request, to be answered by hand. */
+/** All requests, to be settled manually. */
 let requests: PromiseWithResolvers<string>[];
 
 beforeEach(() => {
@@ -44,7 +44,7 @@ const answer = (index: number, value: string | null) =>
   });
 const bringLineBack = () => act(async () => setOnlineForTest(true));
 
-test('what has failed is asked again when the line is back, what was answered is not', async () => {
+test('a failed request is repeated once back online, a successful one is not', async () => {
   await ask('a');
   expect(shown).toEqual({ status: 'loading', value: null });
   await answer(0, null);
@@ -61,7 +61,7 @@ test('what has failed is asked again when the line is back, what was answered is
   expect(shown).toEqual({ status: 'loading', value: null });
 });
 
-test('a request that got lost on a dead line does not undo the next one', async () => {
+test('a request lost on a dead connection does not undo the next one', async () => {
   await ask('a');
   await bringLineBack();
   await answer(1, 'A');
@@ -69,7 +69,7 @@ test('a request that got lost on a dead line does not undo the next one', async 
   expect(shown).toEqual({ status: 'success', value: 'A' });
 });
 
-test('an answer on its way while the line comes back is taken, whatever becomes of the next request', async () => {
+test('a response in flight while reconnecting is used, whatever happens to the next request', async () => {
   await ask('a');
   await bringLineBack();
   await answer(0, 'A');
@@ -78,7 +78,7 @@ test('an answer on its way while the line comes back is taken, whatever becomes 
   expect(shown).toEqual({ status: 'success', value: 'A' });
 });
 
-test('the other chats see nothing of an answer', async () => {
+test('a result from the real chats is not visible in decoy mode', async () => {
   await ask('a');
   await answer(0, 'A');
   await act(async () => useAppLockStore.setState({ decoyMode: true }));

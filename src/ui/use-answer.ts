@@ -7,21 +7,24 @@ import { useLatest } from './use-latest';
 
 export interface Answer<Value> {
   status: AnswerStatus;
-  /** Until the next one comes, that to the question before. Null: there is none. */
+  /** The latest value, even if it belongs to the previous question. Null if there is none. */
   value: Value | null;
-  /** For whoever does not want to wait for the line. */
+  /** For a user who does not want to wait until the connection is back. */
   retry(): void;
 }
 
 type End<Value> = { status: 'success'; value: Value } | { status: 'error'; reason: unknown };
 
-/** Asks until there is an answer: what has failed, or hangs on a dead line, is asked again as soon as the line is back. */
+/**
+ * Sends requests until there is a response: what has failed, or hangs on a dead connection, is requested
+ * again as soon as the connection is back.
+ */
 function keepAsking<Value>(ask: () => Promise<Value>, tell: (end: End<Value>) => void) {
   const answers = createFreshAnswers();
-  /** Each time that somebody wants to know counts, and the last one that was satisfied. */
+  /** Number of requests for a value, and the latest of them that was satisfied. */
   let wanted = 0;
   let answered = 0;
-  /** Only the failure of the last attempt is one. */
+  /** Only the failure of the latest attempt counts. */
   let attempts = 0;
   let isOver = false;
 
@@ -51,27 +54,27 @@ function keepAsking<Value>(ask: () => Promise<Value>, tell: (end: End<Value>) =>
   };
 }
 
-/** Names everything that the answer depends on. Null, or a parameter that an address lacks, asks nothing. */
+/** Identifies everything that the result depends on. Null, or a missing route parameter, sends no request. */
 export type Question = string | null | undefined;
 
 interface Given<Value> {
   status: AnswerStatus;
   value?: Value;
-  /** Why it has failed. */
+  /** The reason for the failure. */
   reason?: unknown;
   question: string;
-  /** The made-up chats were on show. */
+  /** The decoy chats were displayed. */
   isMadeUp: boolean;
 }
 
-/** What hooks for answers have in common: `begin` is the effect that asks. */
+/** Shared by the hooks for server data. `begin` is the effect that sends the request. */
 export function useAsking<Value>(question: Question, ask: () => Promise<Value>, pauseMs = 0) {
   const isMadeUp = useAppLockStore((state) => state.decoyMode);
   const [given, setGiven] = useState<Given<Value> | null>(null);
   const asking = useRef<ReturnType<typeof keepAsking<Value>> | null>(null);
   const askNow = useLatest(ask);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another pause is no other question
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another pause is not another question
   const begin: EffectCallback = useCallback(() => {
     if (typeof question !== 'string') return setGiven(null);
     const own = keepAsking(askNow, (end) =>
@@ -89,7 +92,7 @@ export function useAsking<Value>(question: Question, ask: () => Promise<Value>, 
     };
   }, [question, isMadeUp]);
 
-  /** Asks anew, and ends with the answer or its failure. */
+  /** Sends the request again. Resolves once it has succeeded or failed. */
   const reload = useCallback(async () => {
     setGiven((shown) => shown && { ...shown, status: 'loading' });
     await asking.current?.askAnew();
@@ -98,8 +101,8 @@ export function useAsking<Value>(question: Question, ask: () => Promise<Value>, 
 }
 
 /**
- * Asks the server; without a question it forgets what was answered. What has failed is asked again as soon as the line
- * is back. For a text that is being typed, `pauseMs` waits for the last letter.
+ * Queries the server; without a question, it forgets the last result. A failed request is repeated as soon as
+ * the connection is back. `pauseMs` debounces a text that is being typed.
  */
 export function useAnswer<Value>(question: Question, ask: () => Promise<Value>, pauseMs = 0): Answer<Value> {
   const { begin, given, reload } = useAsking(question, ask, pauseMs);

@@ -9,7 +9,7 @@ vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(r
 
 const { show } = openPage();
 let page: Contents<string>;
-/** Each request, to be answered by hand. */
+/** All requests, to be settled manually. */
 let requests: PromiseWithResolvers<string>[];
 
 function Page() {
@@ -34,13 +34,13 @@ beforeEach(async () => {
 test.each([
   ['the line is back', () => setOnlineForTest(true)],
   ['the user asks', () => page.missing.onRetry()],
-])('a page that got no answer asks again when %s', async (_, again) => {
+])('a page that failed to load tries again when %s', async (_, again) => {
   await act(async () => again());
   await answer('there');
   expect(looks()).toBe('there');
 });
 
-test('what is shown outlives a failure, which is asked again, and a change the answer from before it', async () => {
+test('displayed content survives a failure, which is retried, and a change survives an older response', async () => {
   await act(async () => page.missing.onRetry());
   await answer('old');
   await act(async () => void page.reload());

@@ -3,26 +3,27 @@ import { useCallback } from 'react';
 import { LOADING_FAILED } from './answer-status';
 import { type Question, useAsking } from './use-answer';
 
-/** For `Waiting`, or above a page that is drawn already. */
+/** Props for `Waiting`, or for a notice above a page that is already displayed. */
 export interface Missing {
-  /** Why the contents did not come. Null while they may still come, and once they have. */
+  /** Why the content failed to load. Null while it is loading, and once it has loaded. */
   failure: string | null;
   onRetry(): void;
 }
 
 export interface Contents<Value> {
-  /** As the server told it last, or as it was changed here since. Undefined before that: null may be an answer. */
+  /** As last returned by the server, or changed here since. Undefined until then, as null may be a result. */
   value: Value | undefined;
   missing: Missing;
-  /** Asks anew, and ends with the answer or its failure. */
+  /** Loads the content again. Resolves once that has succeeded or failed. */
   reload(): Promise<void>;
-  /** Shows what the server has confirmed meanwhile: no answer from before it counts. */
+  /** Applies a change that the server has confirmed. Responses to earlier requests are ignored. */
   change(edit: (shown: Value) => Value): void;
 }
 
 /**
- * What a page shows and only the server knows: asked for whenever the user comes to the page, and again when the line is
- * back or the user wants it, until it is there. The question names whose contents they are, like an id.
+ * Loads the content of a page that only the server has. Sends a request whenever the user comes to the page,
+ * and repeats a failed one after reconnecting or when the user retries. The question identifies the content,
+ * for example by an ID.
  */
 export function useContents<Value>(
   question: Question,

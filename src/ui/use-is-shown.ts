@@ -1,6 +1,9 @@
 import { startTransition, useEffect, useState } from 'react';
 
-/** False for what is drawn first, true right after. Of a screen that is drawn before it opens, only the first part is. */
+/**
+ * Returns false on the first render, and true right after. A screen that is rendered before it opens starts
+ * with only its first part.
+ */
 export function useIsShown(): boolean {
   const [isShown, setShown] = useState(false);
   useEffect(() => startTransition(() => setShown(true)), []);

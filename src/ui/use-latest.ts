@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react';
 
-/** A handler that stays the same, so that nothing is drawn or begun anew for it, and calls the newest one. */
+/** Returns a stable function that calls the latest handler: a new one causes no re-render or restart. */
 export function useLatest<Args extends unknown[], Result>(
   handler: (...args: Args) => Result,
 ): (...args: Args) => Result {

@@ -8,5 +8,5 @@ const PULSE = {
   animationDirection: 'alternate',
 } as const;
 
-/** Of what stands in a place until something comes there. */
+/** Returns the animation of a placeholder for content that is still loading. */
 export const usePulse = () => useEndlessMotion(PULSE);

@@ -13,7 +13,7 @@ function Form() {
 }
 const open = () => act(async () => createRoot().render(createElement(Form)));
 
-test('two presses before the next frame make one request', async () => {
+test('two taps before the next frame send one request', async () => {
   await open();
   let answer = () => {};
   const ask = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)));
@@ -33,7 +33,7 @@ test.each([
   ['a text', new Error(), 'Не удалось', 'Не удалось'],
   ['the reason', new Error('занято'), (reason: unknown) => (reason as Error).message, 'занято'],
   ['nothing after a sign-out', new LateAnswerError(), 'Не удалось', null],
-])('a failure is told by %s, and the next try clears it', async (_name, reason, failure, told) => {
+])('a failure is reported by %s, and the next attempt clears it', async (_name, reason, failure, told) => {
   await open();
   await act(async () => expect(await form.run(() => Promise.reject(reason), failure)).toBe(false));
   expect(form).toMatchObject({ isBusy: false, error: told });

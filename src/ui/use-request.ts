@@ -1,16 +1,16 @@
 import { useRef, useState } from 'react';
 import { LateAnswerError } from '@/core/this-account';
 
-/** What is told. Null where that happens elsewhere. */
+/** The message to display. Null if that happens elsewhere. */
 export type Failure = string | null | ((reason: unknown) => string | null);
 
-/** The one request of a form or page that runs at a time, and what is told when it failed. */
+/** Runs one request of a form or page at a time, and keeps the message if it fails. */
 export function useRequest() {
-  const isRunning = useRef(false); // known before the next frame: two presses are faster than that
+  const isRunning = useRef(false); // known before the next frame, as two taps can be faster than that
   const [running, setRunning] = useState<{ id: string | null } | null>(null);
   const [error, setError] = useState<string | null>(null);
 
-  /** True when it went well. `id` names what is waited for, where there are several. */
+  /** Resolves to true on success. `id` identifies the request where there are several. */
   const run = async (
     act: () => Promise<unknown>,
     failure: Failure,
@@ -25,7 +25,7 @@ export function useRequest() {
       await act();
     } catch (reason) {
       isDone = false;
-      // What somebody had asked for who has signed out since is nothing to the next person.
+      // A failed request of a user who has signed out since does not concern the next one.
       if (!(reason instanceof LateAnswerError)) {
         setError(typeof failure === 'function' ? failure(reason) : failure);
       }
@@ -38,7 +38,7 @@ export function useRequest() {
     isBusy: running !== null,
     busyWith: running?.id ?? null,
     error,
-    /** For what is found wrong before anything is asked, and to take it back. */
+    /** For errors found before sending a request, and to clear them. */
     setError,
     run,
   };

@@ -22,20 +22,19 @@ export interface UserListItemProps {
   disabled?: boolean;
   /** At the end of the row: a tick, a button, a role. */
   trailing?: ReactNode;
-  /** The user's own name for this person. */
+  /** The user's own name for this contact. */
   contactAlias?: string | null;
-  /** The user name stands behind the name, in brackets. */
+  /** Shows the username in brackets after the name. */
   showHandle?: boolean;
-  /** The second line tells the presence instead of the e-mail address. */
+  /** The second line shows the presence instead of the email address. */
   showPresence?: boolean;
   avatarSize?: number;
-  /** The second line, before everything else. */
+  /** The second line; takes precedence over everything else. */
   subtitle?: string | null;
-  /** When given, the avatar is marked with this space; null is the global one. */
+  /** If given, the avatar is marked with this space; null is the global one. */
   spaceId?: string | null;
 }
 
-/** One person in a list. */
 export function UserListItem(props: UserListItemProps) {
   const { user, onPress, disabled, trailing, contactAlias, showHandle, showPresence, avatarSize, spaceId } =
     props;
@@ -73,7 +72,7 @@ export function UserListItem(props: UserListItemProps) {
     </>
   );
   const row = [styles.row, disabled && styles.disabled];
-  // A disabled button around it would make a button at the end of the row read as disabled, too.
+  // A disabled button around it would make a button at the end of the row sound disabled, too.
   if (!onPress) return <View style={row}>{content}</View>;
   return (
     <Pressable

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 
-/** How high a view is, 0 until that is known. Spread `measured` onto it. */
+/** Returns the height of a view, 0 until it is known. Spread `measured` onto the view. */
 export function useViewHeight() {
   const [height, setHeight] = useState(0);
   const onLayout = ({ nativeEvent: { layout } }: LayoutChangeEvent) =>

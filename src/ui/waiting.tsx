@@ -9,14 +9,14 @@ interface Styled {
   style?: StyleProp<ViewStyle>;
 }
 
-/** In place of a page, or of a part of it, that is still being fetched. Who names a failure offers another try. */
+/** Replaces a page, or a part of it, that is still loading. With a `failure`, it offers another attempt. */
 export function Waiting({ style, ...missing }: Styled & (Missing | { failure?: undefined })) {
   const { colors } = useTheme();
   if (missing.failure) return <NotLoaded {...missing} style={style} />;
   return <ActivityIndicator color={colors.accent} accessibilityLabel="Загрузка" style={style} />;
 }
 
-/** Above a page that shows its frame, or what it knew before, without the contents. Nothing while nothing has failed. */
+/** For pages that already show their frame or earlier content. Renders nothing unless loading has failed. */
 export function NotLoaded({ failure, onRetry, style }: Styled & Missing) {
   const styles = useStyles();
   if (!failure) return null;

@@ -1,4 +1,4 @@
-/** A looping wheel lists its options this many times and rests in the middle copy. */
+/** A looping wheel repeats its options this many times, and rests in the middle copy. */
 const COPIES = 9;
 
 export interface Wheel {
@@ -10,12 +10,12 @@ export interface Wheel {
 export const rowCount = ({ size, loop }: Wheel) => (loop ? COPIES * size : size);
 /** The first row of the middle copy. */
 export const baseRow = ({ size, loop }: Wheel) => (loop ? ((COPIES - 1) / 2) * size : 0);
-/** The option that a row shows; rows before the first count too. */
+/** Returns the option of a row, even for rows before the first one. */
 export const optionAt = ({ size }: Wheel, row: number) => ((row % size) + size) % size;
 
 /**
- * Where a wheel has come to rest. `jumpTo` is the same option in the middle copy, when the wheel has left that
- * copy and stands still.
+ * Returns where a wheel has come to rest. `jumpTo` is the same option in the middle copy, if the wheel has
+ * left that copy and is not moving.
  */
 export function settle(wheel: Wheel, scrolledRows: number, atRest: boolean) {
   const row = Math.min(rowCount(wheel) - 1, Math.max(0, Math.round(scrolledRows)));
@@ -26,8 +26,8 @@ export function settle(wheel: Wheel, scrolledRows: number, atRest: boolean) {
 }
 
 /**
- * The way from the row on show to an option chosen from outside: the shorter way round on a looping wheel, after a
- * jump back towards the middle when too few copies are left.
+ * Returns the way from the current row to an option selected elsewhere. On a looping wheel this is the
+ * shorter way round, after a jump back towards the middle if too few copies are left.
  */
 export function follow(wheel: Wheel, shownRow: number | null, option: number) {
   const base = baseRow(wheel);

@@ -27,7 +27,7 @@ function Picture() {
   return createElement(View, { ref: layer, testID: 'layer' });
 }
 
-/** Sideways or up and down, in the places that a browser tells. */
+/** Sends a horizontal or vertical wheel event, with the fields that browsers set. */
 function wheel(deltaX: number, deltaY = 0, more: object = {}) {
   const event = new WheelEvent('wheel', { deltaX, deltaY, cancelable: true, ...more });
   Object.assign(event, { wheelDeltaY: -3 * deltaY });
@@ -42,7 +42,7 @@ beforeEach(() => {
   show(createElement(Picture));
 });
 
-test('two swipes turn two pages, though the first one still runs out', () => {
+test('two swipes turn two pages, even while the first one still has momentum', () => {
   for (const push of [50, 80, 40, 20, 10, 5, 60, 90, 30]) {
     wheel(push);
     vi.advanceTimersByTime(60);
@@ -51,7 +51,7 @@ test('two swipes turn two pages, though the first one still runs out', () => {
   expect(heard).toEqual(['swipe -50', 'turn 1', 'swipe -60', 'turn 1']);
 });
 
-test('a page that turns is not held up by the end of its swipe, which a busy browser tells late', () => {
+test('a turning page is not interrupted by the end of its swipe, which a busy browser reports late', () => {
   for (const push of [50, 80, 20]) {
     wheel(push);
     vi.advanceTimersByTime(push === 80 ? 150 : 60);
@@ -60,13 +60,13 @@ test('a page that turns is not held up by the end of its swipe, which a busy bro
   expect(heard).toEqual(['swipe -50', 'turn 1']);
 });
 
-test('a swipe that goes too short springs back', () => {
+test('a swipe that is too short springs back', () => {
   wheel(-70);
   vi.advanceTimersByTime(200);
   expect(heard).toEqual(['swipe 70', 'back']);
 });
 
-test('two fingers move a zoomed picture, and do not zoom when they push as far as a notch of the wheel', () => {
+test('two fingers move a zoomed image, and do not zoom when they push as far as a notch of the mouse wheel', () => {
   isZoomed = true;
   wheel(3, 7);
   wheel(0, 40);
@@ -74,7 +74,7 @@ test('two fingers move a zoomed picture, and do not zoom when they push as far a
   expect(heard).toEqual(['move -3 -7', 'move 0 -40']);
 });
 
-test('a notch of the wheel and a pinch zoom the picture, not the page', () => {
+test('a notch of the mouse wheel and a pinch zoom the image, not the page', () => {
   expect(wheel(0, -40).defaultPrevented).toBe(true);
   expect(wheel(1, 2, { ctrlKey: true }).defaultPrevented).toBe(true);
   expect(heard).toEqual(['nearer', 'farther']);

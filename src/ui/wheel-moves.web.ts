@@ -3,7 +3,7 @@ import type { View } from 'react-native';
 import { QUIET_MS, trackpadSwipe } from './trackpad-swipe';
 import type { WheelMoves } from './wheel-moves';
 
-/** Pinches of a trackpad come as a wheel with Ctrl, and the notches of a mouse are multiples of 120. */
+/** Trackpad pinches arrive as wheel events with Ctrl, and mouse wheel notches are multiples of 120. */
 const isMouseWheel = ({ deltaX, wheelDeltaY }: WheelEvent & { wheelDeltaY?: number }) =>
   deltaX === 0 && Boolean(wheelDeltaY) && wheelDeltaY! % 120 === 0;
 
@@ -12,7 +12,7 @@ export function useWheelMoves(layer: RefObject<ComponentRef<typeof View> | null>
   useEffect(() => {
     const element = layer.current as unknown as HTMLElement | null;
     let quiet: ReturnType<typeof setTimeout> | undefined;
-    /** What the two fingers on a trackpad are doing, from the first event until it is quiet. */
+    /** What two fingers on a trackpad are doing, from the first event until there is a pause. */
     let swipe: 'moves' | 'leafs' | null = null;
     const pages = trackpadSwipe(() => current());
 
@@ -21,8 +21,8 @@ export function useWheelMoves(layer: RefObject<ComponentRef<typeof View> | null>
       swipe = null;
     };
     const hear = (event: WheelEvent) => {
-      event.preventDefault(); // else the browser zooms the page
-      event.stopPropagation(); // gestures listen below
+      event.preventDefault(); // otherwise the browser zooms the page
+      event.stopPropagation(); // gesture handlers listen below
       const { isZoomed, zoom, move, turnPage } = current();
       const { deltaX, deltaY, ctrlKey, clientX, clientY } = event;
       const isMouse = !swipe && isMouseWheel(event);

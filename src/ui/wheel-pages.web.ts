@@ -2,14 +2,14 @@ import { type ComponentRef, type RefObject, useEffect, useEffectEvent } from 're
 import type { View } from 'react-native';
 import { QUIET_MS, type SwipeMoves, trackpadSwipe } from './trackpad-swipe';
 
-/** Two fingers on a trackpad that set out sideways push pages; otherwise they scroll what is under them. */
+/** Two trackpad fingers that start horizontally swipe between pages; otherwise they scroll the content. */
 export function useWheelPages(layer: RefObject<ComponentRef<typeof View> | null>, moves: SwipeMoves) {
   const current = useEffectEvent(() => moves);
   useEffect(() => {
     const element = layer.current as unknown as HTMLElement | null;
     const pages = trackpadSwipe(() => current());
     let quiet: ReturnType<typeof setTimeout> | undefined;
-    /** From the first event until it is quiet. */
+    /** From the first event until there is a pause. */
     let swipe: 'sideways' | 'scrolls' | null = null;
 
     const end = () => {
@@ -23,7 +23,7 @@ export function useWheelPages(layer: RefObject<ComponentRef<typeof View> | null>
       quiet = setTimeout(end, QUIET_MS);
       swipe ??= Math.abs(deltaX) > Math.abs(deltaY) ? 'sideways' : 'scrolls';
       if (swipe === 'scrolls') return;
-      event.preventDefault(); // else the browser goes back in its history
+      event.preventDefault(); // otherwise the browser goes back in its history
       pages.push(deltaX);
     };
     element?.addEventListener('wheel', hear, { passive: false });

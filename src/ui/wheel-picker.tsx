@@ -16,17 +16,17 @@ export interface WheelOption<T> {
 export interface WheelPickerProps<T> {
   /** At least one. */
   options: readonly WheelOption<T>[];
-  /** Owned by the caller, who passes the reported value back. */
+  /** Controlled by the caller, who passes the reported value back. */
   value: T;
   onChange: (value: T) => void;
-  /** Without it the wheel shares its row with the others. */
+  /** By default, the wheel shares its row with the others. */
   width?: number;
-  /** Turns past the end back to the start. */
+  /** Wraps around from the end to the start. */
   loop?: boolean;
   accessibilityLabel?: string;
 }
 
-/** A drum of which the middle row is chosen. */
+/** A wheel whose middle row is the selected option. */
 export function WheelPicker<T extends number | string>(props: WheelPickerProps<T>) {
   const { options, value, onChange, width, loop = false, accessibilityLabel } = props;
   const styles = useStyles();
@@ -41,7 +41,7 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
 
   useEffect(() => {
     const step = follow({ size, loop }, shownRow.current, chosen);
-    const opening = shownRow.current === null; // the list opens at the right row by itself
+    const opening = shownRow.current === null; // the list already opens at the right row
     shownRow.current = step.row;
     if (opening || !step.moves) return;
     if (step.jumpTo !== null) scrollToRow(list.current, step.jumpTo, false);
@@ -56,11 +56,12 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
   const { listProps, rowStyle } = useWheelScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest, isByHand) => {
     const shown = shownRow.current;
     if (!isByHand && shown !== null && Math.round(offset / WHEEL_ITEM_HEIGHT) !== shown) {
-      // On its way to the value, held up by a busy page or pulled elsewhere by the browser: it was chosen by nobody.
+      // Still on its way to the value, delayed by a busy page or moved by the browser: the user has not
+      // selected this row.
       return scrollToRow(list.current, shown, false);
     }
     const { row, option, jumpTo } = settle(wheel, offset / WHEEL_ITEM_HEIGHT, atRest);
-    const isNews = !atRest || row !== shownRow.current; // a wheel that was only put into its place has none
+    const isNews = !atRest || row !== shownRow.current; // a wheel that was only moved into place has nothing to report
     shownRow.current = row;
     if (jumpTo !== null) scrollToRow(list.current, jumpTo, false);
     if (isNews) choose(option);
@@ -123,7 +124,7 @@ function scrollToRow(list: FlatList<number> | null, row: number, animated: boole
 const useStyles = makeStyles((colors) => ({
   wheel: { height: WHEEL_HEIGHT, overflow: 'hidden', borderRadius: 10 },
   share: { flex: 1 },
-  // An empty row above the first and below the last, so that each can stand in the middle.
+  // An empty row above the first and below the last, so that each can reach the middle.
   listContent: { paddingVertical: WHEEL_ITEM_HEIGHT },
   row: { height: WHEEL_ITEM_HEIGHT, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 4 },
   label: { color: colors.textSecondary, fontSize: 17, textAlign: 'center' },

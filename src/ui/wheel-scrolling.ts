@@ -7,12 +7,12 @@ import type {
   ViewStyle,
 } from 'react-native';
 
-/** `isByHand`: a finger or a wheel has moved it, not the app. */
+/** `isByHand`: moved by touch or a mouse wheel, not by the app. */
 export type SettleListener = (offset: number, atRest: boolean, isByHand: boolean) => void;
 
-/** Makes a list stop at whole rows and tells where it did. `axis` says which way it is scrolled. */
+/** Makes a list stop at whole rows, and reports where it did. `axis` is its scroll direction. */
 export function useWheelScrolling(rowHeight: number, onSettle: SettleListener, axis: 'x' | 'y' = 'y') {
-  /** The end of a scroll that the app has begun is told as well. */
+  /** The end of a scroll started by the app is reported as well. */
   const isByHand = useRef(false);
   const tell = (event: NativeSyntheticEvent<NativeScrollEvent>, atRest: boolean) =>
     onSettle(event.nativeEvent.contentOffset[axis], atRest, isByHand.current);
@@ -32,6 +32,6 @@ export function useWheelScrolling(rowHeight: number, onSettle: SettleListener, a
   return { listProps, rowStyle };
 }
 
-/** Goes to another place of the list without turning. */
+/** Jumps to another position in the list, without animation. */
 export const scrollAtOnce = (list: FlatList<number>, offset: number) =>
   list.scrollToOffset({ offset, animated: false });

@@ -3,7 +3,7 @@ import type { FlatList, ScrollViewProps, ViewStyle } from 'react-native';
 import { useLatest } from './use-latest';
 import type { SettleListener } from './wheel-scrolling';
 
-/** A wheel that has not moved for this long has stopped: browsers do not tell it of their own accord everywhere. */
+/** A wheel that has not moved for this long has stopped: not every browser reports that. */
 const REST_MS = 120;
 
 export function useWheelScrolling(_rowHeight: number, onSettle: SettleListener, axis: 'x' | 'y' = 'y') {
@@ -34,8 +34,8 @@ export function useWheelScrolling(_rowHeight: number, onSettle: SettleListener, 
 }
 
 /**
- * Goes to another place of the list without turning. A browser lets the wheel stop at drawn rows only, and there are none
- * yet: the nearest drawn ones would pull it back.
+ * Jumps to another position in the list, without animation. A browser only snaps to rendered rows, and there
+ * are none at the new position yet: the nearest rendered ones would pull the wheel back.
  */
 export function scrollAtOnce(list: FlatList<number>, offset: number) {
   const element = list.getScrollableNode() as HTMLElement;

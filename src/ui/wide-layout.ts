@@ -33,7 +33,7 @@ export {
 export { useWideLayout } from './steady-layout';
 export * from './wide-measures';
 
-/** Detail screens open as cards. Narrower windows than the wide layout's have that too. */
+/** Whether detail screens open as cards. That also applies to windows too narrow for the wide layout. */
 export function useDetailPopupLayout(): boolean {
   return useWindowDimensions().width >= DETAIL_POPUP_MIN_WIDTH;
 }
@@ -45,7 +45,10 @@ export function useWideChatListWidth(): number {
   return chatListWidth(useWindowDimensions().width);
 }
 
-/** Of the right pane. It covers the list in a window that has become too narrow for both while something is open. */
+/**
+ * Returns the width of the right pane. If the window becomes too narrow for both while something is open, the
+ * pane covers the list.
+ */
 export function useWidePaneWidth(): number {
   const { width } = useWindowDimensions();
   const listWidth = useWideChatListWidth();
@@ -67,20 +70,23 @@ export function useWideFeedGeometry(): WideFeedGeometry {
   return wideFeedGeometry(width, useWideNavRail() ? WIDE_RAIL_WIDTH : 0);
 }
 
-/** True around a settings page that stands in the right pane. */
+/** True inside a settings page in the right pane. */
 export const WidePageContext = createContext(false);
 
 export function useIsEmbeddedPage(): boolean {
   return useContext(WidePageContext);
 }
 
-/** For routes that a wide window shows in its right pane: `move` brings them there. They draw nothing while this is true. */
+/**
+ * For routes that a wide window shows in its right pane, where `move` opens them. They render nothing while
+ * this returns true.
+ */
 export function useMoveIntoPane(move: () => void): boolean {
   const wide = useWideLayout();
   const embedded = useIsEmbeddedPage();
   const moves = wide && !embedded;
   const moveNow = useEffectEvent(move);
-  // A window may become wide while another screen lies above: that one stays.
+  // A window may become wide while another screen is on top: that one stays.
   useFocusEffect(
     useCallback(() => {
       if (moves) moveNow();
@@ -96,7 +102,7 @@ export const useWidePageRedirect = (page: WidePageId): boolean =>
     toTab('profile');
   });
 
-/** The route of a settings page. */
+/** Creates the route of a settings page. */
 export const widePage = (id: WidePageId, Page: ComponentType) =>
   function WidePageScreen() {
     return useWidePageRedirect(id) ? null : createElement(Page);

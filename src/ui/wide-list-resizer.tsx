@@ -1,4 +1,4 @@
-/** Where the chat list's edge would be dragged. The list keeps its share of the window, so there is no handle. */
+/** Would resize the chat list. There is no handle, as the list keeps its share of the window. */
 export function WideListResizer(_props: { listLeft: number }) {
   return null;
 }

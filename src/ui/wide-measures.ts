@@ -1,14 +1,14 @@
-/** Measures that every layout shares, in layout units. */
+/** Dimensions shared by every layout, in layout units. */
 export const CHAT_CHROME_HEADER_HEIGHT = 69;
 export const CHAT_CHROME_FOOTER_HEIGHT = 53;
 export const CHAT_LIST_MIN_WIDTH = 340;
 export const CHAT_LIST_MAX_WIDTH = 440;
 export const CHAT_PANE_MIN_WIDTH = 320;
-/** From this window width on the chat list stands beside the open chat. */
+/** Minimum window width for showing the chat list beside the open chat. */
 export const WIDE_LAYOUT_MIN_WIDTH = 700;
-/** From this window width on detail screens open as cards over the current screen. */
+/** Minimum window width for opening detail screens as cards over the current screen. */
 export const DETAIL_POPUP_MIN_WIDTH = 600;
-/** Devices whose shorter side reaches this may be turned. */
+/** Devices whose shorter side is at least this long may rotate. */
 export const TABLET_MIN_SHORT_SIDE = 600;
 export const WIDE_RAIL_WIDTH = 68;
 export const WIDE_RAIL_MIN_WIDTH = 700;
@@ -31,7 +31,7 @@ export function chatListWidth(windowWidth: number): number {
   );
 }
 
-/** The widest chat list that still leaves room for a chat beside it. */
+/** Returns the width of the widest chat list that leaves room for a chat beside it. */
 export function largestChatListWidth(windowWidth: number): number {
   const rail = windowWidth >= WIDE_RAIL_MIN_WIDTH ? WIDE_RAIL_WIDTH : 0;
   const smallest = rail > 0 ? CHAT_LIST_RAIL_MIN_WIDTH : CHAT_LIST_MIN_WIDTH;
@@ -41,14 +41,14 @@ export function largestChatListWidth(windowWidth: number): number {
 export interface WideFeedGeometry {
   /** Width of the side rail, or 0. */
   rail: number;
-  /** The side panel is shown. */
+  /** Whether the side panel is displayed. */
   panel: boolean;
   columnWidth: number;
   /** From the left edge of the window. */
   columnLeft: number;
-  /** From the left edge of the feed page, which begins after the rail. */
+  /** From the left edge of the feed page, which starts after the rail. */
   panelLeft: number;
-  /** Posts name their actions beside the icons. */
+  /** Posts have labels beside their action icons. */
   labels: boolean;
 }
 

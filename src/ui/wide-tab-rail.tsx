@@ -4,7 +4,7 @@ import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 import { WIDE_RAIL_WIDTH } from './wide-layout';
 
-/** The tabs as a column at the left edge, in place of the bar at the bottom. */
+/** The tabs as a column at the left edge, instead of the bar at the bottom. */
 export function WideTabRail({ state, descriptors, emitter, navigateToTab, insets }: BottomTabBarProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -1,12 +1,12 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { type EdgeInsets, SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 
-/** Of the whole window, where the screens in it begin lower. */
+/** Insets of the whole window, for when the screens inside start lower. */
 const WindowInsetsContext = createContext<EdgeInsets | null>(null);
 
 /**
- * To the screens inside, and to the modal windows that they open, something across the top of the window is part of the
- * system's bar there.
+ * Makes something across the top of the window count as part of the system's bar, for the screens inside and
+ * the modal windows that they open.
  */
 export function BelowBar({ height, children }: { height: number; children: ReactNode }) {
   const insets = useSafeAreaInsets();
@@ -18,7 +18,7 @@ export function BelowBar({ height, children }: { height: number; children: React
   );
 }
 
-/** For what lies across the top itself. */
+/** Restores the insets of the whole window, for the content across the top itself. */
 export function WholeWindow({ children }: { children: ReactNode }) {
   const screen = useContext(SafeAreaInsetsContext);
   return (

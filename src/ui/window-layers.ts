@@ -2,11 +2,11 @@ import { createContext } from 'react';
 
 type Leave = () => void;
 
-/** The layers that are open in one window. */
+/** Keeps track of the layers that are open in one window. */
 export function createLayers() {
   const open: Leave[] = [];
   return {
-    /** Of the topmost one. */
+    /** Returns the handler of the topmost layer. */
     leave: (): Leave | undefined => open.at(-1),
     add(leave: Leave) {
       open.push(leave);
@@ -16,8 +16,8 @@ export function createLayers() {
 }
 export type WindowLayers = ReturnType<typeof createLayers>;
 
-/** Of the modal window around; null in the window of the app itself. */
+/** The layers of the surrounding modal window; null in the app's own window. */
 export const WindowLayersContext = createContext<WindowLayers | null>(null);
 
-/** Whether the app lock lies over what is drawn here, and over the windows that it opens. */
+/** Whether the app lock covers the component, and the windows that it opens. */
 export const LockedContext = createContext(false);

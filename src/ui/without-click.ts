@@ -1,5 +1,5 @@
-/** Phones report a long press once. */
+/** Phones report a long press only once. */
 export function endPressWithoutClick() {}
 
-/** A phone's buttons let go of a finger that drags them. */
+/** A phone's buttons release a touch that drags them. */
 export function endDragWithoutClick() {}

@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import { endPressWithoutClick } from './without-click.web';
 
-test('the menu of the browser does not come after a long press that has done something', () => {
+test('the browser’s menu does not open after a long press that was handled', () => {
   const isRefused = () => !window.dispatchEvent(new Event('contextmenu', { cancelable: true }));
   endPressWithoutClick();
   expect(isRefused()).toBe(true);
@@ -19,7 +19,7 @@ test.each([
   expect(window.dispatchEvent(new Event('contextmenu', { cancelable: true }))).toBe(!isRefused);
 });
 
-test('the second click of a double one presses nothing that the first has brought there', () => {
+test('the second click of a double click does not press anything that the first one has brought up', () => {
   const heard: string[] = [];
   const button = (name: string) => {
     const element = document.body.appendChild(document.createElement('button'));
@@ -33,20 +33,20 @@ test('the second click of a double one presses nothing that the first has brough
   decline(1);
   next(2);
   decline(2);
-  next(3); // who goes on pressing means it
-  next(2, 40); // a key beside it
+  next(3); // repeated clicks are intentional
+  next(2, 40); // the key beside it
   expect(heard.splice(0)).toEqual(['decline', 'decline', 'next', 'next']);
 
   const [back, further] = [button('Назад'), button('Назад')];
   back(1);
-  further(2); // through two screens
+  further(2); // back through two screens
   expect(heard.splice(0)).toEqual(['Назад', 'Назад']);
 });
 
 test.each([
   ['Записать', 'Отправить', 1],
   ['К упоминанию, новых: 10', 'К упоминанию, новых: 9', 2],
-])('«%s» that has become «%s» hears %i clicks of a double one', (before, after, expected) => {
+])('«%s» that has become «%s» receives %i clicks of a double click', (before, after, expected) => {
   const element = document.body.appendChild(document.createElement('button'));
   element.ariaLabel = before;
   const press = vi.fn(() => {

@@ -1,4 +1,7 @@
-/** Browsers make a click of a lifted finger, on whatever has slid under it during a long press. */
+/**
+ * Browsers turn a lifted finger into a click, on whatever has moved under it during a long press. This
+ * suppresses that click.
+ */
 export function endPressWithoutClick() {
   const over = new AbortController();
   const { signal } = over;
@@ -9,9 +12,10 @@ export function endPressWithoutClick() {
   window.addEventListener('touchend', lift, { capture: true, passive: false, signal });
   // The press turned into a scroll: the next one counts again.
   window.addEventListener('touchcancel', () => over.abort(), { capture: true, signal });
-  // The menu that some browsers open for the same press may come only now, when what was pressed no longer refuses it.
+  // Some browsers open a menu for the same press only now, when the pressed element no longer prevents it.
   window.addEventListener('contextmenu', (event) => event.preventDefault(), { capture: true, signal });
-  // A mouse lifts no finger, nor does one whose place has left the page: with the next press this one is over.
+  // A mouse sends no `touchend`, and neither does a touch whose element has left the page: the next press
+  // ends this one.
   window.addEventListener('pointerdown', ({ isPrimary }) => isPrimary && over.abort(), {
     capture: true,
     signal,
@@ -24,18 +28,18 @@ function refuseClicks(signal: AbortSignal) {
   window.addEventListener('click', (event) => event.stopPropagation(), { capture: true, signal });
 }
 
-/** The click of a press comes right after its end: another press has its own. */
+/** The click follows right after the press has ended: another press has its own. */
 function endWithClick(over: AbortController) {
   setTimeout(() => over.abort(), CLICK_COMES_MS);
   window.addEventListener('pointerdown', () => over.abort(), { capture: true, signal: over.signal });
 }
 
-/** The whole button, whatever of it is under the pointer. */
+/** Returns the whole button, whichever part of it is under the pointer. */
 const pressedBy = (target: Element) => target.closest('[tabindex], [role=button]') ?? target;
 
 /**
- * Gestures keep a mouse to what it has pressed, wherever it goes, and the browser makes a click there. Who moves away
- * before he lets go has thought better of it.
+ * Gestures capture the mouse, so the browser sends a click to the pressed element wherever the button is
+ * released. A user who moves away before releasing it has changed their mind.
  */
 window.addEventListener(
   'pointerup',
@@ -50,16 +54,16 @@ window.addEventListener(
   { capture: true },
 );
 
-/** Keys that stand side by side are farther apart. */
+/** Neighbouring keys are farther apart. */
 const DOUBLE_CLICK_SLOP = 20;
 let first = { pressed: null as Element | null, label: '', x: 0, y: 0 };
 
-/** What the button does. A number in its name may only count what is left. */
+/** Identifies what the button does. A number in its label may only count what is left. */
 const purposeOf = (pressed: Element) => pressed.ariaLabel?.replace(/\d+/g, '') ?? '';
 
 /**
- * A double click is meant for what its first one has pressed, not for what has come into its place or become of it. Only
- * the way back may lead through two screens.
+ * A double click is meant for what its first click has pressed, not for what has taken its place or what it
+ * has become. Only going back may lead through two screens.
  */
 window.addEventListener(
   'click',
@@ -77,7 +81,7 @@ window.addEventListener(
   { capture: true },
 );
 
-/** For a drag that has begun: browsers make a click on the button that was dragged along. */
+/** For a drag that has started: suppresses the click that browsers send to the dragged button. */
 export function endDragWithoutClick() {
   const over = new AbortController();
   const { signal } = over;

@@ -15,7 +15,10 @@ import {
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-/** Who was given the decoy PIN can neither take the account over nor turn the PIN off, even with the password. */
+/**
+ * Expects that the decoy PIN is not enough to take over the account or to turn the PIN off, even with the
+ * password.
+ */
 async function expectAccountClosed(page: Page, password: string) {
   await page.getByRole('tab', { name: 'Профиль' }).click();
   await page.getByText('Аккаунт', { exact: true }).click();
@@ -30,7 +33,9 @@ async function expectAccountClosed(page: Page, password: string) {
   await expect(page.getByText('Не удалось проверить — проверьте соединение')).toBeVisible();
 }
 
-/** Some addresses that the real person has left hold names and numbers. The browser's way back leads there. */
+/**
+ * Expects that URLs from the real session, which remain in the browser's history, reveal no names or numbers.
+ */
 async function expectNothingInAddresses(page: Page) {
   await goTo(page, '/calls/new?number=79990001122');
   await expect(page.getByPlaceholder('Имя, номер, @имя_пользователя')).toBeVisible();
@@ -39,7 +44,7 @@ async function expectNothingInAddresses(page: Page) {
   await expect(page.getByText('Ночной дозор')).toHaveCount(0);
 }
 
-/** What is written and changed in a made-up chat stays there, as if the line were broken. */
+/** Sends and edits messages in a decoy chat. They stay on the device, as if it were offline. */
 async function writeAndChange(page: Page) {
   await page
     .getByRole('button', { name: /Игорь|Ольга|Марина/ })
@@ -65,7 +70,7 @@ async function writeAndChange(page: Page) {
   await page.goBack();
 }
 
-test('each PIN opens its own chats, and the password opens the door for a forgotten one', async ({
+test('each PIN opens its own chats, and a user who forgot the PIN can sign in again with the password', async ({
   page,
   baseURL,
 }) => {
@@ -115,7 +120,7 @@ for (const [where, width, height] of [
   ['a phone that lies on its side', 740, 330],
   ['a browser that is zoomed in on a phone', 180, 360],
 ] as const) {
-  test(`${where} takes a new PIN and opens with it`, async ({ browser, baseURL }) => {
+  test(`${where} accepts a new PIN and unlocks with it`, async ({ browser, baseURL }) => {
     const anna = await newPerson(baseURL);
     const page = await openWindow(browser, { viewport: { width, height }, hasTouch: true });
     await signIn(page, anna.email, anna.password);
@@ -129,13 +134,15 @@ for (const [where, width, height] of [
 }
 
 interface WatchedPage {
-  /** Milliseconds by which its clock is ahead. */
+  /** Milliseconds by which the page's clock is ahead. */
   ahead: number;
   badge: number;
   notifications: Set<object>;
 }
 
-/** Notifications and badge of a page can be read, and it can be left for a while. */
+/**
+ * Records the notifications and the badge of a page, and lets its clock be moved forward. Runs in the page.
+ */
 function watchPage() {
   const watched = window as unknown as WatchedPage;
   Object.assign(watched, { ahead: 0, badge: 0, notifications: new Set() });
@@ -157,7 +164,7 @@ function watchPage() {
   Object.assign(navigator, { setAppBadge, clearAppBadge: () => setAppBadge(0) });
 }
 
-/** Long enough for the lock, as far as the tab can tell. */
+/** Moves the tab's clock forward, by default far enough for the lock. */
 const stayAway = (page: Page, minutes = 4) =>
   page.evaluate((ms) => {
     (window as unknown as WatchedPage).ahead += ms;
@@ -169,7 +176,7 @@ const told = (page: Page) =>
     return { badge, notifications: notifications.size };
   });
 
-test('tabs lock together, and all show the chats that a PIN opens in one of them', async ({
+test('tabs lock together, and a PIN entered in one of them opens the same chats in all', async ({
   page,
   baseURL,
 }) => {
@@ -188,7 +195,8 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
   await say(baseURL, boris.username, anna.username, ['Привет']);
   await expect(chatRow(other, 'Борис Ким')).toBeVisible();
   await say(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
-  // A new tab opens its channel a second time, when the server knows its device: what comes just then only counts.
+  // A new tab reconnects once the server knows its device. A message that arrives at that moment only updates
+  // the badge.
   const isTold = async () => {
     const { badge, notifications } = await told(other);
     return badge === 2 && notifications > 0;
@@ -208,7 +216,7 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
   };
 
   await leaveBothFor(1);
-  await page.waitForTimeout(500); // a lock would come at once
+  await page.waitForTimeout(500); // a lock would appear immediately
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
   await setVisible(other, 'visible');
 
@@ -218,13 +226,13 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
     await other.keyboard.press('Shift');
   }
   await setVisible(page, 'visible');
-  await page.waitForTimeout(500); // a lock would come at once
+  await page.waitForTimeout(500); // a lock would appear immediately
   for (const tab of tabs) await expect(lockScreen(tab)).toHaveCount(0);
 
   await leaveBoth();
   await typePin(page, '1234');
   await expect(lockScreen(other)).toHaveCount(0);
-  await setVisible(other, 'visible'); // and asks for no PIN of its own
+  await setVisible(other, 'visible'); // without asking for the PIN again
   await expect(chatRow(other, 'Борис Ким')).toBeVisible();
   await chatRow(other, 'Борис Ким').click();
   await expect(other.getByText('Код от сейфа 4711').first()).toBeVisible();
@@ -237,7 +245,7 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
     await expect(tab.getByText(/Борис|4711/)).toHaveCount(0);
   }
   await say(baseURL, boris.username, anna.username, ['Ты где?']);
-  await page.waitForTimeout(1000); // it is on the device long before
+  await page.waitForTimeout(1000); // the message arrives well before that
   for (const tab of tabs) expect(await told(tab)).toEqual({ badge: 0, notifications: 0 });
 
   const later = await context.newPage();
@@ -249,7 +257,7 @@ test('tabs lock together, and all show the chats that a PIN opens in one of them
   }
 });
 
-test('nothing under the lock can be found or copied, and all is there after it', async ({
+test('locked content cannot be found or copied, and everything is back after unlocking', async ({
   browser,
   baseURL,
 }) => {

@@ -11,7 +11,9 @@ const PHOTO = Buffer.from(
   'base64',
 );
 
-test('theme, colour and an own photo show at once, and are there after a reload', async ({ browser }) => {
+test('theme, colour and a custom background photo apply immediately and survive a reload', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   await igor.goto('/profile/appearance');
   await igor.getByRole('radio', { name: 'Светлая', exact: true }).click();
@@ -33,7 +35,7 @@ test('theme, colour and an own photo show at once, and are there after a reload'
   await marina.goto('/profile/appearance');
   await marina.getByRole('radio', { name: 'Свой цвет' }).tap();
   const colours = marina.getByLabel('Насыщенность и яркость');
-  await colours.tap({ trial: true }); // the sheet has come to rest
+  await colours.tap({ trial: true }); // waits until the sheet has stopped moving
   const area = (await colours.boundingBox())!;
   const { swipe } = await finger(marina);
   await swipe({ x: area.x + 50, y: area.y + 50 }, { x: area.x + 5, y: area.y + area.height + 80 });
@@ -43,12 +45,12 @@ test('theme, colour and an own photo show at once, and are there after a reload'
   await field.pressSequentially('#1a2b3c');
   await field.blur();
   await expect(field).toHaveValue('#1A2B3C');
-  await marina.waitForTimeout(400); // browsers make no click of a touch that follows sooner
+  await marina.waitForTimeout(400); // browsers do not turn an earlier touch into a click
   await marina.getByRole('button', { name: 'Применить' }).tap();
   await expect(marina.getByRole('radio', { name: 'Свой цвет' })).toBeChecked();
 });
 
-test('a storage limit of one tab holds in the other, which takes nothing back', async ({
+test("storage settings changed in two tabs are synced, and neither tab reverts the other's", async ({
   browser,
   baseURL,
 }) => {
@@ -66,7 +68,7 @@ test('a storage limit of one tab holds in the other, which takes nothing back', 
   for (const name of ['1 неделя', '16 ГБ']) await expect(limit(one, name)).toBeChecked();
 });
 
-test('everything changes its colours with the system, also while messages come in', async ({ browser }) => {
+test('all colours follow the system theme, even while messages arrive', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await igor.goto('/profile/appearance');
   await igor.getByRole('radio', { name: 'Системная' }).click();
@@ -100,7 +102,7 @@ test('everything changes its colours with the system, also while messages come i
   }
 });
 
-test('all screens have their title at the same place', async ({ page, baseURL }) => {
+test('all screens show their title in the same position', async ({ page, baseURL }) => {
   const person = await newPerson(baseURL);
   await signIn(page, person.email, person.password);
   const places: unknown[] = [];
@@ -117,7 +119,7 @@ test('all screens have their title at the same place', async ({ page, baseURL })
   expect(places).toEqual(places.map(() => places[0]));
 });
 
-test('beside the round corners of the tab bar one sees the page', async ({ page, baseURL }) => {
+test('the page is visible around the rounded corners of the tab bar', async ({ page, baseURL }) => {
   const person = await newPerson(baseURL);
   await signIn(page, person.email, person.password);
   const bar = page.getByRole('tablist').last();
@@ -140,7 +142,7 @@ test('beside the round corners of the tab bar one sees the page', async ({ page,
   }
 });
 
-test('a chip of a space takes a finger on the whole strip, and its highlight follows the number', async ({
+test('a space chip can be tapped across the full height of its strip, and its highlight grows with the unread count', async ({
   browser,
   baseURL,
 }) => {

@@ -18,9 +18,9 @@ import { openWindow } from './windows.ts';
 const log = (page: Page) => page.getByRole('log');
 const shown = (page: Page, text: string) => log(page).getByText(text, { exact: true });
 
-/** Somebody looks at another tab, and comes back. */
+/** Switches to another tab, or back. */
 async function look(page: Page, isLooking: boolean) {
-  // The channel closes some seconds after the page was left, and opens anew in the background.
+  // The channel closes a few seconds after the page was hidden, and reconnects in the background.
   const left = isLooking ? undefined : page.waitForEvent('websocket');
   await setVisible(page, isLooking ? 'visible' : 'hidden');
   await left;
@@ -31,7 +31,7 @@ async function choose(page: Page, text: string, item: string) {
   await page.getByRole('menuitem', { name: item, exact: true }).click();
 }
 
-test('what was changed on a hanging line reaches everybody after a reload', async ({ browser }) => {
+test('changes made on a stalled connection reach all users after a reload', async ({ browser }) => {
   const { igor, marina, friends } = await openFriends(browser);
   for (const text of ['Встреча в пять', 'Ой, не сюда']) await send(igor, text);
   await composer(marina).pressSequentially('Как скажешь');
@@ -47,7 +47,7 @@ test('what was changed on a hanging line reaches everybody after a reload', asyn
   await signIn(phone, friends.igor.email, friends.igor.password);
   await chatRow(phone, 'Марина Ветрова').tap();
 
-  await igor.route(/\/messages\/[^/?]+/, () => {}); // never an answer
+  await igor.route(/\/messages\/[^/?]+/, () => {}); // never responds
   await log(igor)
     .getByRole('radio', { name: /В горы/ })
     .click();
@@ -63,7 +63,7 @@ test('what was changed on a hanging line reaches everybody after a reload', asyn
   await igor.keyboard.press('Enter');
   await expect(shown(igor, 'Встреча в шесть')).toBeVisible();
   await igor.reload({ waitUntil: 'commit' });
-  await igor.unrouteAll(); // not before: it would let them go on
+  await igor.unrouteAll(); // only now, because it lets pending requests continue
   await chatRow(igor, 'Марина Ветрова').click();
   for (const page of [igor, marina, phone]) {
     await expect(shown(page, 'Встреча в шесть')).toBeVisible();
@@ -73,7 +73,7 @@ test('what was changed on a hanging line reaches everybody after a reload', asyn
   }
 });
 
-test('a topic and a pin made while one was in another tab are there on return', async ({
+test('a topic and a pin created while the user was in another tab appear on return', async ({
   browser,
   baseURL,
 }) => {
@@ -95,5 +95,5 @@ test('a topic and a pin made while one was in another tab are there on return', 
   await ask('POST', 'pin', { messageId });
   await look(page, true);
   await expect(page.getByRole('tab', { name: /Палатки/ })).toBeVisible();
-  await expect(page.getByText('Сбор в девять')).toHaveCount(3); // its row in the list, the message and the pin
+  await expect(page.getByText('Сбор в девять')).toHaveCount(3); // chat row, message and pin
 });

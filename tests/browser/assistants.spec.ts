@@ -6,7 +6,7 @@ import { test } from './test.ts';
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click();
 
-test('an assistant answers one chat in the name of the user, and is silent while it is paused', async ({
+test('an assistant answers one chat on behalf of the user, and stays silent while it is paused', async ({
   page,
   baseURL,
 }) => {
@@ -38,7 +38,7 @@ test('an assistant answers one chat in the name of the user, and is silent while
   await expect(answers).toHaveCount(1);
   await expect(log.getByText('Ответил бот @secretary_demo_bot')).toBeVisible();
 
-  // On another device.
+  // Changes made on another device.
   const { rules } = await act<{ rules: object[] }>(baseURL, igor.username, 'GET', '/secretaries');
   for (const [chosen, label] of [
     [[], 'Ассистент: выключен'],

@@ -3,7 +3,9 @@ import { act } from './control.ts';
 import { chatRow, openFriends, send } from './people.ts';
 import { test } from './test.ts';
 
-test('whoever is blocked reaches nobody until the block ends', async ({ browser }) => {
+test('a blocked user cannot write to the user who blocked them until they are unblocked', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser, { hasTouch: false });
   await marina
     .getByRole('button', { name: /Игорь Соколов/ })
@@ -28,7 +30,10 @@ test('whoever is blocked reaches nobody until the block ends', async ({ browser 
   await expect(chatRow(marina, 'Ты тут?')).toBeVisible();
 });
 
-test('a reported group leaves the list and the pane beside it', async ({ browser, baseURL }) => {
+test('a reported group disappears from the list and from the pane next to it', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor, friends } = await openFriends(browser);
   await act(baseURL, friends.marina.username, 'POST', '/conversations/group', {
     title: 'Группа',

@@ -24,7 +24,7 @@ async function write(page: Page, text: string) {
 test.describe('in a wide window', () => {
   test.use(WIDE);
 
-  test('first messages make threads, which stay apart, also beside the messages and after a reload', async ({
+  test('first messages create threads, which stay separate when listed beside the messages and after a reload', async ({
     page,
   }) => {
     await startBot(page, 'echo_demo_bot', 'Эхо');
@@ -35,7 +35,7 @@ test.describe('in a wide window', () => {
     await tab(page, 'Дача летом').click();
     await expect(log(page)).not.toContainText('Лыжи зимой');
     await write(page, 'Купить гвозди');
-    await expect(log(page).getByText('Купить гвозди')).toHaveCount(2); // the bot answers in the same thread
+    await expect(log(page).getByText('Купить гвозди')).toHaveCount(2); // the bot replies in the same thread
 
     await page.getByRole('button', { name: 'Показывать темы слева' }).click();
     await page.reload();
@@ -48,7 +48,7 @@ test.describe('in a wide window', () => {
     await expect(log(page).getByText('Купить гвозди')).toHaveCount(2);
   });
 
-  test('a first message that loses its thread to a reload arrives once, before what was written after it', async ({
+  test('a first message that loses its thread to a reload arrives once, before the messages written after it', async ({
     page,
   }) => {
     await startBot(page, 'echo_demo_bot', 'Эхо');
@@ -61,7 +61,7 @@ test.describe('in a wide window', () => {
     await page.reload();
     await page.unroute(making);
     await chatRow(page, 'Эхо').click();
-    // The bot repeats each.
+    // The bot echoes each message.
     for (const text of ['Сначала это', '/потом то']) await expect(log(page).getByText(text)).toHaveCount(2);
     await expect(log(page)).toHaveText(/Сначала это.*\/потом то/s);
     await expect(tab(page, 'Сначала это')).toHaveCount(0);
@@ -71,7 +71,7 @@ test.describe('in a wide window', () => {
 test.describe('on a phone', () => {
   test.use({ hasTouch: true });
 
-  test('threads are found by their messages, renamed, and deleted with all that was said there', async ({
+  test('threads are found by their messages, renamed, and deleted with all their messages', async ({
     page,
   }) => {
     await startBot(page, 'yard_weather_bot', 'Погода во дворе');

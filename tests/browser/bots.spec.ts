@@ -6,7 +6,10 @@ import { test } from './test.ts';
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const input = (page: Page) => page.getByRole('textbox', { name: 'Крикните что-нибудь' });
 
-test('a bot is begun, pressed, asked by name and watched while it writes', async ({ page, baseURL }) => {
+test('a user starts a bot, taps its buttons, queries it inline and watches it write a reply', async ({
+  page,
+  baseURL,
+}) => {
   const igor = await newPerson(baseURL);
   await signIn(page, igor.email, igor.password);
   await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
@@ -28,7 +31,7 @@ test('a bot is begun, pressed, asked by name and watched while it writes', async
   await expect(log.getByText('via @echo_demo_bot')).toBeVisible();
   await expect(input(page)).toHaveText('');
 
-  // The finished message stays where it was written.
+  // The finished message keeps the row in which it was being written.
   await button(page, '/draft').click();
   const reply = log.locator('[data-index]').filter({ hasText: 'Однажды в горах' });
   const written = await reply.elementHandle();

@@ -6,7 +6,7 @@ import { openWindow } from './windows.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-test('a number rings its owner or is busy; the log keeps calls until the server has deleted them', async ({
+test('dialling a number rings its owner or reports busy; calls stay in the log until the server has deleted them', async ({
   browser,
   baseURL,
 }) => {
@@ -19,7 +19,7 @@ test('a number rings its owner or is busy; the log keeps calls until the server 
   const [page, other] = await Promise.all([openWindow(browser), openWindow(browser)]);
   await Promise.all([signIn(page, anna.email, anna.password), signIn(other, boris.email, boris.password)]);
   await page.getByRole('button', { name: /Борис Громов/ }).click();
-  await expect(page.getByText('В сети')).toBeVisible(); // his window can ring
+  await expect(page.getByText('В сети')).toBeVisible(); // their window can ring now
 
   await page.goto(`/calls/new?number=${encodeURIComponent(phone)}`);
   await button(page, 'Позвонить').click();

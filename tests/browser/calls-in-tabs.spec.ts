@@ -8,7 +8,7 @@ test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** Runs before the app: what the page plays can be measured. */
+/** Runs before the app, and makes the audio that the page plays measurable. */
 function listenIn() {
   const { connect } = AudioNode.prototype;
   const analysers: AnalyserNode[] = [];
@@ -25,7 +25,7 @@ function listenIn() {
   Object.assign(window, { analysers });
 }
 
-/** Those that sound within one round of the ringtone, which has a rest. */
+/** Returns the tabs that play sound within one cycle of the ringtone, which includes a pause. */
 async function findRinging(tabs: Page[]): Promise<Page[]> {
   const sounds = await Promise.all(
     tabs.map((tab) =>
@@ -46,7 +46,7 @@ async function findRinging(tabs: Page[]): Promise<Page[]> {
   return tabs.filter((_, index) => sounds[index]);
 }
 
-test('a call rings in one tab, goes on in the next when that is closed, and is known to all', async ({
+test('an incoming call rings in one tab, moves to the next when that tab is closed, and is shown in all of them', async ({
   browser,
   baseURL,
 }) => {
@@ -65,7 +65,7 @@ test('a call rings in one tab, goes on in the next when that is closed, and is k
   };
   const tabs = [await openTab(), await openTab(), await openTab()];
   for (const tab of tabs) await chatRow(tab, 'Игорь Соколов').click();
-  tabs.push(await openTab()); // untouched: a browser lets it play nothing until the test looks at it
+  tabs.push(await openTab()); // not clicked yet: browsers block its audio until the test runs code in it
   await first.close();
 
   await caller.getByRole('button', { name: /Марина Ветрова/ }).click();
@@ -82,11 +82,11 @@ test('a call rings in one tab, goes on in the next when that is closed, and is k
   await answering.evaluate(() => {
     const { mediaDevices } = navigator;
     mediaDevices.getUserMedia = async (wish) => {
-      await new Promise((resolve) => addEventListener('allow', resolve)); // the browser asks her
+      await new Promise((resolve) => addEventListener('allow', resolve)); // the browser's permission prompt
       return MediaDevices.prototype.getUserMedia.call(mediaDevices, wish);
     };
   });
-  await button(answering, 'Ответить').last().click(); // messages have such a button, too
+  await button(answering, 'Ответить').last().click(); // messages have a button with this name, too
   expect(await findRinging(left)).toEqual([]);
   const isTold = expect(next!.getByText('Отвечено в другой вкладке')).toBeVisible();
   await answering.evaluate(() => dispatchEvent(new Event('allow')));

@@ -8,7 +8,7 @@ import { openWindow } from './windows.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** The device of a test beeps: how loud the other person arrives at the loudest. */
+/** Returns the peak volume of the other user's audio; the fake microphone beeps. */
 const loudness = (page: Page) =>
   page.evaluate(async () => {
     const stream = document.querySelector('audio')?.srcObject;
@@ -29,7 +29,7 @@ const loudness = (page: Page) =>
 
 const hears = (page: Page) => expect.poll(() => loudness(page)).toBeGreaterThan(0.01);
 
-/** The other person's picture moves. */
+/** Expects the other user's video to be playing. */
 const sees = (page: Page) =>
   expect
     .poll(() =>
@@ -43,7 +43,7 @@ const sees = (page: Page) =>
     )
     .toBeGreaterThan(1);
 
-/** Two people who can reach each other, in their chat. */
+/** Opens the chat of two users who are both online. */
 async function openCallers(browser: Browser) {
   const people = await openFriends(browser);
   for (const page of [people.igor, people.marina]) await expect(page.getByText('В сети')).toBeVisible();
@@ -54,21 +54,21 @@ async function talk(from: Page, to: Page) {
   await button(from, 'Позвонить').click();
   await expect(from.getByText('Вызов…')).toBeVisible();
   await expect(to.getByText('Входящий аудиозвонок')).toBeVisible();
-  await button(to, 'Ответить').dblclick(); // the second tap finds another button there
+  await button(to, 'Ответить').dblclick(); // the second click hits another button in the same place
   await Promise.all([hears(from), hears(to)]);
 }
 
-test('two people talk, see each other and go on chatting; the chat and both logs know the call', async ({
+test('two users talk, see each other and keep chatting; the call appears in the chat and in both call logs', async ({
   browser,
 }) => {
   const { igor, marina } = await openCallers(browser);
   await talk(igor, marina);
 
   const window = marina.viewportSize()!;
-  await marina.setViewportSize({ width: 180, height: 400 }); // her browser is zoomed in
+  await marina.setViewportSize({ width: 180, height: 400 }); // as if the browser were zoomed in
   for (const label of ['Выкл. звук', 'Вкл. звук']) {
     const { width } = (await button(marina, label).boundingBox())!;
-    await button(marina, label).click({ position: { x: width - 2, y: 20 } }); // and ends no call beside it
+    await button(marina, label).click({ position: { x: width - 2, y: 20 } }); // does not hit the end button next to it
   }
   await marina.setViewportSize(window);
 
@@ -78,14 +78,14 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   await hears(marina);
   await button(marina, 'Прикрепить').click();
   await expect(marina.getByRole('dialog')).toBeVisible();
-  await button(marina, 'Вернуться к звонку').click(); // above the window of the attachments, too
+  await button(marina, 'Вернуться к звонку').click(); // also visible above the attachment dialog
   await button(marina, 'Свернуть звонок').click();
   await marina.keyboard.press('Escape');
   await expect(marina.getByRole('dialog')).toHaveCount(0);
   await button(marina, 'Назад').click();
   await marina.getByRole('tab', { name: 'Звонки' }).click();
   await expect(marina.getByText(/^Здесь появятся ваши звонки/)).toBeVisible();
-  await button(marina, 'Меню').last().click(); // that of the chats lies behind
+  await button(marina, 'Меню').last().click(); // the chat list behind it has one, too
   await expect(marina.getByRole('menu')).toBeVisible();
   await marina.keyboard.press('Escape');
   await button(marina, 'Вернуться к звонку').click();
@@ -95,7 +95,7 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   await button(marina, 'Видео').click();
   await sees(igor);
   await button(marina, 'Свернуть звонок').click();
-  await marina.getByRole('tab', { name: 'Профиль' }).click(); // the small window leaves the tabs free
+  await marina.getByRole('tab', { name: 'Профиль' }).click(); // the minimised call does not cover the tabs
   await marina.getByRole('tab', { name: 'Чаты' }).click();
   await chatRow(marina, 'Игорь Соколов').click();
   await composer(marina).fill('Вижу и пишу');
@@ -117,7 +117,7 @@ test('two people talk, see each other and go on chatting; the chat and both logs
   }
 });
 
-test('a call stays out of what was being recorded for somebody else', async ({ browser, baseURL }) => {
+test('a recording for another user does not capture a call', async ({ browser, baseURL }) => {
   const { igor, marina, friends } = await openCallers(browser);
   const boris = await newPerson(baseURL, { displayName: 'Борис Громов' });
   await say(baseURL, boris.username, friends.marina.username, ['Расскажешь?']);
@@ -125,7 +125,7 @@ test('a call stays out of what was being recorded for somebody else', async ({ b
   await marina.getByRole('button', { name: /Борис Громов/ }).tap();
   const { hold } = await finger(marina);
   const middleOf = async (name: string) => {
-    await button(marina, name).tap({ trial: true }); // the chat has come to rest
+    await button(marina, name).tap({ trial: true }); // waits until the chat has stopped moving
     const { x, y, width, height } = (await button(marina, name).boundingBox())!;
     return { x: x + width / 2, y: y + height / 2 };
   };
@@ -159,7 +159,7 @@ test('a call stays out of what was being recorded for somebody else', async ({ b
   await expect(marina.getByRole('log').getByText(/^0:\d\d$/)).toHaveCount(0);
 });
 
-test('calls that come to nothing: given up, refused by the browser, made to each other at once', async ({
+test('calls can be cancelled, refused for lack of microphone access, or placed by both users at the same time', async ({
   browser,
 }) => {
   const { igor, marina } = await openCallers(browser);
@@ -176,7 +176,7 @@ test('calls that come to nothing: given up, refused by the browser, made to each
   await marina.evaluate(() => {
     const { mediaDevices } = navigator;
     mediaDevices.getUserMedia = async () => {
-      Reflect.deleteProperty(mediaDevices, 'getUserMedia'); // the next time she may
+      Reflect.deleteProperty(mediaDevices, 'getUserMedia'); // the next request succeeds
       throw new DOMException('', 'NotAllowedError');
     };
   });
@@ -186,7 +186,7 @@ test('calls that come to nothing: given up, refused by the browser, made to each
   await expect(marina.getByText('Нет доступа к микрофону')).toBeVisible();
   await button(marina, 'ОК').click();
 
-  // Both are asked for their microphone before either call rings.
+  // Both browsers ask for the microphone before either call rings.
   for (const page of [igor, marina]) {
     await page.evaluate(() => {
       const { mediaDevices } = navigator;
@@ -205,14 +205,17 @@ test('calls that come to nothing: given up, refused by the browser, made to each
   await expect(button(igor, 'Перезвонить')).toHaveCount(3);
 });
 
-test('a call outlives a lost line, and the end of a page ends it', async ({ browser, baseURL }) => {
+test('a call survives a lost connection, and ends when one user reloads the page', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor, marina, friends } = await openCallers(browser);
   const cable = new Cable();
   await Promise.all([cable.join(igor), cable.join(marina)]);
   await talk(igor, marina);
 
   cable.plugged = false;
-  // Browsers notice it after 5 s, and the app gives the line as long to come back by itself.
+  // Browsers notice after 5 s, and the app gives the connection as long to recover on its own.
   await Promise.all(
     [igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeVisible({ timeout: 20_000 })),
   );
@@ -226,7 +229,7 @@ test('a call outlives a lost line, and the end of a page ends it', async ({ brow
   await Promise.all([expect(marina.getByText('Звонок завершён')).toBeVisible(), igor.reload()]);
 });
 
-test('a voice message hears nothing of a call that is placed in another tab', async ({
+test('recording a voice message pauses while a call is placed in another tab', async ({
   browser,
   baseURL,
 }) => {

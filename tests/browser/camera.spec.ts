@@ -5,10 +5,12 @@ import { finger } from './touch.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-test('the held camera button records a note, which goes on while the camera changes', async ({ browser }) => {
+test('holding the camera button records a video note, which continues while the camera is switched', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   const camera = button(marina, 'Камера');
-  await camera.tap({ trial: true }); // the chat has come to rest
+  await camera.tap({ trial: true }); // waits until the chat has stopped moving
   const { x, y, width, height } = (await camera.boundingBox())!;
   await (await finger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
   await expect(marina.getByText(/^0:0[2-9]$/)).toBeVisible();
@@ -19,7 +21,7 @@ test('the held camera button records a note, which goes on while the camera chan
   await expect(igor.getByRole('log').getByText(/^0:\d\d$/)).toBeVisible();
 });
 
-test('the way back of the browser ends a film only after a yes', async ({ browser }) => {
+test("the browser's back button ends a video recording only after confirmation", async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await button(marina, 'Камера').tap();
   await button(marina, 'Видео').tap();
@@ -27,13 +29,13 @@ test('the way back of the browser ends a film only after a yes', async ({ browse
   await expect(someSeconds(marina)).toBeVisible();
   const question = marina.getByText('Выйти без сохранения?');
   await marina.goBack();
-  await marina.evaluate(() => history.back()); // before the question was seen
+  await marina.evaluate(() => history.back()); // before the prompt has appeared
   await button(marina, 'Отмена').tap();
   await expect(question).toHaveCount(0);
   await expect(someSeconds(marina)).toBeVisible();
 });
 
-/** The microphone that the page hears can be taken away. */
+/** Lets tests unplug the microphone that the page is using. Runs in the page. */
 function watchMicrophones() {
   const { mediaDevices } = navigator;
   const open = mediaDevices.getUserMedia.bind(mediaDevices);
@@ -43,7 +45,7 @@ function watchMicrophones() {
       const take = (event: Event) => {
         event.preventDefault();
         track.stop();
-        track.dispatchEvent(new Event('ended')); // browsers say so only where the page did not stop it
+        track.dispatchEvent(new Event('ended')); // browsers fire this only if the page did not stop the track itself
       };
       addEventListener('unplugged', take, { once: true });
     }
@@ -56,7 +58,7 @@ const unplug = (page: Page) =>
     .poll(() => page.evaluate(() => dispatchEvent(new Event('unplugged', { cancelable: true }))))
     .toBe(false);
 
-test('a film hears another microphone when the headset has gone before it, and ends where one goes', async ({
+test('a video recording uses another microphone if the headset was unplugged before, and stops if its microphone is unplugged', async ({
   browser,
 }) => {
   const { marina } = await openFriends(browser, { prepare: watchMicrophones });

@@ -4,7 +4,7 @@ import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('a channel that takes requests: its link, opened signed out, leads to the request and into the channel', async ({
+test("a signed-out user can open a channel's invite link, sign in, request to join and be accepted", async ({
   browser,
   baseURL,
 }) => {
@@ -28,7 +28,7 @@ test('a channel that takes requests: its link, opened signed out, leads to the r
   const link = await owner.getByText(/group-invite\?token=/).textContent();
   await owner.context().grantPermissions(['clipboard-write']);
   await owner.getByRole('button', { name: 'Поделиться' }).click();
-  await expect(owner.getByText('Ссылка скопирована')).toBeVisible(); // there is nothing to share with
+  await expect(owner.getByText('Ссылка скопирована')).toBeVisible(); // copied, because this browser has no share sheet
   const requests = owner.getByRole('switch', { name: 'Заявки на вступление' });
   await requests.click();
   await expect(requests).toBeChecked();

@@ -3,7 +3,7 @@ import { openAs, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const OLD_MESSAGE = /Ключи от подвала/;
-/** The last one, which tells their chat from others in both lists. */
+/** The last message, which identifies their chat in both lists. */
 const CHAT = /зайду в субботу/;
 
 async function choose(page: Page, ...labels: string[]) {
@@ -13,7 +13,9 @@ async function choose(page: Page, ...labels: string[]) {
 
 const inChat = (page: Page, text: RegExp) => page.getByRole('log').getByText(text);
 
-test('a chat falls silent, and its messages vanish for both, old ones too', async ({ browser }) => {
+test('a chat is muted, and auto-delete removes messages for both users, including old ones', async ({
+  browser,
+}) => {
   // Their few messages are weeks old.
   const [pyotr, marina] = await Promise.all([
     openAs(browser, 'pyotr_zimin', WIDE),
@@ -48,7 +50,7 @@ test('a chat falls silent, and its messages vanish for both, old ones too', asyn
   const days = marina.getByRole('checkbox');
   await expect(days.last()).toHaveText('Вс');
   const tops = await days.evaluateAll((chips) => chips.map((chip) => chip.getBoundingClientRect().top));
-  expect(new Set(tops).size).toBe(2); // the whole week below its parts
+  expect(new Set(tops).size).toBe(2); // the whole week in one row, below its presets
   await marina.keyboard.press('Escape');
 
   await choose(marina, 'Очистить историю');
@@ -56,7 +58,7 @@ test('a chat falls silent, and its messages vanish for both, old ones too', asyn
   await expect(inChat(marina, /7 дней/)).toBeHidden();
   await expect(inChat(pyotr, /7 дней/)).toBeVisible();
 
-  // A chat in the archive is known to the profile as well.
+  // The profile also finds an archived chat.
   await marina
     .getByRole('button', { name: /Пётр Зимин/ })
     .last()

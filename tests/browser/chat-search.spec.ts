@@ -7,7 +7,7 @@ import { openWindow } from './windows.ts';
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
 for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
-  test(`a word is found in the whole history, and the chat is as before afterwards (${name})`, async ({
+  test(`search finds a word in the whole history, and leaves the chat as it was (${name})`, async ({
     browser,
     baseURL,
   }) => {
@@ -24,7 +24,7 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
     await expect(log.getByText('Сообщение 130')).toBeInViewport();
     await composer(page).pressSequentially('Недописанное');
 
-    // A hashtag lists all that have it.
+    // A hashtag lists all messages that contain it.
     await inTimeline(120).locator('..').getByText('#лето').click();
     const field = page.getByPlaceholder('Поиск по чату');
     await expect(field).toHaveValue('#лето');
@@ -33,7 +33,7 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
     await expect(inTimeline(2)).toBeInViewport();
     await expect(page.getByText('3 из 3')).toBeVisible();
 
-    // A word is stepped through, around the end.
+    // Steps through the matches of a word, wrapping around at the end.
     await field.fill('ДАЧУ');
     await expect(inTimeline(120)).toBeInViewport();
     for (const place of [60, 2, 120]) {
@@ -51,7 +51,7 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
   });
 }
 
-test('the list of matches names who has left the group', async ({ browser, baseURL }) => {
+test('search results name senders who have left the group', async ({ browser, baseURL }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
   const messageId = await say(baseURL, marina.username, groupId, ['Верну палатку весной']);
   await act(baseURL, igor.username, 'POST', `/conversations/${groupId}/read`, { messageId });

@@ -5,7 +5,7 @@ import { chatRow, composer, newFriends, newGroup, signIn, WIDE } from './people.
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('comments follow their post, close with it, and give back what was half written', async ({
+test('comments follow edits of their post, close with it, and let the user copy an unsent draft', async ({
   browser,
   baseURL,
 }) => {
@@ -25,7 +25,7 @@ test('comments follow their post, close with it, and give back what was half wri
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').tap();
   const comments = page.getByText('Начало обсуждения');
-  // Right after a chat was opened another tap counts as a slip.
+  // Right after a chat was opened, another tap is ignored as accidental.
   const open = () =>
     expect(async () => {
       const button = page.getByRole('log').getByRole('button', { name: 'Комментарии' });
@@ -53,7 +53,7 @@ test('comments follow their post, close with it, and give back what was half wri
   await expect(composer(page)).toBeVisible();
 });
 
-/** Whose posts can be commented on. */
+/** Creates a channel whose posts can be commented on. */
 async function newChannel(baseURL: string | undefined, posts: string[]) {
   const { igor, marina } = await newFriends(baseURL);
   const ask = <Answer>(method: string, path: string, body: object) =>
@@ -68,7 +68,7 @@ async function newChannel(baseURL: string | undefined, posts: string[]) {
   return { marina };
 }
 
-test('who leaps down a channel has read what he passes, and not what stands below', async ({
+test('scrolling down a channel marks the posts passed as read, but not the ones below', async ({
   browser,
   baseURL,
 }) => {
@@ -96,13 +96,13 @@ test('who leaps down a channel has read what he passes, and not what stands belo
 
   await timeline.focus();
   const isRead = async () => {
-    await page.keyboard.press('End'); // the posts on the way there grow as they are drawn
+    await page.keyboard.press('End'); // the posts on the way grow as they are rendered
     return (await chat.getByLabel(/^Непрочитанных/).count()) === 0;
   };
   await expect.poll(isRead).toBe(true);
 });
 
-test('who reads a channel sees why he cannot comment just now', async ({ browser, baseURL }) => {
+test('a channel reader sees why comments cannot be opened', async ({ browser, baseURL }) => {
   const { marina } = await newChannel(baseURL, ['Вода спала']);
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
@@ -110,6 +110,6 @@ test('who reads a channel sees why he cannot comment just now', async ({ browser
   await page.route('**/discussion', (route) => route.abort());
   await page.getByRole('button', { name: 'Прокомментировать' }).tap();
   const reason = page.getByText('Не удалось открыть комментарии');
-  await reason.tap({ trial: true }); // nothing lies over it
+  await reason.tap({ trial: true }); // nothing covers it
   await expect(page.getByRole('button', { name: 'Отключить уведомления' })).toBeVisible();
 });

@@ -5,10 +5,10 @@ import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
-// biome-ignore lint/performance/useDomNodeTextContent: line breaks count
+// biome-ignore lint/performance/useDomNodeTextContent: line breaks matter here
 const written = (page: Page) => composer(page).evaluate((field) => (field as HTMLElement).innerText);
 
-/** The styled runs of the field, as "text:look". */
+/** Returns the styled runs of the field as "text:look". */
 const runs = (page: Page) =>
   composer(page).evaluate((field) =>
     [...field.querySelectorAll('span')].map((run) => `${run.textContent}:${run.dataset.look}`),
@@ -23,7 +23,9 @@ test.beforeEach(async ({ page, baseURL }) => {
   await composer(page).click();
 });
 
-test('words are styled by keys, taken back and sent as they look', async ({ page }) => {
+test('keyboard shortcuts style text and undo changes, and messages are sent as they look', async ({
+  page,
+}) => {
   await page.keyboard.type('жирный курсив');
   await page.keyboard.press('Control+Shift+ArrowLeft');
   await page.keyboard.press('Control+I');
@@ -42,7 +44,7 @@ test('words are styled by keys, taken back and sent as they look', async ({ page
   expect((await written(page)).trim()).toBe('');
 });
 
-test('Ctrl+Z takes back on a German keyboard, too, where Z has the place of Y', async ({ page }) => {
+test('Ctrl+Z also undoes on a German keyboard, where Z and Y are swapped', async ({ page }) => {
   const keyboard = await page.context().newCDPSession(page);
   await page.keyboard.type('ja');
   const key = { key: 'z', code: 'KeyY', windowsVirtualKeyCode: 90, modifiers: 2 };
@@ -50,7 +52,7 @@ test('Ctrl+Z takes back on a German keyboard, too, where Z has the place of Y', 
   expect((await written(page)).trim()).toBe('');
 });
 
-/** Whether the last letter of these words stands to the left of the first. */
+/** Whether the last letter of these words is to the left of the first. */
 const runsLeft = (place: Locator, words: string) =>
   place.evaluate((element, words) => {
     const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
@@ -66,7 +68,9 @@ const runsLeft = (place: Locator, words: string) =>
     return last! < first!;
   }, words);
 
-test('each line runs as its letters do, and a number in it as numbers do', async ({ page }) => {
+test('each line follows the direction of its text, and numbers in it stay left to right', async ({
+  page,
+}) => {
   await page.keyboard.type('Да!');
   await page.keyboard.press('Shift+Enter');
   await page.keyboard.type('+7 900 123-45-67 שלום!');
@@ -77,7 +81,7 @@ test('each line runs as its letters do, and a number in it as numbers do', async
   expect(await runsLeft(log(page), '+7 900 123-45-67')).toBe(false);
 });
 
-test('selected words are styled and linked by the menu', async ({ page }) => {
+test('selected words can be styled and linked', async ({ page }) => {
   await page.keyboard.type('мой сайт');
   await page.keyboard.press('Control+A');
   await page.getByRole('button', { name: 'Форматирование' }).click();
@@ -96,7 +100,7 @@ test('selected words are styled and linked by the menu', async ({ page }) => {
   await expect.poll(() => written(page)).toBe('мой сайт тут');
 });
 
-test('lists go on and end by themselves', async ({ page }) => {
+test('lists continue and end automatically', async ({ page }) => {
   const lines = async (...texts: string[]) => {
     for (const [index, text] of texts.entries()) {
       if (index > 0) await page.keyboard.press('Shift+Enter');
@@ -110,7 +114,7 @@ test('lists go on and end by themselves', async ({ page }) => {
   expect(await written(page)).toBe('☐ раз\n☐ два');
 });
 
-test('lines that a keyboard puts in at once stay lines, and the caret stands behind them', async ({
+test('multi-line text inserted by a keyboard keeps its line breaks, with the caret after it', async ({
   page,
 }) => {
   const keyboard = await page.context().newCDPSession(page);
@@ -121,10 +125,10 @@ test('lines that a keyboard puts in at once stay lines, and the caret stands beh
   expect(await written(page)).toBe('да раз\n\nдва\nи нет');
 });
 
-test('a word that is being composed is neither sent nor lost', async ({ page }) => {
+test('a word in IME composition is neither sent nor lost', async ({ page }) => {
   const input = await page.context().newCDPSession(page);
   await input.send('Input.imeSetComposition', { text: 'nih', selectionStart: 3, selectionEnd: 3 });
-  // Enter that chooses a word reports the input method's key code.
+  // The Enter that picks a suggestion reports the key code of the IME.
   await input.send('Input.dispatchKeyEvent', {
     type: 'rawKeyDown',
     key: 'Enter',
@@ -138,7 +142,7 @@ test('a word that is being composed is neither sent nor lost', async ({ page }) 
   await expect(log(page).getByText('你好, Марина').last()).toBeVisible();
 });
 
-test('a word sent while it is being composed leaves a field that works', async ({ page }) => {
+test('sending a word during IME composition leaves a working field', async ({ page }) => {
   const input = await page.context().newCDPSession(page);
   await expect(composer(page)).toHaveAttribute('data-empty', 'true');
   await input.send('Input.imeSetComposition', { text: 'при', selectionStart: 3, selectionEnd: 3 });
@@ -151,7 +155,7 @@ test('a word sent while it is being composed leaves a field that works', async (
   expect(await runs(page)).toEqual(['да нет:bold']);
 });
 
-test('pastes keep styles, or the white space of plain text', async ({ page }) => {
+test('pasted text keeps its styles, and plain text its whitespace', async ({ page }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.evaluate(async () => {
     const blob = (type: string, text: string) => new Blob([text], { type });
@@ -177,7 +181,9 @@ test('pastes keep styles, or the white space of plain text', async ({ page }) =>
   expect(await written(page)).toBe('раз\n  два   три');
 });
 
-test('a draft outlives other chats and edits; a refused edit comes back', async ({ page }) => {
+test('a draft survives switching chats and editing a message; a rejected edit is restored', async ({
+  page,
+}) => {
   await send(page, 'Сообщение с опечатк');
   const sent = log(page).getByRole('article').filter({ hasText: 'Сообщение с опечатк' });
   await expect(sent.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
@@ -216,13 +222,13 @@ test('a draft outlives other chats and edits; a refused edit comes back', async 
   await expect(composer(page)).toHaveText('Начатая мысль');
 });
 
-test('who writes goes on in a window that is halved meanwhile or widened, and in the next chat', async ({
+test('the composer keeps the focus when the window is halved or widened, and in the next chat', async ({
   page,
 }) => {
   const back = page.getByRole('button', { name: 'Назад' });
   const halve = async () => {
     await page.setViewportSize({ width: 683, height: 768 });
-    await expect(back).toBeVisible(); // until then the former field has the focus
+    await expect(back).toBeVisible(); // until then the previous field has the focus
     await expect(composer(page)).toBeFocused();
   };
   await page.keyboard.type('Сегодня');
@@ -239,7 +245,7 @@ test('who writes goes on in a window that is halved meanwhile or widened, and in
   await expect(composer(page)).toBeFocused();
 });
 
-test('code that is cut comes back with its indentation', async ({ page }) => {
+test('code that is cut and pasted keeps its indentation', async ({ page }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.keyboard.type('раз');
   await page.keyboard.press('Shift+Enter');
@@ -253,7 +259,7 @@ test('code that is cut comes back with its indentation', async ({ page }) => {
   expect((await runs(page)).at(-1)).toBe('три:bold');
 });
 
-test('half an edit outlives a reload, and so does the answer that waits below it', async ({ page }) => {
+test('an unfinished edit survives a reload, and so does the reply draft behind it', async ({ page }) => {
   await send(page, 'Опечатк');
   const sent = log(page).getByRole('article').filter({ hasText: 'Опечатк' });
   await expect(sent.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
@@ -274,7 +280,10 @@ test('half an edit outlives a reload, and so does the answer that waits below it
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
 });
 
-/** The browser ends the tab's process, without a word to the page, and opens the tab again with what that had stored. */
+/**
+ * Simulates a browser that discards the tab without notifying the page, and reopens it with its session
+ * storage.
+ */
 async function endAndOpen(page: Page): Promise<Page> {
   const stored = await page.evaluate(() => Object.entries(sessionStorage));
   const again = await page.context().newPage();
@@ -287,9 +296,7 @@ async function endAndOpen(page: Page): Promise<Page> {
   return again;
 }
 
-test('half a text is there after the browser has ended the hidden tab, and a sent one is not', async ({
-  page,
-}) => {
+test('a draft is restored after the browser discards a hidden tab, unless it was sent', async ({ page }) => {
   await page.keyboard.type('Начатая мысль');
   await setVisible(page, 'hidden');
   const second = await endAndOpen(page);
@@ -303,7 +310,7 @@ test('half a text is there after the browser has ended the hidden tab, and a sen
   expect((await written(third)).trim()).toBe('');
 });
 
-test('the words under a photo can be taken away', async ({ page }) => {
+test('the caption of a photo can be removed', async ({ page }) => {
   await dropPhotos(log(page), 1);
   await composer(page).click();
   await page.keyboard.type('Лишнее');

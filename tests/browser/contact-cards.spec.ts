@@ -5,7 +5,7 @@ import { openFriends } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
-test('a contact is sent as a card, which is saved and leads to a chat with the person', async ({
+test('a contact is sent as a card, which can be saved and opens a chat with them', async ({
   browser,
   baseURL,
 }) => {
@@ -37,5 +37,5 @@ test('a contact is sent as a card, which is saved and leads to a chat with the p
   await expect(marina.getByRole('heading', { name: 'Антон Скамейкин' })).toBeVisible();
   await expect(marina.getByText('Здесь пока тихо…')).toBeVisible();
   await marina.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).last().click();
-  await marina.getByRole('button', { name: 'Отправить приветствие' }).click({ trial: true }); // nothing lies over it
+  await marina.getByRole('button', { name: 'Отправить приветствие' }).click({ trial: true }); // nothing covers it
 });

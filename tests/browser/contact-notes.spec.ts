@@ -4,7 +4,7 @@ import { act } from './control.ts';
 import { composer, newGroup, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
-test('a contact gets a name and a note, which a cut line does not lose, and is found by a QR picture', async ({
+test('a contact gets a name and a note, which survives a failed save, and is found by scanning a QR image', async ({
   browser,
 }) => {
   const { igor, friends } = await openFriends(browser);
@@ -29,7 +29,7 @@ test('a contact gets a name and a note, which a cut line does not lose, and is f
   await expect(igor.getByText('Возит верёвки')).toBeVisible();
 
   await igor.getByRole('button', { name: /QR/ }).last().click();
-  // Nothing of what is drawn behind the code is read aloud.
+  // Screen readers skip everything drawn behind the code.
   await expect(igor.getByRole('dialog').getByRole('img').first()).toHaveAccessibleName(/^QR-код/);
   const download = igor.waitForEvent('download');
   await igor.getByRole('button', { name: 'Скачать' }).click();
@@ -45,7 +45,7 @@ test('a contact gets a name and a note, which a cut line does not lose, and is f
 });
 
 for (const place of ['on show', 'below a chat']) {
-  test(`a note that is half written does not stay ${place} when the session is ended from elsewhere`, async ({
+  test(`an unsaved note does not stay ${place} when the session is ended on another device`, async ({
     page,
     baseURL,
   }) => {

@@ -1,7 +1,7 @@
 /**
- * The server's control port, which stands in for mailboxes and telephones:
+ * Client for the server's control port, which replaces mailboxes and telephones:
  *
- *   const anna = await newPerson(baseURL);        // an account of its own, ready to sign in
+ *   const anna = await newPerson(baseURL);        // a new account, ready to sign in
  *   await mailedCode(baseURL, anna.email);
  */
 import { expect } from '@playwright/test';
@@ -15,7 +15,7 @@ interface Person {
   displayName: string;
 }
 
-/** `npm start` has ports of its own. Tests and the bench have three in a row: the page, the API and this one. */
+/** `npm start` has separate ports. Tests and the bench use three in a row: the page, the API and this one. */
 const portBeside = (page: number) => (page === ports.web ? ports.control : page + 2);
 
 async function control<Answer>(pageUrl: string | undefined, method: string, path: string, body?: object) {
@@ -35,7 +35,7 @@ export const newPerson = (
   wishes: Partial<Person & { phone: string; birthday: string }> = {},
 ) => control<Person>(pageUrl, 'POST', '/accounts', wishes);
 
-/** Somebody asks the API without a window of his own. */
+/** Calls the API as a user, without a window. */
 export async function act<Answer>(
   pageUrl: string | undefined,
   as: string,
@@ -53,20 +53,20 @@ export async function act<Answer>(
   return answer.body;
 }
 
-/** The newest mail first. */
+/** Newest first. */
 async function mailsTo(pageUrl: string | undefined, email: string) {
   const path = `/mails?to=${encodeURIComponent(email)}`;
   return (await control<{ mails: { text: string; code?: string }[] }>(pageUrl, 'GET', path)).mails;
 }
 
-/** The newest code in somebody's mailbox. */
+/** Returns the newest code in a user's mailbox. */
 export async function mailedCode(pageUrl: string | undefined, email: string): Promise<string> {
   const code = (await mailsTo(pageUrl, email)).find((mail) => mail.code)?.code;
   if (!code) throw new Error(`no code was mailed to ${email}`);
   return code;
 }
 
-/** The one that was made up for an account which somebody else has registered. */
+/** Returns the password generated for an account that another user has registered. */
 export async function mailedPassword(pageUrl: string | undefined, email: string): Promise<string> {
   const found = (await mailsTo(pageUrl, email))
     .map(({ text }) => /пароль:\s+(\S+)/.exec(text)?.[1])
@@ -75,13 +75,13 @@ export async function mailedPassword(pageUrl: string | undefined, email: string)
   return found;
 }
 
-/** The call that proves whose number it is. */
+/** Simulates the call that verifies a phone number. */
 export const callFrom = (pageUrl: string | undefined, phone: string) =>
   control(pageUrl, 'POST', '/phone-calls', { phone });
 
 /**
- * Somebody writes to another person, or into a chat, without a window of his own, as long as nobody has made a key for
- * it. Answers the id of the last message.
+ * Sends messages as a user, to another user or into a chat, without a window. Works only until a client has
+ * created a key for the chat. Returns the ID of the last message.
  */
 export async function say(
   pageUrl: string | undefined,
@@ -98,18 +98,21 @@ export async function say(
   return id;
 }
 
-/** Sends somebody's windows an event as the server does, whatever stands in it. */
+/** Sends an event to a user's windows like the server does, with any payload. */
 export const sendEvent = (pageUrl: string | undefined, to: string, event: string, payload: object) =>
-  expect(() => control(pageUrl, 'POST', '/events', { to, event, payload })).toPass(); // refused until a window hears it
+  expect(() => control(pageUrl, 'POST', '/events', { to, event, payload })).toPass(); // rejected until a window is connected
 
-/** For everybody: other tests run beside this one, so a minute or two at most. Answers what it shows then. */
+/**
+ * Moves the server's clock for all tests that run at the same time, so use a minute or two at most. Returns
+ * the new time.
+ */
 export const moveClock = (pageUrl: string | undefined, advanceMs: number) =>
   control<{ now: string }>(pageUrl, 'POST', '/clock', { advanceMs });
 
-/** The server refuses the next request to such a path, as if it were busy. */
+/** Makes the server reject the next request to this path, as if it were overloaded. */
 export const refuseNext = (pageUrl: string | undefined, path: string) =>
   control(pageUrl, 'PATCH', '/switches', { failNext: { count: 1, status: 503, path } });
 
-/** As a lost network does: the windows of that person come back by themselves. */
+/** Closes a user's connections, like a lost network. Their windows reconnect automatically. */
 export const dropChannel = (pageUrl: string | undefined, username: string) =>
   control(pageUrl, 'POST', '/drop-connections', { username });

@@ -9,7 +9,7 @@ import { openWindow } from './windows.ts';
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 const LOOK = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
 
-/** Marina has written to Igor, who has a window, or posts in the feed. */
+/** Creates a chat between Marina and Igor, or Marina's feed, in which she can send and delete messages. */
 async function openMarinas(pageUrl: string | undefined, place: 'chat' | 'feed') {
   const { igor, marina } = await newFriends(pageUrl);
   const ask = <Answer>(method: string, path: string, body?: object) =>
@@ -30,7 +30,7 @@ async function openMarinas(pageUrl: string | undefined, place: 'chat' | 'feed') 
 }
 
 for (const place of ['chat', 'shared media', 'feed']) {
-  test(`a photo that is deleted leaves the viewer that was opened from it: ${place}`, async ({
+  test(`a deleted photo disappears from the viewer that was opened from it: ${place}`, async ({
     browser,
     baseURL,
   }) => {
@@ -65,7 +65,7 @@ for (const place of ['chat', 'shared media', 'feed']) {
   });
 }
 
-test('a deleted message can no longer be read among what was found, nor above an answer', async ({
+test('a deleted message disappears from search results and from the reply preview', async ({
   browser,
   baseURL,
 }) => {

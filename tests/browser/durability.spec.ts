@@ -13,7 +13,7 @@ import { test } from './test.ts';
 
 test.use({ launchOptions: { ...WHOLE_BROWSER, args: BROWSER_ARGS } });
 
-/** A window of a new person who has a chat with another new one. */
+/** Opens the chat of two new users in a window of the first. */
 async function openChatOfTwo(
   browser: Browser,
   baseURL: string | undefined,
@@ -34,14 +34,14 @@ async function openChatOfTwo(
 const openChat = (page: Page) => page.getByRole('button', { name: /Борис Лунин/ }).click();
 const shown = (page: Page, text: string) => page.getByRole('log').getByText(text, { exact: true });
 
-/** Ends the page's process without a word to the page. */
+/** Kills the page's process without notifying the page. */
 async function crash(page: Page) {
   const crashed = page.waitForEvent('crash');
   page.goto('chrome://crash').catch(() => {});
   await crashed;
 }
 
-test('two tabs work side by side, and what was written in them survives their crash', async ({
+test('two tabs work side by side, and messages written in them survive a crash of both', async ({
   browser,
   baseURL,
 }) => {
@@ -78,7 +78,7 @@ async function openFurtherTab(context: BrowserContext) {
   return tab;
 }
 
-test('three tabs are written in at once, the one that has the files crashes, and every text arrives once', async ({
+test('three tabs send at the same time, the one that holds the database files crashes, and every message arrives once', async ({
   browser,
   baseURL,
 }) => {
@@ -98,7 +98,7 @@ test('three tabs are written in at once, the one that has the files crashes, and
   await expect(tabs[1]!.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
-test('a tab that the browser freezes leaves the files to another one, and takes part again afterwards', async ({
+test('a tab that the browser freezes hands the database files to another one, and takes part again once it resumes', async ({
   browser,
   baseURL,
 }) => {
@@ -122,7 +122,7 @@ test('a tab that the browser freezes leaves the files to another one, and takes 
   }
 });
 
-/** As in versions in which each tab had a database of its own. */
+/** Locks the database files like versions in which each tab had a separate database. Runs in the page. */
 function keepFilesAlone() {
   const files = `async () => {
     const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('expo-sqlite');
@@ -137,7 +137,7 @@ function keepFilesAlone() {
   });
 }
 
-test('beside a tab of a former version the app opens all the same, and goes on with its files when that is gone', async ({
+test('the app opens next to a tab of an older version, and takes over the database files when that tab is closed', async ({
   browser,
   baseURL,
 }) => {
@@ -150,7 +150,7 @@ test('beside a tab of a former version the app opens all the same, and goes on w
   await context.route('**/messages', (route) => route.abort());
   await send(tab, 'Между двумя версиями');
   await expect(shown(tab, 'Между двумя версиями')).toBeVisible();
-  // Until then it may be a page that is just closing.
+  // Until then, it could be a page that is just closing.
   const isWaiting = () =>
     tab.evaluate(async () => {
       const { pending = [] } = await navigator.locks.query();
@@ -167,7 +167,7 @@ test('beside a tab of a former version the app opens all the same, and goes on w
   await expect(shown(other, 'Между двумя версиями')).toHaveCount(1);
 });
 
-test('texts arrive once although the page was loaded anew right after each Enter', async ({
+test('messages arrive once even if the page is reloaded right after each Enter', async ({
   browser,
   baseURL,
 }) => {
@@ -193,10 +193,7 @@ test('texts arrive once although the page was loaded anew right after each Enter
   ).toEqual(texts);
 });
 
-test('a second tab is opened, closed and opened again while messages come in', async ({
-  browser,
-  baseURL,
-}) => {
+test('a second tab is closed and opened again while messages arrive', async ({ browser, baseURL }) => {
   const { anna, boris, context, page } = await openChatOfTwo(browser, baseURL);
   const write = (from: number, to: number) => {
     const texts = Array.from(
@@ -216,7 +213,10 @@ test('a second tab is opened, closed and opened again while messages come in', a
   for (const tab of [page, second]) await expect(chatRow(tab, 'Борис Лунин')).toContainText('Всё дошло');
 });
 
-test('what a closed second tab could not send leaves from the first one', async ({ browser, baseURL }) => {
+test('messages that a closed second tab could not send are sent by the first one', async ({
+  browser,
+  baseURL,
+}) => {
   const { context, page } = await openChatOfTwo(browser, baseURL);
   const second = await openFurtherTab(context);
   await expect(shown(second, 'Привет!')).toBeVisible();
@@ -229,7 +229,7 @@ test('what a closed second tab could not send leaves from the first one', async 
   await expect(page.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 });
 
-test('what all closed tabs could not send leaves from the second one, and the next one has the files', async ({
+test('messages of closed tabs are sent by the remaining one, which shares its database with the next tab', async ({
   browser,
   baseURL,
 }) => {
@@ -261,8 +261,10 @@ test('what all closed tabs could not send leaves from the second one, and the ne
   expect(held).toContain('kestrup-databases');
 });
 
-// Only a browser with a real folder brings large records as files.
-test('the app opens also when a large database was kept beside its own', async ({ baseURL }) => {
+// Only a browser with a real profile folder stores large records as files.
+test('the app opens even if a large database copy is stored next to its own database', async ({
+  baseURL,
+}) => {
   const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });
   const killable = await killableBrowser();
   try {
@@ -285,7 +287,10 @@ test('the app opens also when a large database was kept beside its own', async (
   }
 });
 
-test('a file of a second tab that was closed during its upload arrives', async ({ browser, baseURL }) => {
+test('a file from a second tab that was closed during the upload still arrives', async ({
+  browser,
+  baseURL,
+}) => {
   const { boris, context, page } = await openChatOfTwo(browser, baseURL);
   const second = await openFurtherTab(context);
   let isBroken = true;
@@ -304,7 +309,7 @@ test('a file of a second tab that was closed during its upload arrives', async (
   await expect(other.getByRole('log').getByText('план.txt')).toBeVisible();
 });
 
-test('half a text outlives a reload, but whoever signs in next finds nothing of the one before', async ({
+test('a draft survives a reload, but the next user to sign in finds nothing of the previous one', async ({
   browser,
   baseURL,
 }) => {
@@ -338,10 +343,7 @@ test('half a text outlives a reload, but whoever signs in next finds nothing of 
   await expect(composer(page)).toHaveText('');
 });
 
-test('the app starts without a network, and what is written then goes out later', async ({
-  browser,
-  baseURL,
-}) => {
+test('the app starts offline, and messages written offline are sent later', async ({ browser, baseURL }) => {
   const { boris, context, page } = await openChatOfTwo(browser, baseURL, { serviceWorkers: 'allow' });
   await expect(shown(page, 'Привет!')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
@@ -362,9 +364,7 @@ test('the app starts without a network, and what is written then goes out later'
   await expect(shown(other, 'Пишу в самолёте')).toBeVisible({ timeout: 30_000 });
 });
 
-test('a text that has its clock is there after the browser was killed at that moment', async ({
-  baseURL,
-}) => {
+test('a message marked as sending survives if the browser is killed at that moment', async ({ baseURL }) => {
   const [anna, boris] = await Promise.all([
     newPerson(baseURL, { displayName: 'Анна Белова' }),
     newPerson(baseURL, { displayName: 'Борис Лунин' }),
@@ -396,7 +396,7 @@ test('a text that has its clock is there after the browser was killed at that mo
     const killed = first.waitForEvent('close');
     await composer(first).pressSequentially('Успеть до темноты');
     const sent = first.getByRole('button', { name: 'Отправить' }).click();
-    sent.catch(() => {}); // the browser is gone before it answers
+    sent.catch(() => {}); // the browser is killed before the click resolves
     await killed;
 
     const later = await open();
@@ -408,13 +408,13 @@ test('a text that has its clock is there after the browser was killed at that mo
   }
 });
 
-test('the chats of the last time stand at once, before their database is open', async ({ browser }) => {
+test('the last known chats appear immediately, before their database is open', async ({ browser }) => {
   const { marina } = await openFriends(browser, { hasTouch: false });
   await marina.goBack();
   const row = chatRow(marina, 'Игорь Соколов');
   await expect(row).toBeVisible();
-  await marina.waitForTimeout(2000); // they are kept a moment after they have changed
-  await marina.route(/sql-worker/, () => {}); // it never opens
+  await marina.waitForTimeout(2000); // they are saved a moment after a change
+  await marina.route(/sql-worker/, () => {}); // the database never opens
   await marina.reload();
   await expect(row).toContainText('Привет!');
 
@@ -424,7 +424,10 @@ test('the chats of the last time stand at once, before their database is open', 
   await expect(marina.getByRole('log')).toContainText('Привет!');
 });
 
-test('a full device shows what comes, and says why it is not kept', async ({ browser, baseURL }) => {
+test('with full storage, new messages are still displayed, along with a notice that they cannot be saved', async ({
+  browser,
+  baseURL,
+}) => {
   const { anna, boris, context, page } = await openChatOfTwo(browser, baseURL);
   const engine = await context.newCDPSession(page);
   const { origin } = new URL(baseURL!);
@@ -432,7 +435,7 @@ test('a full device shows what comes, and says why it is not kept', async ({ bro
   const long = 'и ещё '.repeat(5000);
   const vera = await newPerson(baseURL, { displayName: 'Вера Зимина' });
   const later = page.getByRole('button', { name: 'Позже' });
-  // In a chat that is not open: a busy browser draws so much text for half a minute.
+  // In a chat that is not open: a busy browser would take half a minute to render so much text.
   while (!(await later.isVisible())) await say(baseURL, vera.username, anna.username, [long]);
   await later.click();
   await say(baseURL, boris.username, anna.username, [long, 'Последнее']);

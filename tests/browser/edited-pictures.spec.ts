@@ -6,7 +6,7 @@ import { finger } from './touch.ts';
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: /^Фото( \d+)?$/ });
 
-/** Of the newest picture in the chat: what was drawn on it, and whether it stands upright. */
+/** Returns what was drawn on the newest photo in the chat, and whether it is upright. */
 const lookOfPhoto = (page: Page) =>
   photos(page)
     .last()
@@ -32,19 +32,19 @@ async function stayWithWork(page: Page) {
   await button(page, 'Отмена').click();
 }
 
-test('a photo is coloured, turned and drawn on, answered, and comes back with more on it', async ({
+test('a photo is filtered, rotated and drawn on, then edited again by the recipient and sent back', async ({
   browser,
 }) => {
   const { igor, marina } = await openFriends(browser);
   const { swipe } = await finger(marina);
   const draw = async (...line: Parameters<typeof swipe>) => {
     await swipe(...line);
-    await marina.waitForTimeout(400); // browsers make no click of a touch that follows sooner
+    await marina.waitForTimeout(400); // browsers do not turn an earlier touch into a click
   };
   await button(marina, 'Камера').tap();
   await button(marina, 'Сделать фото').tap();
   const filter = button(marina, 'Холод');
-  // A busy machine may hold the finger so long that no click follows.
+  // On a busy machine the touch may last so long that no click follows.
   await expect(async () => {
     if (await filter.isHidden())
       await marina.getByText('Проведите вверх для выбора фильтра').tap({ timeout: 1000 });
@@ -93,7 +93,7 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
   await expect(someSeconds(viewer)).toBeVisible();
   await viewer.getByRole('button', { name: 'Редактировать' }).click();
   await button(igor, 'Закрыть редактор').click();
-  await viewer.getByRole('button', { name: 'Продолжить запись' }).click(); // nobody saw that the microphone was on
+  await viewer.getByRole('button', { name: 'Продолжить запись' }).click(); // the recording pauses while the editor covers it
   await viewer.getByRole('button', { name: 'Отправить голосовой ответ' }).click();
   await expect(marina.getByRole('log').getByText(/^0:0[1-9]$/)).toBeVisible();
 
@@ -106,7 +106,7 @@ test('a photo is coloured, turned and drawn on, answered, and comes back with mo
     await igor.mouse.down();
     await igor.mouse.move(700, 300, { steps: 10 });
     await igor.mouse.up();
-    await expect(button(igor, 'Отменить')).toBeEnabled({ timeout: 500 }); // the picture may still be loading
+    await expect(button(igor, 'Отменить')).toBeEnabled({ timeout: 500 }); // the photo may still be loading
   }).toPass();
   await igor.keyboard.press('Escape');
   await stayWithWork(igor);

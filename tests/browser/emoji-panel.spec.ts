@@ -26,7 +26,7 @@ test('emoji, a GIF and a sticker are found in the panel and sent', async ({ brow
   await marina.getByRole('button', { name: 'Ура', exact: true }).click();
   await expect(log(igor).getByText('GIF')).toBeVisible();
 
-  // The next panel opens where the last one was left, and knows what was used.
+  // The panel reopens on the last tab, and lists recent items.
   await openPanel(marina);
   await expect(marina.getByText('Недавние')).toBeVisible();
   await marina.getByRole('tab', { name: 'Стикеры' }).click();
@@ -37,13 +37,13 @@ test('emoji, a GIF and a sticker are found in the panel and sent', async ({ brow
     .click();
   await expect(log(igor).getByLabel(/^Стикер/)).toBeVisible();
 
-  // What was added on the phone since is there as well.
+  // Packs added on the phone in the meantime appear as well.
   await act(baseURL, friends.marina.username, 'POST', '/stickers/packs', { title: 'С телефона' });
   await openPanel(marina);
   await expect(marina.getByText('С телефона')).toBeVisible();
 });
 
-test('a tap beside the panel closes it, and still hits the message that was there', async ({ browser }) => {
+test('a tap next to the panel closes it, and still reaches the message underneath', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await openPanel(marina);
   await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeVisible();
@@ -52,18 +52,16 @@ test('a tap beside the panel closes it, and still hits the message that was ther
   await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeHidden();
 });
 
-test('a wide window that the first GIFs do not fill shows the next ones, too', async ({ browser }) => {
+test('a wide window that the first GIFs do not fill loads more of them', async ({ browser }) => {
   const { igor } = await openFriends(browser);
   await openPanel(igor);
   await igor.getByRole('tab', { name: 'GIF' }).click();
   await expect(igor.getByRole('button', { name: 'Пока', exact: true })).toBeVisible();
 });
 
-test('without a connection the panel opens, and it asks for GIFs again once the line is back', async ({
-  browser,
-}) => {
+test('the panel opens offline, and requests GIFs again once the connection is back', async ({ browser }) => {
   const { marina } = await openFriends(browser);
-  await marina.evaluate(() => navigator.serviceWorker.ready); // it has all files of the app by then
+  await marina.evaluate(() => navigator.serviceWorker.ready); // it has cached all files of the app by then
   await marina.context().setOffline(true);
   await openPanel(marina);
   await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeVisible();

@@ -4,13 +4,13 @@ import { chatRow, composer, loseAnswer, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-/** Opens the chat with somebody whom one does not know yet. */
+/** Opens a chat with a user who is not a contact yet. */
 async function find(page: Page, { username, displayName }: { username: string; displayName: string }) {
   await page.getByPlaceholder('Поиск чатов').fill(`@${username}`);
   await page.getByRole('button', { name: `${displayName} (@${username})`, exact: true }).click();
 }
 
-test('a parent registers a child, who reaches a stranger only while the parent approves', async ({
+test('a parent registers a child, who can write to a stranger only while the parent approves', async ({
   browser,
   baseURL,
 }) => {
@@ -70,7 +70,7 @@ test('a parent registers a child, who reaches a stranger only while the parent a
 
   await marina.goto('/profile/parental');
   await marina.getByRole('button', { name: /Лиза/ }).click();
-  await marina.setViewportSize({ width: 280, height: 640 }); // as little room as large letters leave on a phone
+  await marina.setViewportSize({ width: 280, height: 640 }); // as little space as large text leaves on a phone
   const title = marina.getByText('Кто может писать', { exact: true });
   expect((await title.boundingBox())!.height).toBeLessThan(45); // two lines
   await marina.getByRole('button', { name: 'Отозвать' }).click();

@@ -5,7 +5,7 @@ import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('who answers a post gets its author’s chat with the post quoted, and comes back to the feed', async ({
+test('replying to a post opens the chat with its author, quotes the post, and leads back to the feed', async ({
   browser,
   baseURL,
 }) => {
@@ -37,10 +37,7 @@ test('who answers a post gets its author’s chat with the post quoted, and come
   await expect(writer.getByText('Я!')).toBeVisible();
 });
 
-test('an answer from the feed lands in the topic in which the message stands', async ({
-  browser,
-  baseURL,
-}) => {
+test('a reply from the feed goes to the topic of its message', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const ask = <Answer>(method: string, path: string, body: object) =>
     act<Answer>(baseURL, marina.username, method, `/conversations/${path}`, body);

@@ -4,7 +4,10 @@ import { test } from './test.ts';
 
 const button = (card: Locator, name: string) => card.getByRole('button', { name, exact: true });
 
-/** Of the lines of text in a card: those that run into a picture, and how far the widest below the pictures reaches. */
+/**
+ * Returns how many lines of a card's text are hidden behind its photos, and whether the text below the photos
+ * uses their width.
+ */
 const lines = (card: Locator) =>
   card.evaluate((element) => {
     const text = element.querySelector('[data-message]')!;
@@ -20,7 +23,7 @@ const lines = (card: Locator) =>
     };
   });
 
-test('a long text opens beside its pictures and goes on below them, and closes again', async ({
+test('a long text expands beside its photos and continues below them, then collapses again', async ({
   browser,
 }) => {
   const marina = await openAs(browser, 'marina_v', { viewport: { width: 390, height: 844 } });

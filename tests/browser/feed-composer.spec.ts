@@ -20,7 +20,7 @@ async function attach(page: Page, what: string, files: { name: string; mimeType:
   await (await chooser).setFiles(files);
 }
 
-test('a post whose upload broke off waits above the feed, and goes out once after a reload', async ({
+test('a post whose upload was interrupted waits above the feed, and is sent once after a reload', async ({
   browser,
   baseURL,
 }) => {
@@ -34,7 +34,7 @@ test('a post whose upload broke off waits above the feed, and goes out once afte
   await field(writer).fill('План на субботу');
   await attach(writer, 'Файл', [{ name: 'план.txt', mimeType: 'text/plain', buffer: Buffer.from('Лес') }]);
   await expect(writer.getByText('план.txt')).toBeVisible();
-  await sendButton(writer).dblclick({ delay: 80 }); // the second press meets neither the post nor the tabs below
+  await sendButton(writer).dblclick({ delay: 80 }); // the second click hits neither the post nor the tabs below
   await expect(writer.getByText(/Ждёт отправки/)).toBeVisible();
   await writer.reload();
   await expect(writer.getByText(/Ждёт отправки/)).toBeVisible();
@@ -46,7 +46,7 @@ test('a post whose upload broke off waits above the feed, and goes out once afte
   await expect(reader.getByText('план.txt')).toBeVisible();
 });
 
-test('what is being written stays through a reload, another width and the way back of the browser', async ({
+test("a draft post survives a reload, a resize and the browser's back button", async ({
   browser,
   baseURL,
 }) => {
@@ -69,7 +69,7 @@ test('what is being written stays through a reload, another width and the way ba
 
   await page.getByRole('button', { name: 'Новая запись в ленту' }).click();
   for (const state of ['hidden', 'visible'] as const) await setVisible(page, state);
-  await page.waitForTimeout(500); // a sheet that leaves is gone by then
+  await page.waitForTimeout(500); // a closing sheet would be gone by then
   await expect(field(page)).toHaveValue('Куда поедем?');
   await expect(page.getByText('Лес или озеро?')).toBeVisible();
   await sendButton(page).click();
@@ -78,7 +78,10 @@ test('what is being written stays through a reload, another width and the way ba
   await expect(page.getByText('Озеро', { exact: true })).toBeVisible();
 });
 
-test('a voice for the feed waits while its composer is out of sight', async ({ browser, baseURL }) => {
+test('a voice recording for the feed pauses while its composer is out of view', async ({
+  browser,
+  baseURL,
+}) => {
   const { marina } = await newFriends(baseURL);
   const page = await openWindow(browser, { viewport: { width: 1280, height: 600 } });
   await openFeed(page, marina);
@@ -97,7 +100,7 @@ test('a voice for the feed waits while its composer is out of sight', async ({ b
   await page.mouse.wheel(0, -500);
   await goOn.click();
   await expect(goOn).toHaveCount(0);
-  await page.mouse.click(480, 450); // on the picture, which need not be scrolled for that
+  await page.mouse.click(480, 450); // on the photo, which is in view without scrolling
   await expect(page.getByRole('dialog', { name: 'Просмотр фото' })).toBeVisible();
   await page.keyboard.press('Escape');
   await goOn.click();
@@ -105,7 +108,7 @@ test('a voice for the feed waits while its composer is out of sight', async ({ b
   await expect(page.getByRole('article').getByRole('button', { name: /голосовое сообщение$/ })).toBeVisible();
 });
 
-test('whoever would rather search than write a post sees the field of the search', async ({ browser }) => {
+test('switching from the post composer to search shows the search field', async ({ browser }) => {
   const page = await openAs(browser, 'marina_v', WIDE);
   await page.getByRole('tab', { name: 'Лента' }).click();
   await page.getByRole('article').first().hover();
@@ -117,5 +120,5 @@ test('whoever would rather search than write a post sees the field of the search
   await page.getByRole('button', { name: 'Поиск', exact: true }).click();
   const search = page.getByPlaceholder('Поиск по ленте');
   await expect(search).toBeFocused();
-  await search.click({ trial: true }); // nothing lies over it
+  await search.click({ trial: true }); // nothing covers it
 });

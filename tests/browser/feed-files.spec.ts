@@ -19,10 +19,7 @@ for (const [window, options] of [
   ['wide', WIDE],
   ['phone', { hasTouch: true, viewport: { width: 390, height: 844 } }],
 ] as const) {
-  test(`voice messages and videos that somebody posts play in the feed: ${window}`, async ({
-    browser,
-    baseURL,
-  }) => {
+  test(`voice messages and videos in posts play in the feed: ${window}`, async ({ browser, baseURL }) => {
     const { igor, marina } = await newFriends(baseURL);
     await act(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
     const feed = await act<{ conversationId: string }>(baseURL, marina.username, 'POST', '/feed/my', {});
@@ -41,7 +38,7 @@ for (const [window, options] of [
       ['Слушать голосовое сообщение', cards],
       [/^(Скачать видео|Видео)$/, viewer],
     ] as const) {
-      // The first press may only fetch the file.
+      // The first click may only download the file.
       await expect(async () => {
         await cards.getByRole('button', { name }).click({ position: { x: 20, y: 20 }, timeout: 1000 });
         await expect(place.getByRole('button', { name: 'Пауза' })).toBeVisible({ timeout: 1000 });

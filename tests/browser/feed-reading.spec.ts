@@ -5,7 +5,9 @@ import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
-test('new posts are counted and move nothing, and a finger leads through the feeds', async ({ browser }) => {
+test('new posts are counted without moving the feed, and swiping switches between feeds', async ({
+  browser,
+}) => {
   const { baseURL } = test.info().project.use;
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   await act(baseURL, writer.username, 'POST', `/contacts/${reader.userId}`);
@@ -44,7 +46,7 @@ test('new posts are counted and move nothing, and a finger leads through the fee
   await expect(card(17)).toBeInViewport({ ratio: 1 });
   await expect(up).toHaveCount(0);
 
-  // Twice, because a row that has moved must still feel the finger.
+  // Twice, because a row that has moved must still respond to touch.
   const tab = (name: string) => page.getByRole('tab', { name, exact: true });
   for (let round = 0; round < 2; round++) {
     await touch.swipe({ x: 330, y: 500 }, { x: 100, y: 504 });

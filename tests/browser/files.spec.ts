@@ -18,7 +18,9 @@ const photoWidths = (page: Page, role: 'log' | 'dialog' = 'log') =>
       images.map(({ naturalWidth }) => naturalWidth).filter((width) => width > 1000),
     );
 
-test('of many dropped photos ten wait, and arrive as an album, made smaller', async ({ browser }) => {
+test('at most ten dropped photos are attached, and they arrive as an album of smaller images', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   await dropPhotos(composer(igor), 12);
   await expect(igor.getByText('Не больше 10 файлов')).toBeVisible();
@@ -32,7 +34,9 @@ test('of many dropped photos ten wait, and arrive as an album, made smaller', as
   await expect.poll(() => photoWidths(marina)).toEqual([1280, 1280, 1280, 1280]);
 });
 
-test('a dropped photo leaves the memory once it is sent, and can still be looked at', async ({ browser }) => {
+test('a dropped photo is released from memory once it is sent, and can still be viewed', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   await dropPhotos(composer(igor), 1);
   const dropped = await igor.locator('img[src^="blob:"]').getAttribute('src');
@@ -48,19 +52,19 @@ test('a dropped photo leaves the memory once it is sent, and can still be looked
   await expect.poll(() => photoWidths(igor, 'dialog')).toContain(1280);
 });
 
-test('photos dropped on a chat of the list go out at once', async ({ browser }) => {
+test('photos dropped on a chat in the list are sent immediately', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await dropPhotos(igor.locator('[id^=chat-row-]', { hasText: 'Марина' }), 2);
   await expect.poll(() => photoWidths(marina)).toEqual([1280, 1280]);
 });
 
-test('documents of any name are saved as they were', async ({ browser }) => {
+test('documents with any name are saved unchanged', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   const files = { 'пусто.txt': '', '100% #1.txt': 'План', [`${'Список '.repeat(20)}.txt`]: 'Котелок' };
   await pickFiles(igor, files);
   await send(igor);
   for (const [name, text] of Object.entries(files)) {
-    await inChat(marina, name).tap(); // fetches it
+    await inChat(marina, name).tap(); // downloads it
     let saved: Download | null = null;
     await expect(async () => {
       const saving = marina.waitForEvent('download', { timeout: 1000 }).catch(() => null);
@@ -72,14 +76,14 @@ test('documents of any name are saved as they were', async ({ browser }) => {
   }
 });
 
-test('a document that is chosen in place of a photo goes along as it is', async ({ browser }) => {
+test('a document that is picked instead of a photo is sent as a file', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await pickFiles(igor, { 'план.txt': 'План' }, { source: 'Галерея' });
   await send(igor);
   await expect(inChat(marina, 'план.txt')).toBeVisible();
 });
 
-test('a document that was saved anew since it was attached is to be attached again', async ({ browser }) => {
+test('a document that has changed since it was attached has to be attached again', async ({ browser }) => {
   const { igor } = await openFriends(browser);
   const path = test.info().outputPath('договор.txt');
   await writeFile(path, 'Черновик');
@@ -93,7 +97,9 @@ test('a document that was saved anew since it was attached is to be attached aga
   await expect(igor.getByText('Файл недоступен — прикрепите его заново')).toBeVisible();
 });
 
-test('a file that waits for the line can be taken back, and is sent after a reload', async ({ browser }) => {
+test('a message with a file can be edited while it waits offline, and is sent after a reload', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   await pickFiles(igor, { 'план.txt': 'План' });
   await igor.context().setOffline(true);
@@ -105,14 +111,14 @@ test('a file that waits for the line can be taken back, and is sent after a relo
   await composer(igor).fill('Лови план');
   await send(igor);
   await expect(igor.getByRole('log').getByText('Лови план')).toBeVisible();
-  await igor.waitForTimeout(500); // a picked file that the page loses at once is lost
+  await igor.waitForTimeout(500); // an immediate reload would lose the picked file
   await igor.context().setOffline(false);
   await igor.reload();
   await expect(marina.getByRole('log').getByText('Лови план')).toBeVisible();
   await expect(inChat(marina, 'план.txt')).toBeVisible();
 });
 
-/** Two files, of which one has reached the server when the page is reloaded. */
+/** Sends two files, and reloads the page when only one has reached the server. */
 async function reloadBetweenFiles(page: Page, meanwhile = async () => {}) {
   let sent = 0;
   await page.context().route(/\/storage\//, (route) => {
@@ -123,13 +129,13 @@ async function reloadBetweenFiles(page: Page, meanwhile = async () => {}) {
   await composer(page).fill('Лови');
   await send(page);
   await isThere;
-  await page.waitForTimeout(500); // the device has noted it
+  await page.waitForTimeout(500); // the device has recorded it by then
   await page.reload();
   await meanwhile();
   await page.context().unroute(/\/storage\//);
 }
 
-test('a message goes out although the page was reloaded between its files', async ({ browser }) => {
+test('a message is sent even if the page was reloaded between its file uploads', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await reloadBetweenFiles(igor);
   await igor.reload();
@@ -137,7 +143,7 @@ test('a message goes out although the page was reloaded between its files', asyn
   await expect(inChat(marina, 'карта.txt')).toBeVisible();
 });
 
-test('a message taken back after a reload still has the file that had arrived', async ({ browser }) => {
+test('a message edited after a reload keeps the file that was already uploaded', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await reloadBetweenFiles(igor, async () => {
     await igor.getByRole('button', { name: /Марина Ветрова/ }).click();
@@ -152,11 +158,13 @@ test('a message taken back after a reload still has the file that had arrived', 
   await expect(inChat(marina, 'карта.txt')).toBeVisible();
 });
 
-test('a file joins a sent message although the page was reloaded before it had left', async ({ browser }) => {
+test('a file added to a sent message arrives even if the page was reloaded during the upload', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   await composer(igor).fill('Смета');
   await send(igor);
-  await igor.context().route(/\/storage\//, () => {}); // no answer
+  await igor.context().route(/\/storage\//, () => {}); // never responds
   await igor.getByRole('log').getByText('Смета').click({ button: 'right' });
   await igor.getByRole('menuitem', { name: 'Изменить' }).click();
   const isOnItsWay = igor.waitForRequest(/\/storage\//);
@@ -170,7 +178,7 @@ test('a file joins a sent message although the page was reloaded before it had l
   await expect(inChat(marina, 'смета.txt')).toBeVisible();
 });
 
-test('the browser asks before a page goes that is still copying a file', async ({ browser }) => {
+test('the browser asks before it closes a page that is still copying a file', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await igor.evaluate(() => {
     const { createWritable } = FileSystemFileHandle.prototype;
@@ -188,7 +196,7 @@ test('the browser asks before a page goes that is still copying a file', async (
   await expect(inChat(marina, 'кино.txt')).toBeVisible();
 });
 
-test('the browser asks before a page goes that still makes a sent photo smaller', async ({ browser }) => {
+test('the browser asks before it closes a page that is still resizing a sent photo', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   let goOn = () => {};
   const isAwaited = new Promise<void>((resolve) => (goOn = resolve));
@@ -205,7 +213,9 @@ test('the browser asks before a page goes that still makes a sent photo smaller'
   await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
 });
 
-test('a held microphone sends, and a locked one asks before it loses what was said', async ({ browser }) => {
+test('releasing a held microphone sends the recording, and a locked one asks before it is discarded', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   const microphone = igor.getByRole('button', { name: 'Записать голосовое сообщение' });
   await microphone.hover();
@@ -233,7 +243,7 @@ test('a held microphone sends, and a locked one asks before it loses what was sa
   await igor.getByRole('button', { name: 'Сбросить' }).click();
   await expect(igor.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
 
-  // A phone's browser hears Escape where the phone has its way back.
+  // Mobile browsers receive the phone's back button as Escape.
   await marina.getByRole('button', { name: 'Записать голосовое сообщение' }).press('Enter');
   await expect(marina.getByRole('button', { name: 'Приостановить запись' })).toBeVisible();
   await marina.keyboard.press('Escape');

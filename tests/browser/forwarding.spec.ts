@@ -13,7 +13,7 @@ const KINDS = ['Вот всё, что есть', 'план.txt', 'Старая �
 
 const inChat = (page: Page, text: string) => page.getByRole('log').getByText(text, { exact: true });
 
-test('messages of every kind reach two chats once, though one file failed at first', async ({
+test('messages of every kind are forwarded to two chats once, even if one file failed at first', async ({
   browser,
   baseURL,
 }) => {
@@ -32,7 +32,7 @@ test('messages of every kind reach two chats once, though one file failed at fir
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await inChat(page, KINDS[0]!).click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Выбрать' }).click();
-  // While messages are being picked, a layer over the contents takes the clicks.
+  // While messages are being selected, an overlay takes the clicks.
   for (const text of KINDS.slice(1)) await inChat(page, text).click({ force: true });
   await expect(page.getByText('Выбрано 5')).toBeVisible();
   await page.getByRole('button', { name: 'Переслать' }).click();
@@ -58,7 +58,7 @@ test('messages of every kind reach two chats once, though one file failed at fir
   }
 });
 
-/** Igor in his chat with Marina, and somebody else to whom he may pass something on. */
+/** Opens Igor's chat with Marina, and creates another user he can forward messages to. */
 async function openWithOther(browser: Browser, baseURL: string | undefined) {
   const { igor, marina } = await newFriends(baseURL);
   const other = await newPerson(baseURL, { displayName: 'Лена Орлова' });
@@ -70,7 +70,10 @@ async function openWithOther(browser: Browser, baseURL: string | undefined) {
   return { igor, other, page };
 }
 
-test('a reload while chats are chosen tells why nothing can be passed on', async ({ browser, baseURL }) => {
+test('a reload while chats are being chosen explains why nothing can be forwarded', async ({
+  browser,
+  baseURL,
+}) => {
   const { page } = await openWithOther(browser, baseURL);
   await inChat(page, 'Это всем').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Переслать' }).click();
@@ -81,7 +84,7 @@ test('a reload while chats are chosen tells why nothing can be passed on', async
   await expect(screen.getByRole('alert')).toContainText('выберите сообщения ещё раз');
 });
 
-test('of an album the photo on show is passed on, alone', async ({ browser, baseURL }) => {
+test('forwarding from an album sends only the photo in view', async ({ browser, baseURL }) => {
   const { other, page } = await openWithOther(browser, baseURL);
   await dropPhotos(composer(page), 3);
   await page.getByRole('button', { name: 'Отправить', exact: true }).click();
@@ -100,7 +103,7 @@ test('of an album the photo on show is passed on, alone', async ({ browser, base
   await expect(photos(reader)).toHaveCount(1);
 });
 
-test('a chat stays in its place when a message comes while chats are being chosen', async ({
+test('chats keep their position when a message arrives while chats are being chosen', async ({
   browser,
   baseURL,
 }) => {
@@ -113,7 +116,7 @@ test('a chat stays in its place when a message comes while chats are being chose
   await expect(rows).toContainText(['Это всем', 'И ещё вот что']);
 });
 
-test('a screen whose script was lost on the way comes with the next try', async ({ browser, baseURL }) => {
+test('a screen whose script failed to load appears on the next attempt', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);

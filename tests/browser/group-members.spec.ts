@@ -5,12 +5,14 @@ import { chatRow, composer, newGroup, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('an open group takes its new name, and closes for who is removed from it', async ({ browser }) => {
+test('an open group shows its new name, and closes for a member who is removed from it', async ({
+  browser,
+}) => {
   const { igor, marina, friends } = await openFriends(browser);
   await igor.goto('/chats/new-group');
   await igor.getByPlaceholder('Название группы').fill('Поход');
   await igor.getByPlaceholder(/Найти участников/).fill(friends.marina.username);
-  const form = igor.getByRole('dialog'); // her chat stands in the list below it
+  const form = igor.getByRole('dialog'); // her chat is also in the list below
   await form.getByRole('button', { name: /Марина Ветрова/ }).click();
   await form.getByRole('button', { name: 'Создать группу' }).click();
   const chatId = (await chatRow(igor, 'Поход').getAttribute('id'))!.replace('chat-row-', '');
@@ -23,7 +25,7 @@ test('an open group takes its new name, and closes for who is removed from it', 
     .click();
   await igor.getByRole('button', { name: 'Изменить' }).click();
   await igor.getByPlaceholder('Название группы').fill('Горы');
-  // He does not wait for the answer, which must not take him a second page back.
+  // Goes back before the response, which must not lead back another page.
   await igor.route(`**/conversations/${chatId}/metadata?*`, async (route) => {
     if (route.request().method() === 'PATCH') await igor.goBack();
     await route.continue();
@@ -43,7 +45,7 @@ test('an open group takes its new name, and closes for who is removed from it', 
   await expect(chatRow(marina, 'Горы')).toHaveCount(0);
 });
 
-test('the way back leads past a group that one was removed from, unless one was let in again', async ({
+test('going back skips a group that the user was removed from, unless they were added again', async ({
   page,
   baseURL,
 }) => {
@@ -53,7 +55,7 @@ test('the way back leads past a group that one was removed from, unless one was 
   await chatRow(page, 'Группа').click();
   const removeMeanwhile = async () => {
     await expect(page.getByRole('log').getByText('Игорь Соколов')).toBeVisible();
-    await page.waitForTimeout(1000); // right after a chat has opened, another press is taken for the same one
+    await page.waitForTimeout(1000); // right after a chat was opened, another click is ignored as accidental
     await page.getByRole('log').getByText('Игорь Соколов').click();
     await expect(page.getByRole('log').getByText('Привет!')).toBeVisible();
     await act(baseURL, igor.username, 'DELETE', `/conversations/${groupId}/members/${marina.userId}`);
@@ -83,7 +85,7 @@ test('the way back leads past a group that one was removed from, unless one was 
   await expect(page).toHaveURL(/\/chats$/);
 });
 
-test('an archived group has its members and its mute, and what is new stands in the archive at once', async ({
+test('an archived group has its members and its mute setting, and new messages appear in the archive immediately', async ({
   browser,
   baseURL,
 }) => {
@@ -110,7 +112,7 @@ test('an archived group has its members and its mute, and what is new stands in 
   await expect(page.getByRole('menuitem', { name: 'Включить уведомления' })).toBeVisible();
 });
 
-test('the owner of a group reads the same refusal wherever he leaves it; members leave, and he deletes it', async ({
+test('the owner of a group cannot leave it from any screen, but can delete it; members can leave', async ({
   browser,
   baseURL,
 }) => {
@@ -147,7 +149,7 @@ test('the owner of a group reads the same refusal wherever he leaves it; members
   await expect(igor.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
 });
 
-test('a bot leads a group, and its space, with the rights that were chosen for it', async ({
+test('a bot administers a group and its space with the rights that were chosen for it', async ({
   page,
   baseURL,
 }) => {
@@ -161,7 +163,7 @@ test('a bot leads a group, and its space, with the rights that were chosen for i
   await signIn(page, anna.email, anna.password);
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
   const title = page.getByRole('heading', { name: 'Права бота' });
-  // It asks for nothing.
+  // The bot itself requests no rights.
   for (const [address, role, right] of [
     [`/space/details?spaceId=${spaceId}&view=bots`, 'Администратор пространства', 'Группы пространства'],
     [`/group/details?chatId=${conversation.id}`, 'Администратор группы', 'Закрепление сообщений'],

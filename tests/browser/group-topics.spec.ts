@@ -8,7 +8,7 @@ import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('two quick presses make one group, without who refuses, and its new topic stands on both sides', async ({
+test('two quick clicks create one group, without the user who refuses, and its new topic appears for both members', async ({
   browser,
 }) => {
   const { igor, marina, friends } = await openFriends(browser);
@@ -20,7 +20,7 @@ test('two quick presses make one group, without who refuses, and its new topic s
     ['lena_orlova', /Орлова/],
   ] as const) {
     await search.fill(handle);
-    const found = igor.getByRole('dialog').getByRole('button', { name }); // the list below has her chat, too
+    const found = igor.getByRole('dialog').getByRole('button', { name }); // the list below also has her chat
     await found.last().click();
     await expect(search).toHaveValue('');
   }
@@ -49,7 +49,7 @@ interface Member {
   username: string;
 }
 
-/** «Поход», a group of two. */
+/** Creates «Поход», a group of two with these topics. */
 async function groupWithTopics(baseURL: string | undefined, owner: Member, other: Member, titles: string[]) {
   const ask = <Answer>(method: string, path: string, body: object) =>
     act<Answer>(baseURL, owner.username, method, `/conversations/${path}`, body);
@@ -73,7 +73,7 @@ async function groupWithTopics(baseURL: string | undefined, owner: Member, other
   return { id, change, topicIds };
 }
 
-test('a quote leads to another topic; back lies the list, where that one is read and keeps its draft', async ({
+test('a quote leads to its topic; back in the list, that topic is read and keeps its draft', async ({
   browser,
   baseURL,
 }) => {
@@ -94,7 +94,7 @@ test('a quote leads to another topic; back lies the list, where that one is read
   await page.getByRole('textbox', { name: 'Написать в Маршрут' }).pressSequentially('А мост?');
   const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
   await goBack();
-  await expect(topic('Маршрут')).toHaveText(/берега$/); // and no count
+  await expect(topic('Маршрут')).toHaveText(/берега$/); // without an unread count
   await topic('Еда').tap();
   await expect(page.getByRole('textbox', { name: 'Написать в Еда' })).toHaveText('');
   await goBack();
@@ -108,10 +108,7 @@ test('a quote leads to another topic; back lies the list, where that one is read
   await expect(page.getByRole('log').getByText('Берём гречку')).toBeInViewport();
 });
 
-test('a list of topics stands beside the messages only where both have room', async ({
-  browser,
-  baseURL,
-}) => {
+test('the list of topics is displayed beside the messages only if both fit', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const { id, change } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
@@ -132,7 +129,7 @@ test('a list of topics stands beside the messages only where both have room', as
   await expect(field).toHaveCount(0);
 });
 
-test('who goes to the end of one topic leaves the others as they wait', async ({ browser, baseURL }) => {
+test('jumping to the end of one topic leaves the others unread', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const list = Array.from({ length: 40 }, (_, index) => `Крупа ${index + 1}`);
@@ -155,14 +152,14 @@ test('who goes to the end of one topic leaves the others as they wait', async ({
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/);
 });
 
-/** If only for a moment. */
+/** Views a message, if only for a moment. */
 async function see(page: Page, text: string) {
   const message = page.getByRole('log').getByText(text, { exact: true });
   await expect(message).toBeInViewport();
   await atRest(() => message.boundingBox());
 }
 
-test('what is read in one topic leaves the others unread, and counts down on both devices of a reader', async ({
+test('reading one topic leaves the others unread, and updates the counts on both devices of the reader', async ({
   browser,
   baseURL,
 }) => {
@@ -216,7 +213,7 @@ test('what is read in one topic leaves the others unread, and counts down on bot
   for (const page of [phone, laptop]) await expect(chatRow(page, 'Поход')).toHaveText(/Или лесом$/);
 });
 
-/** A phone that has just opened a group where somebody has written in both topics. */
+/** Opens a group on a phone, in which another user has written in both topics. */
 async function openTopicList(
   browser: Browser,
   baseURL: string | undefined,
@@ -233,7 +230,7 @@ async function openTopicList(
   return { page, topic: (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) }) };
 }
 
-test('whoever leaves a topic at once has seen what there is, however busy the page is', async ({
+test('a topic that is left right after opening it is marked as read, even on a busy page', async ({
   browser,
   baseURL,
 }) => {
@@ -252,7 +249,7 @@ test('whoever leaves a topic at once has seen what there is, however busy the pa
   await expect(topic('Маршрут')).toHaveText(/Через мост$/);
 });
 
-test('a topic is read to its end although more than a page waits in another, which opens at its first new message', async ({
+test('a topic can be read to its end while another one has over a page of unread messages, and that one opens at the first of them', async ({
   browser,
   baseURL,
 }) => {
@@ -262,7 +259,7 @@ test('a topic is read to its end although more than a page waits in another, whi
   const goBack = () => page.getByRole('button', { name: 'Назад' }).last().tap();
   await topic('Маршрут').tap();
   await see(page, 'Через мост');
-  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост60$/); // it lies below
+  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост60$/); // the row is in the list below
   await goBack();
   await expect(topic('Маршрут')).toHaveText(/Через мост$/);
   await topic('Еда').tap();
@@ -272,7 +269,7 @@ test('a topic is read to its end although more than a page waits in another, whi
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост(4|5)\d$/);
 });
 
-test('an answer stands with its question, and a photo waits where it was put', async ({
+test('a reply goes to the topic of its question, and an attached photo stays in its topic', async ({
   browser,
   baseURL,
 }) => {
@@ -300,13 +297,13 @@ test('an answer stands with its question, and a photo waits where it was put', a
   await expect(photo).toBeVisible();
 });
 
-test('a pinned message of one topic is gone to from another where nobody wrote at that time', async ({
+test('a pinned message opens from another topic that has no messages from that time', async ({
   browser,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
-  await signIn(page, marina.email, marina.password); // so that the device has all of it
+  await signIn(page, marina.email, marina.password); // signs in first, so that the device receives everything
   const { id, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const [food, route] = topicIds;
   const messageId = await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food });
@@ -320,11 +317,11 @@ test('a pinned message of one topic is gone to from another where nobody wrote a
   await page.getByRole('button', { name: /^Закреплённое сообщение/ }).click();
   const pinned = page.getByRole('log').getByText('Берём гречку');
   await expect(pinned).toBeInViewport();
-  await page.waitForTimeout(1500); // the newest messages would come in its place
+  await page.waitForTimeout(1500); // by then, the newest messages would have replaced it
   await expect(pinned).toBeInViewport();
 });
 
-test('what is written beside the planned messages of a topic waits and goes there, too', async ({
+test('a draft beside the scheduled messages of a topic is kept and scheduled for that topic', async ({
   browser,
   baseURL,
 }) => {
@@ -371,7 +368,7 @@ test('what is written beside the planned messages of a topic waits and goes ther
   await expect(field).toHaveValue('И соль');
 });
 
-test('after a voice message comes the next one of its topic, however far below, and behind the list', async ({
+test('after a voice message, the next one of its topic plays, however far below, even behind the list of topics', async ({
   browser,
   baseURL,
 }) => {
@@ -391,7 +388,7 @@ test('after a voice message comes the next one of its topic, however far below, 
   await page.getByRole('tab', { name: /^Еда/ }).click();
   const player = page.getByText(/^Голосовое сообщение/).last();
   await expect(async () => {
-    await page.getByRole('button', { name: 'Слушать голосовое сообщение' }).click(); // or only fetch it
+    await page.getByRole('button', { name: 'Слушать голосовое сообщение' }).click(); // or only downloads it
     await expect(player).toBeVisible({ timeout: 1000 });
   }).toPass();
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
@@ -400,15 +397,15 @@ test('after a voice message comes the next one of its topic, however far below, 
   await expect(player).toHaveText(/ 0:09$/);
 });
 
-test('a song that plays covers neither topics nor matches', async ({ browser, baseURL }) => {
+test('the player of a song covers neither topics nor search results', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const { id, change, topicIds } = await groupWithTopics(baseURL, igor, marina, ['Еда']);
   await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: topicIds[0] });
   await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
-  await page.getByRole('button', { name: /^Игорь Соколов/ }).tap(); // the group's row names him, too
-  // Right after a chat was opened another tap counts as a slip.
+  await page.getByRole('button', { name: /^Игорь Соколов/ }).tap(); // the row of the group contains his name, too
+  // Right after a chat was opened, another tap is ignored as accidental.
   await expect(async () => {
     await page.getByRole('button', { name: 'Слушать: Тишина' }).tap({ timeout: 1000 });
     await expect(page.getByRole('slider', { name: 'Перемотка' }).last()).toBeVisible({ timeout: 2000 });
@@ -424,7 +421,7 @@ test('a song that plays covers neither topics nor matches', async ({ browser, ba
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   await expect(page.getByRole('tab', { name: 'Еда' })).toHaveCount(0);
   await goBack();
-  await page.getByRole('button', { name: /^Еда/ }).tap(); // the first of the list
+  await page.getByRole('button', { name: /^Еда/ }).tap(); // the first one in the list
   await expect(inTopic).toBeVisible();
 
   await page.getByRole('button', { name: 'Меню чата' }).tap();

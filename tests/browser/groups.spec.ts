@@ -11,7 +11,7 @@ test.use({ actionTimeout: 5000 });
 
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
-/** Somebody new, who knows nobody. */
+/** Signs in as a new user who has no contacts. */
 async function join(browser: Browser, displayName: string, look: object) {
   const { baseURL } = test.info().project.use;
   const [person, page] = await Promise.all([newPerson(baseURL, { displayName }), openWindow(browser, look)]);
@@ -22,11 +22,11 @@ async function join(browser: Browser, displayName: string, look: object) {
 const openAnna = (browser: Browser) => join(browser, 'Анна Белова', WIDE);
 const openVera = (browser: Browser) => join(browser, `Вера ${randomBytes(4).toString('hex')}`, PHONE);
 
-/** Anna at a desk, Boris and Vera with phones. */
+/** Anna on a desktop, Boris and Vera on phones. */
 const openThree = (browser: Browser) =>
   Promise.all([openAnna(browser), join(browser, 'Борис Рудин', PHONE), openVera(browser)]);
 
-test('a group made over a broken line stands once, takes in who is found by name, and loses one photo of three', async ({
+test('a group is created only once on a broken connection, users found by name can join, and a deleted photo disappears for everyone', async ({
   browser,
 }) => {
   const [{ page: atDesk }, boris, vera] = await openThree(browser);
@@ -86,7 +86,7 @@ test('a group made over a broken line stands once, takes in who is found by name
   await expect(photos(atDesk)).toHaveCount(2);
 });
 
-test('who reads a channel may write as soon as he leads it, and no longer; a topic leaves its text to General', async ({
+test('members of a channel can write only while they are admins; the draft of a deleted topic moves to General', async ({
   browser,
   baseURL,
 }) => {
@@ -145,7 +145,7 @@ test('who reads a channel may write as soon as he leads it, and no longer; a top
   await expect(atDesk.getByText('Видит все сообщения группы')).toBeVisible();
 });
 
-test('a closed group that is opened is found by its name, also without "ё", and lets in who has asked', async ({
+test('a private group that is made public is found by its name, also without "ё", and admits a user who asked to join', async ({
   browser,
   baseURL,
 }) => {
@@ -170,7 +170,7 @@ test('a closed group that is opened is found by its name, also without "ё", and
   await vera.page.reload();
   await vera.page.getByPlaceholder('Поиск чатов').fill(title.toLowerCase().replace('ё', 'е'));
   await expect(vera.page.getByRole('button', { name: 'Вступить' })).toBeVisible();
-  await expect(vera.page.getByText('Глобальный поиск')).toBeHidden(); // groups move up when nobody else is found
+  await expect(vera.page.getByText('Глобальный поиск')).toBeHidden(); // groups move up if no other users are found
   await loseAnswer(vera.page, '**/join');
   await vera.page.getByRole('button', { name: 'Вступить' }).tap();
   await expect(vera.page.getByText(/Заявка отправлена/)).toBeVisible();

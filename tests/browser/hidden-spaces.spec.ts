@@ -17,7 +17,7 @@ async function joinStudio(baseURL: string | undefined, username: string) {
   await act(baseURL, username, 'POST', `/space-invite-links/${token}/accept`);
 }
 
-test('a space hidden on a device is nowhere there, unless the code word shows it until the app ends', async ({
+test('a space hidden on a device does not appear there, unless the code word reveals it until the app is closed', async ({
   browser,
   baseURL,
 }) => {
@@ -47,7 +47,7 @@ test('a space hidden on a device is nowhere there, unless the code word shows it
   await expect(cells).toBeFocused();
   await desk.keyboard.press('Escape');
   await save.click();
-  await expect(cells).toBeFocused(); // the code on its way still counts
+  await expect(cells).toBeFocused(); // the code that was already sent is still valid
   const code = await mailedCode(baseURL, person.email);
   await cells.pressSequentially(code === '000000' ? '000001' : '000000');
   await expect(desk.getByText('Неверный код. Осталось попыток: 4')).toBeVisible();
@@ -87,7 +87,9 @@ test('a space hidden on a device is nowhere there, unless the code word shows it
   await expect(spaceTab(phone)).toHaveCount(0);
 });
 
-test('spaces are dragged into another order, and back when it cannot be saved', async ({ browser }) => {
+test('spaces can be reordered by dragging, and move back if the order cannot be saved', async ({
+  browser,
+}) => {
   const page = await openAs(browser, 'timur_a', { hasTouch: true });
   await page.goto('/profile/spaces');
   const rows = page.getByRole('button', { name: /участник/ });

@@ -8,7 +8,10 @@ import { openWindow } from './windows.ts';
 
 test.use({ ...WIDE, actionTimeout: 5000 });
 
-/** Goes there by one key, from where the focus is. Who has lost his place would need more presses. */
+/**
+ * Moves the focus to an element by pressing one key repeatedly. If the focus was lost, it would take more
+ * presses.
+ */
 async function reach(place: Locator, key = 'Tab', most = 12) {
   const isThere = () => place.evaluate((element) => element === document.activeElement);
   for (let presses = 0; presses < most && !(await isThere()); presses++)
@@ -25,7 +28,7 @@ const button = (inside: Page | Locator, name: string | RegExp) =>
   inside.getByRole('button', { name, exact: true });
 const ownMessage = (page: Page) => page.getByRole('article', { name: /^Вы,/ }).last();
 
-test('Enter leads through the sign-in', async ({ page }) => {
+test('Enter moves through the sign-in form', async ({ page }) => {
   await page.goto('/login');
   await page.getByPlaceholder('Email или телефон').fill('lena_orlova@example.com');
   await page.keyboard.press('Enter');
@@ -34,7 +37,7 @@ test('Enter leads through the sign-in', async ({ page }) => {
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 });
 
-test('a chosen chat can be written in at once, and Escape leads back to its row, but first out of a search', async ({
+test("selecting a chat focuses its composer; Escape first clears a search, then leads back to the chat's row", async ({
   page,
   baseURL,
 }) => {
@@ -64,7 +67,7 @@ test('a chosen chat can be written in at once, and Escape leads back to its row,
   await expect(chat).toBeFocused();
 });
 
-test('without a mouse one finds a chat, answers, edits and deletes, and never loses his place', async ({
+test('without a mouse, a user finds a chat, replies, edits and deletes, and never loses the focus', async ({
   page,
   baseURL,
 }) => {
@@ -74,7 +77,7 @@ test('without a mouse one finds a chat, answers, edits and deletes, and never lo
   await page.setViewportSize({ width: 1280, height: 500 });
   await page.getByText('Вам может быть интересно').hover();
   await page.mouse.wheel(0, 200);
-  await expect(button(page, 'Поиск')).toBeVisible(); // the field has gone with the first rows
+  await expect(button(page, 'Поиск')).toBeVisible(); // the field has scrolled away with the first rows
   await reach(search);
   await search.click({ trial: true }); // nothing covers it
   await page.setViewportSize(WIDE.viewport);
@@ -114,7 +117,7 @@ test('without a mouse one finds a chat, answers, edits and deletes, and never lo
   await expect(chatRow(page, 'Марина Ветрова')).toBeFocused();
 });
 
-test('what the keyboard reaches in a chat can be seen, and is not below the field for writing', async ({
+test('elements that the keyboard reaches in a chat are visible, and not behind the composer', async ({
   page,
   baseURL,
 }) => {
@@ -137,7 +140,7 @@ test('what the keyboard reaches in a chat can be seen, and is not below the fiel
   }
 });
 
-test('without a mouse one sends a file and a voice message, and looks through an album', async ({
+test('without a mouse, a user sends a file and a voice message, and browses an album', async ({
   page,
   baseURL,
 }) => {
@@ -175,7 +178,7 @@ test('without a mouse one sends a file and a voice message, and looks through an
   await expect(second).toBeFocused();
 });
 
-test('without a mouse one makes a group, and changes a setting', async ({ page, baseURL }) => {
+test('without a mouse, a user creates a group and changes a setting', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   await signIn(page, igor.email, igor.password);
   await press(button(page, 'Меню'), 'Space');
@@ -204,7 +207,10 @@ test('without a mouse one makes a group, and changes a setting', async ({ page, 
   await expect(light).toBeChecked();
 });
 
-test('without a mouse one takes a call, and is back in the chat after it', async ({ browser, baseURL }) => {
+test('without a mouse, a user takes a call, and is back in the chat afterwards', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor, marina } = await newFriends(baseURL);
   const [desk, other] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   await Promise.all([signIn(desk, igor.email, igor.password), signIn(other, marina.email, marina.password)]);
@@ -217,7 +223,7 @@ test('without a mouse one takes a call, and is back in the chat after it', async
   await press(button(call, 'Ответить'), 'Space');
   const end = button(call, 'Завершить');
   await expect(end).toBeVisible();
-  await expect(call.getByText('00:01')).toBeVisible(); // before that it hears nothing
+  await expect(call.getByText('00:01')).toBeVisible(); // until then it ignores all keys
   await expect(end).not.toBeFocused();
   await press(end, 'Space');
   await expect(call).toHaveCount(0);

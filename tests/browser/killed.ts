@@ -6,8 +6,8 @@ import { type Browser, chromium } from '@playwright/test';
 import { test } from './test.ts';
 
 /**
- * A browser of its own that can be killed like any process, and comes back with what its disk has. The driver's browsers
- * clean up when they end.
+ * A separate browser that can be killed like any process, and restarts with what is on its disk. Playwright's
+ * own browsers clean up when they close.
  */
 export async function killableBrowser() {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-browser-'));
@@ -17,7 +17,7 @@ export async function killableBrowser() {
   const start = async (): Promise<Browser> => {
     const flags = ['--headless', '--remote-debugging-port=0', `--user-data-dir=${folder}`, ...args];
     const browser = spawn(executablePath ?? chromium.executablePath(), [...flags, 'about:blank'], {
-      detached: true, // the head of a group: its helpers die with it
+      detached: true, // leads a process group, so that its helpers die with it
       stdio: ['ignore', 'ignore', 'pipe'],
     });
     const ended = new Promise<void>((resolve) => browser.on('exit', () => resolve()));

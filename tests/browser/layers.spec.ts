@@ -4,8 +4,8 @@ import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
 /**
- * The way back of a phone's browser, which first asks what the page has open. Browsers on computers ask the same when
- * a page leaves Escape to them.
+ * Simulates the back button of a mobile browser, which first closes what the page has open. Desktop browsers
+ * do the same on Escape, unless the page handles the key.
  */
 async function pressBack(page: Page) {
   await page.evaluate(() =>
@@ -17,7 +17,7 @@ async function pressBack(page: Page) {
   await page.keyboard.press('Escape');
 }
 
-test("a phone's way back closes what lies on top, not the page below", async ({ browser }) => {
+test('the back button of a phone closes the top layer, not the page below', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   const address = marina.url();
   const menu = marina.getByRole('menu');
@@ -40,7 +40,7 @@ test("a phone's way back closes what lies on top, not the page below", async ({ 
   expect(marina.url()).toBe(address);
 });
 
-test('a menu can be scrolled to its end in a low window, and its keys stay inside', async ({ page }) => {
+test('a menu scrolls to its end in a low window, and keeps the keyboard focus inside', async ({ page }) => {
   await page.setViewportSize({ width: 844, height: 300 });
   await signIn(page, 'marina_v@example.com');
   await chatRow(page, 'Игорь').first().click({ button: 'right' });
@@ -52,7 +52,7 @@ test('a menu can be scrolled to its end in a low window, and its keys stay insid
   await expect(page.getByRole('menuitem', { name: 'Отметить прочитанным' })).toBeFocused();
 });
 
-test('a phone that shows pages twice as large has room for the name over a chat, and for whole menus', async ({
+test('at twice the zoom, a phone has room for the name above a chat and for whole menus', async ({
   page,
 }) => {
   await page.setViewportSize({ width: 195, height: 400 });
@@ -64,7 +64,7 @@ test('a phone that shows pages twice as large has room for the name over a chat,
   await expect(page.getByRole('menu')).toBeInViewport({ ratio: 1 });
 });
 
-test('a press into the open chat closes a menu of the list beside it', async ({ browser }) => {
+test('a click in the open chat closes a menu of the list beside it', async ({ browser }) => {
   const { igor } = await openFriends(browser);
   const menu = igor.getByRole('menu');
   await chatRow(igor, 'Марина Ветрова').click({ button: 'right' });
@@ -75,7 +75,7 @@ test('a press into the open chat closes a menu of the list beside it', async ({ 
 });
 
 for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
-  test(`on a ${size} window, what is open over a screen closes when that is left`, async ({
+  test(`in a ${size} window, leaving a screen closes the menus and dialogs over it`, async ({
     browser,
     baseURL,
   }) => {
@@ -100,7 +100,7 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
   });
 }
 
-test('Escape ends nothing in a chat that the feed covers', async ({ page, baseURL }) => {
+test('Escape closes nothing in a chat that is covered by the feed', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   await page.setViewportSize(WIDE.viewport);
   await signIn(page, marina.email, marina.password);
@@ -117,12 +117,15 @@ test('Escape ends nothing in a chat that the feed covers', async ({ page, baseUR
   await expect(search).toBeVisible();
 });
 
-test('a chat that the way back of the browser has left comes in again', async ({ page, baseURL }) => {
+test("a chat left with the browser's back button opens again with the forward button", async ({
+  page,
+  baseURL,
+}) => {
   const { igor, marina } = await newFriends(baseURL);
   await signIn(page, marina.email, marina.password);
   const chat = page.getByRole('log');
-  await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle))); // on a busy page the press would become a long one
-  await chatRow(page, igor.displayName).click({ delay: 300 }); // meanwhile it is drawn, and the router keeps that
+  await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle))); // on a busy page the click would become a long press
+  await chatRow(page, igor.displayName).click({ delay: 300 }); // the chat renders in the meantime, and the router keeps it
   await expect(chat).toBeInViewport();
   await atRest(() => chat.boundingBox());
   await page.goBack();
@@ -131,7 +134,7 @@ test('a chat that the way back of the browser has left comes in again', async ({
   await expect(chat).toBeInViewport();
 });
 
-test('a card with which a wide window is loaded lies over the list, and leads back to it', async ({
+test('a profile loaded by its URL in a wide window opens over the chat list, and leads back to it', async ({
   page,
   baseURL,
 }) => {

@@ -5,7 +5,7 @@ import { test } from './test.ts';
 
 const REAL = /Борис|4711/;
 
-/** The way back, a bookmark or a link may lead to whatever the real person has left. */
+/** URLs that the back button, a bookmark or a link may still open after a real session. */
 const ADDRESSES = [
   ...['chats', 'feed', 'calls', 'contacts', 'profile', 'chats/archived', 'chats/secret', 'chats/new-group'],
   ...['profile/spaces', 'profile/blocked', 'profile/devices', 'profile/storage', 'profile/secretaries'],
@@ -16,7 +16,7 @@ const ADDRESSES = [
 
 async function lookAt(page: Page, address: string) {
   await goTo(page, address);
-  await page.waitForTimeout(500); // nothing may come late
+  await page.waitForTimeout(500); // nothing may appear late
 }
 
 const inChat = (page: Page, text: string | RegExp) => page.getByRole('log').getByText(text);
@@ -33,7 +33,7 @@ async function silence(page: Page) {
   await expect(page.getByText('Уведомления выключены')).toBeVisible();
 }
 
-test('behind the decoy PIN chats live as others do, and nothing real is seen or changed', async ({
+test('behind the decoy PIN, chats behave like any others, and nothing real is visible or changed', async ({
   page,
   baseURL,
 }) => {
@@ -83,7 +83,7 @@ test('behind the decoy PIN chats live as others do, and nothing real is seen or 
   await silence(page);
   await page.goBack();
 
-  // The list follows, and its search finds what the chat says.
+  // The chat list is updated, and its search finds text from the chat.
   await expect(madeUp.filter({ hasText: /Договорились|Принято|С удовольствием/ })).toHaveCount(chats - 1);
   await page.getByPlaceholder('Поиск чатов').fill(word);
   await expect(page.getByRole('button', { name: new RegExp(word) })).toBeVisible();

@@ -5,7 +5,7 @@ import { test } from './test.ts';
 const log = (page: Page) => page.getByRole('log');
 const message = (page: Page, text: string) => log(page).getByText(text, { exact: true }).last();
 
-/** Sends a text and waits until it has arrived and stands still. */
+/** Sends a text, and waits until it has been delivered and stopped moving. */
 async function send(page: Page, text: string) {
   await type(page, text);
   await log(page).getByText(text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова')).last().hover();
@@ -17,7 +17,7 @@ async function choose(page: Page, text: string, item: string) {
   await page.getByRole('menuitem', { name: item, exact: true }).click();
 }
 
-test('a reaction is given, replaced and taken back', async ({ browser }) => {
+test('a reaction is added, replaced and removed', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await send(igor, 'Как тебе идея?');
   const react = async (emoji: string) => {
@@ -34,7 +34,9 @@ test('a reaction is given, replaced and taken back', async ({ browser }) => {
   await expect(pill('❤️')).toHaveCount(0);
 });
 
-test('a reaction found among all bursts once for the other, too', async ({ browser }) => {
+test('a reaction picked from the full list also plays its burst once for the other user', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   await send(igor, 'Мы едем!');
   await message(marina, 'Мы едем!').tap();
@@ -48,16 +50,16 @@ test('a reaction found among all bursts once for the other, too', async ({ brows
   await expect(stars).toHaveCount(0);
   await message(igor, 'Привет!').hover();
   await igor.mouse.wheel(0, -200);
-  await igor.waitForTimeout(1000); // a burst would be under way
+  await igor.waitForTimeout(1000); // by then, a burst would be playing
   await expect(stars).toHaveCount(0);
   await expect(log(igor).getByRole('button', { name: 'Реакция 🎉, 1' }).getByRole('img')).toBeVisible();
 });
 
-test('selected words are quoted', async ({ browser }) => {
+test('selected words can be quoted', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await send(igor, 'Берём палатку и котелок');
-  await expect(log(igor).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible(); // the row stays from now on
-  await message(igor, 'Берём палатку и котелок').hover(); // a new message rises into its place first
+  await expect(log(igor).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible(); // from now on the row stays the same
+  await message(igor, 'Берём палатку и котелок').hover(); // a new message first slides into place
   const words = await message(igor, 'Берём палатку и котелок').boundingBox();
   await igor.mouse.move(words!.x, words!.y + 10);
   await igor.mouse.down();
@@ -70,7 +72,9 @@ test('selected words are quoted', async ({ browser }) => {
   await expect(log(marina).getByRole('button', { name: /Ответ на сообщение.*: Берём?$/ })).toBeVisible();
 });
 
-test('picked messages are copied as a record and deleted, own ones for all', async ({ browser }) => {
+test("selected messages are copied as a transcript and deleted, the user's own ones for everyone", async ({
+  browser,
+}) => {
   const { igor, marina, friends } = await openFriends(browser);
   await send(igor, 'Свое слово');
   await expect(message(marina, 'Свое слово')).toBeVisible();
@@ -98,7 +102,7 @@ test('picked messages are copied as a record and deleted, own ones for all', asy
   await expect(message(marina, 'Чужое слово')).toBeVisible();
 });
 
-test('a box that is ticked in a sent list is ticked for both', async ({ browser }) => {
+test('ticking a box in a sent list ticks it for both users', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await send(igor, '[] купить верёвку');
   const box = (page: Page) => log(page).getByRole('checkbox', { name: /купить верёвку/ });
@@ -107,7 +111,7 @@ test('a box that is ticked in a sent list is ticked for both', async ({ browser 
   await expect(log(marina).getByText('изм.').last()).toBeVisible();
 });
 
-test('a refused message waits for another try, as a draft or as it is', async ({ browser }) => {
+test('a rejected message can be edited or sent again', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   const refuse = { status: 403, json: { message: 'no' }, headers: { 'access-control-allow-origin': '*' } };
   await igor.route(/\/messages$/, (route) =>
@@ -127,7 +131,9 @@ test('a refused message waits for another try, as a draft or as it is', async ({
   await expect(message(marina, 'Совсем нет')).toHaveCount(0);
 });
 
-test('a message that is taken back on its way goes for both, even when it arrives', async ({ browser }) => {
+test('a message cancelled while it is being sent disappears for both users, even if it arrives', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   const deleted = igor.waitForRequest((request) => request.method() === 'DELETE');
   const takenBack = Promise.withResolvers<void>();
@@ -136,7 +142,7 @@ test('a message that is taken back on its way goes for both, even when it arrive
     await takenBack.promise;
     await route.fulfill({ response: answer });
   });
-  // Its echo would tell of the arrival before the answer does.
+  // Its echo would report the delivery before the response does.
   await igor.routeWebSocket(/.*/, () => {});
   await igor.reload();
   await chatRow(igor, 'Марина Ветрова').click();
@@ -148,7 +154,9 @@ test('a message that is taken back on its way goes for both, even when it arrive
   await expect(message(marina, 'Поторопился')).toHaveCount(0);
 });
 
-test('the menu is whole at every place of the window, and works without a mouse', async ({ browser }) => {
+test('the message menu fits into the window at every position, and works without a mouse', async ({
+  browser,
+}) => {
   const igor = await openAs(browser, 'igor_sokolov', WIDE);
   await igor.getByRole('button', { name: /Поход в Карелию/ }).click();
   await expect(log(igor).locator('[data-message]').first()).toBeVisible();
@@ -157,7 +165,7 @@ test('the menu is whole at every place of the window, and works without a mouse'
   const rows = (await Promise.all(texts.map((text) => text.boundingBox()))).flatMap((box) =>
     box && box.y > 80 && box.y < 720 ? box.y + 5 : [],
   );
-  // A row takes the whole width, so its menu opens at its very ends, too.
+  // A row takes the full width, so its menu also opens at the very edges.
   for (const y of [Math.min(...rows), Math.max(...rows)]) {
     for (const x of [445, 860, 1270]) {
       await igor.mouse.click(x, y, { button: 'right' });

@@ -7,7 +7,7 @@ import { openWindow } from './windows.ts';
 
 const openApp = (page: Page, bot: string) => goTo(page, `/miniapp/${bot}`);
 
-/** A page that has loaded anew has lost it. */
+/** Returns a text field that is empty again if the mini app has reloaded. */
 const noteOf = (page: Page, bot: string) => page.frameLocator(`iframe[title="${bot}"]`).getByLabel('Заметка');
 
 async function signInAnna(page: Page, baseURL: string | undefined) {
@@ -18,14 +18,17 @@ async function signInAnna(page: Page, baseURL: string | undefined) {
   await noteOf(page, 'Эхо').fill('первая');
 }
 
-test('three mini apps stay as they were left, and come back from the bar', async ({ browser, baseURL }) => {
+test('three minimised mini apps keep their state, and are restored from the bar', async ({
+  browser,
+  baseURL,
+}) => {
   const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
   await signInAnna(page, baseURL);
   const { swipe } = await finger(page);
   await swipe({ x: 195, y: 20 }, { x: 195, y: 400 });
   const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
   await expect(bar).toContainText('Эхо');
-  // A page that waits there can neither bring itself back nor take the keys.
+  // A minimised page can neither restore itself nor take the keyboard focus.
   await noteOf(page, 'Эхо').evaluate((note) => note.scrollIntoView());
   await expect(noteOf(page, 'Эхо')).not.toBeInViewport();
   await noteOf(page, 'Эхо').evaluate((note) => note.focus());
@@ -61,14 +64,14 @@ test('three mini apps stay as they were left, and come back from the bar', async
   await expect(page.locator('iframe[title="Эхо"]')).toHaveCount(0);
 });
 
-test('a page lives on in every size of the window', async ({ browser, baseURL }) => {
+test('a mini app keeps running at every window size', async ({ browser, baseURL }) => {
   const page = await openWindow(browser, WIDE);
   await signInAnna(page, baseURL);
   const app = page.frameLocator('iframe');
   const sheet = page.getByRole('dialog', { name: 'Эхо' });
   const search = page.getByPlaceholder('Поиск чатов');
   await search.focus();
-  await expect(search).not.toBeFocused(); // no key reaches what is covered
+  await expect(search).not.toBeFocused(); // covered elements cannot take the focus
   await app.getByRole('button', { name: 'Во весь экран' }).click();
   await expect(app.getByRole('log')).toContainText('"height":800');
   await app.getByRole('button', { name: 'Обычный размер' }).click();
@@ -85,7 +88,7 @@ test('a page lives on in every size of the window', async ({ browser, baseURL })
   await expect(noteOf(page, 'Эхо')).toHaveValue('первая');
 });
 
-test('the same button brings an app back, and another one of its bot asks first', async ({
+test('the same button restores a mini app, and opening another one of the same bot asks first', async ({
   browser,
   baseURL,
 }) => {
@@ -122,12 +125,15 @@ test('the same button brings an app back, and another one of its bot asks first'
   await expect(note).toHaveValue('не сохранено');
   await leave();
   await below.last().click();
-  await question.getByRole('button', { name: 'Закрыть' }).click(); // the app has such a button, too
+  await question.getByRole('button', { name: 'Закрыть' }).click(); // the mini app has a button with this name, too
   await expect(note).toHaveValue('');
   await expect(page.locator('iframe')).toHaveCount(1);
 });
 
-test('what is said in a chat below a mini app is read when that has gone', async ({ browser, baseURL }) => {
+test('messages in a chat below a mini app are marked as read once it is minimised', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor, marina } = await newFriends(baseURL);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, igor.email, igor.password);

@@ -4,7 +4,7 @@ import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-/** The page of a bot that somebody new has opened by its link. */
+/** Opens the mini app of a bot by its link, as a new user. */
 async function openApp(page: Page, baseURL: string | undefined, bot: string) {
   const { email, password } = await newPerson(baseURL, { displayName: 'Пётр Зимин' });
   await signIn(page, email, password);
@@ -18,7 +18,7 @@ async function openApp(page: Page, baseURL: string | undefined, bot: string) {
     async press(button: string) {
       await app.getByRole('button', { name: button }).click();
     },
-    /** The newest one. */
+    /** Expects this text in the newest response. */
     answered: (text: string) => expect(answers.first()).toContainText(text),
   };
 }
@@ -40,7 +40,10 @@ const ANSWERS = [
   ['Микрофон', 'NotAllowedError'],
 ] as const;
 
-test('a mini app gets its answers, and nothing that it was not given', async ({ browser, baseURL }) => {
+test('a mini app gets responses to its requests, and nothing it has no permission for', async ({
+  browser,
+  baseURL,
+}) => {
   const page = await openWindow(browser, WIDE);
   const { app, press, answered } = await openApp(page, baseURL, 'echo_demo_bot');
   await app.getByLabel('Заметка').fill('чай');
@@ -59,7 +62,7 @@ test('a mini app gets its answers, and nothing that it was not given', async ({ 
   await answered('"status":"cancelled"');
   await expect(picker).toHaveCount(0);
 
-  // A page cannot call anybody, and stays where it is.
+  // A mini app cannot start calls, and stays on its page.
   await app.locator('body').evaluate(() => {
     location.assign('tel:+79990000000');
     return new Promise((resolve) => setTimeout(resolve, 500));
@@ -75,7 +78,10 @@ test('a mini app gets its answers, and nothing that it was not given', async ({ 
   await expect(app.getByText('users_request_opened')).toHaveCount(0);
 });
 
-test('an app from elsewhere keeps its own notes and chooses no people', async ({ browser, baseURL }) => {
+test('a mini app from another site has separate storage and cannot pick users', async ({
+  browser,
+  baseURL,
+}) => {
   const page = await openWindow(browser, { hasTouch: true });
   const { app, press, answered } = await openApp(page, baseURL, 'secretary_demo_bot');
   await press('Имена');
@@ -87,7 +93,7 @@ test('an app from elsewhere keeps its own notes and chooses no people', async ({
   await press('Закрыть');
   await expect(page.locator('iframe')).toHaveCount(0);
 
-  // The same rights after a redirect, which is part of the launch.
+  // The same applies after a redirect, which is part of the launch.
   await page.route('**/bot-platform/web-app/open', async (route) => {
     const response = await route.fetch();
     await route.fulfill({ response, json: { ...(await response.json()), url: '/apps/demo/elsewhere' } });
@@ -97,7 +103,7 @@ test('an app from elsewhere keeps its own notes and chooses no people', async ({
   await answered('"result":[]');
 });
 
-test('a page asks one question at a time, and only in view', async ({ browser, baseURL }) => {
+test('a mini app shows one prompt at a time, and only while it is visible', async ({ browser, baseURL }) => {
   const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
   const { app } = await openApp(page, baseURL, 'echo_demo_bot');
   const say = (...events: [eventType: string, eventData?: object][]) =>
@@ -120,10 +126,10 @@ test('a page asks one question at a time, and only in view', async ({ browser, b
   await expect(answers.first()).toContainText('popup_closed {"button_id":"yes"}');
   await expect(page.getByText(/^Вопрос \d/)).toHaveCount(0);
 
-  // Each request for people is the answer to the one before.
+  // Each request to pick users cancels the previous one.
   await say(...Array.from({ length: 5 }, (): [string, object] => ['web_app_request_users', { req_id: '1' }]));
   await expect(picked).toHaveCount(4);
-  await expect(page.getByRole('heading', { name: 'Выбрать пользователей' })).toBeVisible(); // a moment later
+  await expect(page.getByRole('heading', { name: 'Выбрать пользователей' })).toBeVisible(); // appears a moment later
   await page.getByRole('button', { name: 'Закрыть' }).last().click();
   await expect(picked).toHaveCount(5);
 
@@ -151,11 +157,11 @@ test('a page asks one question at a time, and only in view', async ({ browser, b
   await expect(page.getByText('Напоследок')).toHaveCount(0);
 });
 
-test('a launch that fails says so', async ({ browser, baseURL }) => {
+test('a failed launch shows an error', async ({ browser, baseURL }) => {
   const page = await openWindow(browser, WIDE);
   const { email, password } = await newPerson(baseURL);
   await signIn(page, email, password);
-  await page.goto('/miniapp/door_keeper_bot'); // it has none
+  await page.goto('/miniapp/door_keeper_bot'); // this bot has no mini app
   await expect(page.getByText('Не удалось открыть мини-приложение')).toBeVisible();
   await page.getByRole('button', { name: 'ОК', exact: true }).click();
 

@@ -3,7 +3,7 @@ import { newPerson } from './control.ts';
 import { setPins, signIn, typePin } from './people.ts';
 import { test } from './test.ts';
 
-/** What the pages of a desktop shell find of it. */
+/** The API that the desktop shell offers to its pages, and what they record for the test. */
 interface ShellPage {
   kestrupDesktop: object;
   launched: unknown;
@@ -13,7 +13,7 @@ interface ShellPage {
   toMainWindow(action: string, payload: unknown): Promise<unknown>;
 }
 
-test('in the desktop shell a mini app has a window, and the main one serves it', async ({
+test('in the desktop shell, a mini app has a separate window that is served by the main one', async ({
   context,
   baseURL,
 }) => {

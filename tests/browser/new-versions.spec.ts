@@ -5,14 +5,15 @@ import { chatRow, composer, newFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-// A page that comes by way of the test has no address: it could not ask the server of this machine.
+// Chromium does not know the address of an intercepted page, and would block its requests to the local
+// server.
 const args = [...BROWSER_ARGS, '--disable-features=LocalNetworkAccessChecks'];
 test.use({ launchOptions: { ...BROWSER, args } });
 
-/** Those of workers are not asked for through the page. */
+/** Excludes the scripts of workers, which are not requested through the page. */
 const SCRIPT = /(?<!worker)-(?:\d+v)?([0-9a-f]{32}\.js)/g;
 
-/** With each call the server has the scripts under other names, as each release gives them. */
+/** Returns a function that publishes a release: the server then has all scripts under new names. */
 async function releases(page: Page) {
   let version = 0;
   await page.context().route('**', async (route) => {
@@ -24,7 +25,7 @@ async function releases(page: Page) {
     if (isScript && !pathname.includes(mark) && !pathname.includes('worker-'))
       return route.fulfill({ status: 404 });
     const answer = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
-    const text = (await answer.text()).replace(/<meta http-equiv.*?>/, ''); // it allows the scripts as they were
+    const text = (await answer.text()).replace(/<meta http-equiv.*?>/, ''); // it only allows the original scripts
     await route.fulfill({ headers: answer.headers(), body: text.replace(SCRIPT, `${mark}$1`) });
   });
   return () => {
@@ -32,14 +33,14 @@ async function releases(page: Page) {
   };
 }
 
-/** Whoever presses just as the page begins anew, for what it draws a while after its start, presses again. */
+/** Clicks again if the page was reloading at the first click. */
 const open = (page: Page, role: 'tab' | 'button', name: string, text: string) =>
   expect(async () => {
     await page.getByRole(role, { name }).click();
     await expect(page.getByText(text)).toBeVisible({ timeout: 8000 });
   }).toPass();
 
-test('each screen opens in a page that stays open over new versions', async ({ browser, baseURL }) => {
+test('every screen opens in a page that stays open across new releases', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
   for (const size of [WIDE, {}]) {
     const page = await openWindow(browser, size);
@@ -52,7 +53,7 @@ test('each screen opens in a page that stays open over new versions', async ({ b
   }
 });
 
-test('so does the code that one signs in by', async ({ browser }) => {
+test('QR sign-in opens in a page that stays open across a new release', async ({ browser }) => {
   const page = await openWindow(browser, WIDE);
   const release = await releases(page);
   await page.goto('/login');
@@ -61,14 +62,14 @@ test('so does the code that one signs in by', async ({ browser }) => {
   await open(page, 'button', 'Войти по QR-коду', 'Войдите по QR-коду');
 });
 
-test('who writes in such a page writes on, also after a pause in which something comes that it cannot draw', async ({
+test('typing in an outdated page is not interrupted, even after a pause in which it receives something it cannot render', async ({
   browser,
   baseURL,
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   const [friend, page] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   const release = await releases(page);
-  const isComplete = page.waitForResponse(/call-hosts/); // the last that each page fetches
+  const isComplete = page.waitForResponse(/call-hosts/); // the last request of every page
   await Promise.all([signIn(friend, igor.email, igor.password), signIn(page, marina.email, marina.password)]);
   await chatRow(friend, marina.displayName).click();
   await chatRow(page, igor.displayName).click();
@@ -84,17 +85,17 @@ test('who writes in such a page writes on, also after a pause in which something
   await expect(composer(page)).toHaveText('Сегодня был длинный день');
 });
 
-test('whoever keeps such a page is told again when he opens what it lacks, and not in between', async ({
+test('an outdated page offers a reload each time the user opens something it lacks, and not in between', async ({
   browser,
   baseURL,
 }) => {
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   const release = await releases(page);
-  const hasStarted = page.waitForResponse(/call-engine/); // the last that a start fetches by itself
+  const hasStarted = page.waitForResponse(/call-engine/); // the last script that loads automatically on startup
   await signIn(page, igor.email, igor.password);
   await hasStarted;
-  // It has begun anew for this version before, in vain.
+  // The page has already reloaded for this version, without effect.
   await page.evaluate(() => {
     const build = document.body.querySelector<HTMLScriptElement>('script[src]')!.src;
     sessionStorage.setItem(`brantlow:old-page:${build}`, '1');
@@ -103,15 +104,15 @@ test('whoever keeps such a page is told again when he opens what it lacks, and n
   const later = page.getByRole('button', { name: 'Позже' });
   for (const _ of ['first', 'again']) {
     await page.getByRole('tab', { name: 'Звонки' }).click();
-    await sleep(1000); // nobody answers sooner
+    await sleep(1000); // no user reacts sooner
     await later.click();
     await page.getByRole('tab', { name: 'Чаты' }).click();
-    await sleep(7000); // the screen is still asked for
+    await sleep(7000); // the screen is still being requested
     await expect(later).toHaveCount(0);
   }
 });
 
-test('a lost request leaves no icon empty', async ({ browser, baseURL }) => {
+test('all icons are displayed even if a request for their font fails', async ({ browser, baseURL }) => {
   const { igor } = await newFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   const lost = new Set<string>();
@@ -128,7 +129,7 @@ test('a lost request leaves no icon empty', async ({ browser, baseURL }) => {
   expect(lost.size).toBeGreaterThan(0);
 });
 
-test('a page begins anew when the line has lost a script that it cannot start without', async ({ page }) => {
+test('a page reloads if a script that it needs to start fails to load', async ({ page }) => {
   await page.route('**/web/index-*.js', (route) => route.abort(), { times: 1 });
   await page.goto('/login');
   await expect(page.getByPlaceholder('Пароль')).toBeVisible();

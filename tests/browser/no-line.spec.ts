@@ -8,7 +8,7 @@ import { openWindow } from './windows.ts';
 const FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
 const PHONE = { hasTouch: true, isMobile: true };
 
-test('without a line nobody is said not to be there, and who was looked for comes with it', async ({
+test('an offline search does not claim that there are no results, and shows them once back online', async ({
   browser,
   baseURL,
 }) => {
@@ -21,10 +21,10 @@ test('without a line nobody is said not to be there, and who was looked for come
     await signIn(page, person.email, person.password);
     await page.context().setOffline(true);
     const field = page.getByPlaceholder('Поиск чатов');
-    // Two letters are looked for among open groups only.
+    // Two letters only search open groups.
     for (const text of ['щщ', stranger.displayName, `@${stranger.username}`]) {
       await field.fill(text);
-      await expect(page.getByText(FAILED).first()).toBeInViewport(); // the next tab, out of view, says so as well
+      await expect(page.getByText(FAILED).first()).toBeInViewport(); // the next tab, out of view, shows it as well
       await expect(page.getByText('Ваш поиск не дал результатов')).toHaveCount(0);
     }
     await page.context().setOffline(false);
@@ -32,7 +32,7 @@ test('without a line nobody is said not to be there, and who was looked for come
   }
 });
 
-test('a screen whose script does not come can be left, and fills once it does', async ({
+test('a screen whose script does not load can be left, and fills once it does', async ({
   browser,
   baseURL,
 }) => {
@@ -54,7 +54,7 @@ test('a screen whose script does not come can be left, and fills once it does', 
   }
 });
 
-test('an emoji that is sent without a line is seen at once', async ({ browser }) => {
+test('an emoji sent offline appears immediately', async ({ browser }) => {
   const { igor } = await openFriends(browser);
   await igor.context().setOffline(true);
   await send(igor, '😘');
@@ -72,7 +72,7 @@ async function setPhrase(page: Page, baseURL: string | undefined, email: string,
   await expect(page.getByText('Фраза сохранена')).toBeVisible();
 }
 
-test('a phrase that was set on the phone opens the hidden chats on the open laptop, and is not searched for', async ({
+test('a phrase set on the phone reveals the hidden chats on the open laptop, and is not searched for', async ({
   browser,
   baseURL,
 }) => {
@@ -86,7 +86,7 @@ test('a phrase that was set on the phone opens the hidden chats on the open lapt
   });
 
   await setPhrase(phone, baseURL, marina.email, 'морской бриз');
-  // Known there now, so the chat is hidden at once.
+  // The laptop knows the phrase by now, so the chat is hidden immediately.
   await chatRow(laptop, 'Игорь Соколов').click({ button: 'right' });
   await laptop.getByText('В скрытые чаты').click();
   await expect(chatRow(laptop, 'Игорь Соколов')).toHaveCount(0);
@@ -95,7 +95,7 @@ test('a phrase that was set on the phone opens the hidden chats on the open lapt
   expect(searches).toEqual([]);
 });
 
-test('a link of the app opens from its menu as it does by a tap', async ({ browser, baseURL }) => {
+test('a link into the app opens from its menu as it does with a tap', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   await say(baseURL, igor.username, marina.username, [
     '[url=kestrup://group-invite?token=old]Наша группа[/url]',
@@ -111,7 +111,7 @@ test('a link of the app opens from its menu as it does by a tap', async ({ brows
   await expect(page).toHaveURL(/\/group-invite/);
 });
 
-/** Anna's child, a stranger, and her space with a group and a contact. */
+/** Creates Anna with a child, a stranger, and her space with a group and a contact. */
 async function everythingThatPagesShow(baseURL: string | undefined) {
   const [anna, liza, boris, stranger] = await Promise.all([
     newPerson(baseURL),
@@ -136,7 +136,7 @@ async function everythingThatPagesShow(baseURL: string | undefined) {
 }
 
 for (const [size, window] of Object.entries({ wide: WIDE, phone: PHONE })) {
-  test(`a page that was opened without a line fills by itself when the line is back: ${size}`, async ({
+  test(`a page opened offline fills automatically once back online: ${size}`, async ({
     browser,
     baseURL,
   }) => {
@@ -158,7 +158,8 @@ for (const [size, window] of Object.entries({ wide: WIDE, phone: PHONE })) {
     ];
     const isOfServer = ({ port }: URL) => Number(port) === Number(new URL(baseURL!).port) + 1;
     for (const [address, filled, tab] of pages) {
-      // The scripts of a page come from elsewhere, and are on the device where the app is installed.
+      // Blocks only the API: the scripts of a page come from another server, or from the device if the app is
+      // installed.
       await page.route(isOfServer, (route) => route.abort());
       await goTo(page, address);
       if (tab) await page.getByRole('tab', { name: tab }).click();

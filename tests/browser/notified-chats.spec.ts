@@ -4,10 +4,10 @@ import { chatRow, signIn } from './people.ts';
 import { test } from './test.ts';
 import { SURROUNDINGS, setInFront, standIn, surroundingsOf } from './walks/stand-ins.ts';
 
-/** Somebody, and two others who write to her. */
+/** Creates a user, and two others who write to her. */
 const newPeople = (url?: string) => Promise.all([newPerson(url), newPerson(url), newPerson(url)]);
 
-test('notifications of two chats lead to each of them, also to one that lies below the other', async ({
+test('notifications of two chats open the right one, even if it is below the other', async ({
   page,
   baseURL,
 }) => {
@@ -29,11 +29,11 @@ test('notifications of two chats lead to each of them, also to one that lies bel
     const message = page.getByRole('log').last().getByText(text, { exact: true });
     await expect(message).toBeInViewport();
     await expect.poll(() => message.evaluate((element) => element.checkVisibility())).toBe(true);
-    await page.waitForTimeout(900); // another press right away would count as a slip
+    await page.waitForTimeout(900); // another click right away would be ignored as accidental
   }
 });
 
-test('a chat that a notification has covered opens from the list at its first unread message', async ({
+test('a chat covered by another one that a notification has opened reopens from the list at its first unread message', async ({
   page,
   baseURL,
 }) => {
@@ -46,7 +46,7 @@ test('a chat that a notification has covered opens from the list at its first un
   await page.getByRole('button', { name: /^К последнему сообщению/ }).click();
   const newest = page.getByRole('log').getByText(old.at(-1)!, { exact: true });
   await expect(newest).toBeInViewport();
-  await page.waitForTimeout(1000); // he has read it
+  await page.waitForTimeout(1000); // the message is marked as read by then
   await page.reload();
   await expect(newest).toBeInViewport();
 
@@ -57,7 +57,7 @@ test('a chat that a notification has covered opens from the list at its first un
   await expect.poll(notifications).toContain('Срочно');
   await setInFront(page, true, 'Срочно');
   await expect(page.getByRole('log').last().getByText('Срочно')).toBeInViewport();
-  await page.waitForTimeout(900); // another press right away would count as a slip
+  await page.waitForTimeout(900); // another click right away would be ignored as accidental
   await page.getByRole('button', { name: 'Назад' }).last().click();
   await chatRow(page, igor.displayName).click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();

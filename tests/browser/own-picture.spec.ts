@@ -12,7 +12,7 @@ async function pick(page: Page, buffer: Buffer, mimeType = 'image/jpeg') {
   await (await chooser).setFiles({ name: 'photo.jpg', mimeType, buffer });
 }
 
-test('a person cuts a picture of himself, and others see it', async ({ browser }) => {
+test('a user crops an avatar, and others see it', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   const dialog = marina.getByRole('dialog', { name: 'Обрежьте фото' });
   await marina.goto('/profile');
@@ -33,7 +33,7 @@ test('a person cuts a picture of himself, and others see it', async ({ browser }
   await dialog.getByRole('button', { name: 'Обрезать' }).tap();
   await expect(dialog).toHaveCount(0);
 
-  await igor.reload(); // nobody is told of it: others see it when they next ask for their chats
+  await igor.reload(); // there is no event for it: others see it when they next load their chats
   const row = igor.getByRole('button', { name: /Марина Ветрова/ }).first();
-  await expect(row.locator('img').first()).toBeVisible(); // without a picture there are her initials
+  await expect(row.locator('img').first()).toBeVisible(); // without an avatar, the row shows her initials
 });

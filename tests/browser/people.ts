@@ -8,7 +8,7 @@ import { openWindow } from './windows.ts';
 
 export const WIDE = { viewport: { width: 1280, height: 800 } };
 
-/** The demo people; their chats stand in server/demo. */
+/** The demo users; server/demo has their chats. */
 export type DemoPerson =
   'marina_v' | 'igor_sokolov' | 'sonya_klim' | 'timur_a' | 'pyotr_zimin' | 'lena_orlova';
 
@@ -17,11 +17,11 @@ export async function signIn(page: Page, email: string, password = DEMO_PASSWORD
   await page.getByPlaceholder('Email или телефон').fill(email);
   await page.getByPlaceholder('Пароль').fill(password);
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
-  // Guessing passwords is meant to be slow, and so is trying the right one beside other tests.
+  // Password checks are slow on purpose, and even slower beside other tests.
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible({ timeout: 30_000 });
 }
 
-/** A window of somebody's own: other windows of the test belong to other people. */
+/** Opens a separate window for a demo user: other windows of the test belong to other users. */
 export async function openAs(
   browser: Browser,
   person: DemoPerson,
@@ -32,7 +32,7 @@ export async function openAs(
   return page;
 }
 
-/** Two new people with a chat of theirs, which no other test writes to. */
+/** Creates two users with a chat that no other test writes to. */
 export async function newFriends(pageUrl: string | undefined) {
   const [igor, marina] = await Promise.all([
     newPerson(pageUrl, { displayName: 'Игорь Соколов' }),
@@ -42,7 +42,7 @@ export async function newFriends(pageUrl: string | undefined) {
   return { igor, marina };
 }
 
-/** The same two with a group of theirs, which Igor leads. */
+/** Creates the same two users and a group that Igor owns. */
 export async function newGroup(pageUrl: string | undefined) {
   const { igor, marina } = await newFriends(pageUrl);
   const group = { memberIds: [marina.userId] };
@@ -62,7 +62,7 @@ interface FriendsOptions {
   prepare?(): void;
 }
 
-/** Both in windows of their own, Igor's wide and Marina's a phone's, with their chat open. */
+/** Opens their chat in two separate windows: Igor's is wide, Marina's has the size of a phone. */
 export async function openFriends(browser: Browser, { hasTouch = true, prepare }: FriendsOptions = {}) {
   const friends = await newFriends(test.info().project.use.baseURL);
   const [igor, marina] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, { hasTouch })]);
@@ -77,21 +77,20 @@ export async function openFriends(browser: Browser, { hasTouch = true, prepare }
   return { igor, marina, friends };
 }
 
-/** In the list of chats: an open chat has the name as well. */
+/** Finds a chat in the list only: an open chat contains the name as well. */
 export const chatRow = (page: Page, name: string) =>
   page.locator('[id^=chat-row-]').filter({ hasText: name });
 
-/** As a link or the way back does: without loading the app anew. */
+/** Navigates like a link or the back button, without reloading the app. */
 export const goTo = (page: Page, address: string) =>
   page.evaluate((to) => {
     history.pushState({ id: to }, '', to);
     dispatchEvent(new PopStateEvent('popstate'));
   }, address);
 
-/** The field in which messages are written. */
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 
-/** How long somebody records by now. A busy page may leave out a second. */
+/** The time recorded so far, from one second on. A busy page may skip a second. */
 export const someSeconds = (place: Page | Locator) => place.getByText(/^0:(?!00)\d\d$/);
 
 export async function send(page: Page, text: string) {
@@ -99,7 +98,7 @@ export async function send(page: Page, text: string) {
   await page.keyboard.press('Enter');
 }
 
-/** By finger, but for the first press: two taps so fast at one place are a double one. */
+/** Uses touch except for the first click: two quick taps in the same place are a double tap. */
 export async function beginPoll(page: Page) {
   await page.getByRole('button', { name: 'Прикрепить' }).click();
   await page.getByRole('tab', { name: 'Опрос' }).tap();
@@ -109,7 +108,7 @@ export async function typePin(page: Page, pin: string) {
   for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click();
 }
 
-/** On the security page. */
+/** Sets both PINs on the security page. */
 export async function setPins(page: Page, password: string, pin: string, decoyPin: string) {
   await page.getByRole('switch', { name: 'PIN-код' }).click();
   await page.getByLabel('Пароль', { exact: true }).fill(password);
@@ -124,7 +123,7 @@ export async function setPins(page: Page, password: string, pin: string, decoyPi
   await expect(page.getByText('Включён')).toBeVisible();
 }
 
-/** Puts text files of these names beside the text that is being written. */
+/** Attaches text files with these names to the message being written. */
 export async function pickFiles(
   page: Page,
   files: Record<string, string>,
@@ -143,8 +142,8 @@ export async function pickFiles(
 }
 
 /**
- * The next request to such an address arrives, and the line breaks before the answer. What may be asked for again is, by
- * itself: only when that answer is lost as well (`times` 2) does anybody notice.
+ * Lets the next request to this URL reach the server, but drops its response. Requests that are safe to
+ * repeat are retried automatically, so the user notices only if that response is lost as well (`times` 2).
  */
 export const loseAnswer = (page: Page, address: string, times = 1) =>
   page.route(
@@ -156,7 +155,7 @@ export const loseAnswer = (page: Page, address: string, times = 1) =>
     { times },
   );
 
-/** The page is about to be loaded anew, and whoever uses it thinks better of it. */
+/** Starts to reload the page, and cancels when the browser asks. */
 export async function beginToReload(page: Page) {
   const asking = page.waitForEvent('dialog');
   await page.evaluate(() => void setTimeout(() => location.reload()));
@@ -165,7 +164,7 @@ export async function beginToReload(page: Page) {
   await question.dismiss();
 }
 
-/** What one sees there once nothing moves any more. */
+/** Returns a value once it has stopped changing. */
 export async function atRest<Look>(look: () => Promise<Look>): Promise<Look> {
   let before = await look();
   for (;;) {
@@ -176,7 +175,7 @@ export async function atRest<Look>(look: () => Promise<Look>): Promise<Look> {
   }
 }
 
-/** Its tab comes to the front of the browser, or leaves it for another one. */
+/** Simulates switching to the page's tab, or away from it. */
 export const setVisible = (page: Page, state: 'visible' | 'hidden') =>
   page.evaluate((visibilityState) => {
     Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });

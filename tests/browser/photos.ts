@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test';
 
-/** Photos that the page draws itself, as if they came from the desktop. */
+/** Drops photos that are drawn in the page, as if they came from the desktop. */
 export async function dropPhotos(on: Locator, count: number) {
   await on.evaluate(async (field, total) => {
     const dataTransfer = new DataTransfer();

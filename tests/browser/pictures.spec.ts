@@ -9,7 +9,7 @@ import { openWindow } from './windows.ts';
 
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 
-/** Marina looks at photos in her chat with Igor, who needs no window for them. */
+/** Opens Marina's chat, in which Igor sends photos without a window. */
 async function openPhotos(
   browser: Browser,
   count: number,
@@ -42,7 +42,7 @@ const shownWidth = async (page: Page) =>
 const LEFT = { x: 60, y: 300 };
 const RIGHT = { x: 340, y: 300 };
 
-test('Escape closes the reactions over a picture before the picture', async ({ browser }) => {
+test('Escape closes the reactions over a photo before the photo', async ({ browser }) => {
   const { marina } = await openPhotos(browser, 1, WIDE);
   await photos(marina).click();
   const more = viewer(marina).getByRole('button', { name: 'Больше реакций' });
@@ -54,7 +54,7 @@ test('Escape closes the reactions over a picture before the picture', async ({ b
   await expect(viewer(marina)).toHaveCount(0);
 });
 
-test('one leafs through the pictures of a chat with a finger and by the strip', async ({ browser }) => {
+test('the photos of a chat can be browsed by swiping and with the thumbnail strip', async ({ browser }) => {
   const { marina } = await openPhotos(browser, 5);
   await photos(marina).last().tap();
   await expect(viewer(marina).getByText('5 / 5')).toBeVisible();
@@ -64,7 +64,7 @@ test('one leafs through the pictures of a chat with a finger and by the strip', 
   await expect(viewer(marina).getByText('4 / 5')).toBeVisible();
   await viewer(marina).getByRole('button', { name: '1 из 5' }).tap();
   await expect(viewer(marina).getByText('1 / 5')).toBeVisible();
-  await swipe(LEFT, RIGHT); // nothing comes before the first
+  await swipe(LEFT, RIGHT); // there is none before the first
   await swipe(RIGHT, LEFT);
   await expect(viewer(marina).getByText('2 / 5')).toBeVisible();
   await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
@@ -72,25 +72,27 @@ test('one leafs through the pictures of a chat with a finger and by the strip', 
 
   await photos(marina).last().tap();
   await expect(viewer(marina)).toBeVisible();
-  await marina.goBack(); // to the chats, which no picture may cover
+  await marina.goBack(); // to the chats, which no photo may cover
   await expect(viewer(marina)).toHaveCount(0);
 });
 
-test('the wheel zooms a picture, a trackpad turns the page, and Ctrl+C copies it', async ({ browser }) => {
+test('the mouse wheel zooms a photo, a trackpad swipe turns to another one, and Ctrl+C copies it', async ({
+  browser,
+}) => {
   const { marina } = await openPhotos(browser, 2, WIDE);
-  await photos(marina).last().dblclick(); // the second press must not take the controls away
+  await photos(marina).last().dblclick(); // the second click must not hide the controls
   await expect(viewer(marina).getByText('2 / 2')).toBeVisible();
   const whole = await shownWidth(marina);
   await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, -360);
   await expect.poll(() => shownWidth(marina)).toBeGreaterThan(whole! * 1.5);
-  await viewer(marina).getByRole('button', { name: '2 из 2' }).click(); // it is in view already
+  await viewer(marina).getByRole('button', { name: '2 из 2' }).click(); // already in view
   await marina.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
   expect(await shownWidth(marina)).toBeGreaterThan(whole! * 1.5);
   await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, 720);
   await expect.poll(() => shownWidth(marina)).toBe(whole);
-  await marina.mouse.wheel(-200, 0); // at one go: fingers that pause for a moment have let go
+  await marina.mouse.wheel(-200, 0); // in one event, because a short pause counts as lifting the fingers
   await expect(viewer(marina).getByText('1 / 2')).toBeVisible();
   await marina.context().grantPermissions(['clipboard-write']);
   await marina.keyboard.press('Control+c');
@@ -99,7 +101,7 @@ test('the wheel zooms a picture, a trackpad turns the page, and Ctrl+C copies it
   await expect(viewer(marina)).toHaveCount(0);
 });
 
-test('a picture that could not be loaded says so, and comes after a tap', async ({ browser }) => {
+test('a photo that failed to load shows an error, and loads after a tap', async ({ browser }) => {
   const { marina, sendPhoto } = await openPhotos(browser, 1);
   await marina.route(/\/storage\//, (route) => route.fulfill({ status: 500 }));
   await sendPhoto();
@@ -117,7 +119,9 @@ test('a picture that could not be loaded says so, and comes after a tap', async 
   await expect(photos(marina)).toHaveCount(2);
 });
 
-test('pictures that were cleared from the device come back when their chat opens', async ({ browser }) => {
+test('photos that were cleared from the cache are downloaded again when their chat opens', async ({
+  browser,
+}) => {
   const { marina } = await openPhotos(browser, 1);
   const fetched = marina.getByRole('log').locator('img[src^="blob:"]');
   await expect(fetched).toHaveCount(1);
@@ -130,7 +134,7 @@ test('pictures that were cleared from the device come back when their chat opens
   await expect(fetched).toHaveCount(1);
 });
 
-test('a picture of a few bytes that would take all memory is not drawn, neither as a photo nor as its preview', async ({
+test('a photo of a few bytes that would exhaust the memory is not rendered, neither in full nor as a preview', async ({
   browser,
 }) => {
   const { marina, sendPhoto } = await openPhotos(browser, 1);

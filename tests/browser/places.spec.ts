@@ -11,15 +11,15 @@ async function openPicker(page: Page) {
 
 const place = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Открыть на карте' });
 
-test('a place picked on the map arrives with its picture, and opens', async ({ browser }) => {
+test('a location picked on the map arrives with its map image, and opens', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await igor.context().grantPermissions(['geolocation']);
   await igor.context().setGeolocation({ ...HOME, accuracy: 12 });
   await openPicker(igor);
   await expect(igor.getByText('Точность 12 м')).toBeVisible();
   const pickedRow = igor.getByRole('button', { name: 'Отправить выбранную геопозицию' });
-  await igor.getByRole('button', { name: 'Моё местоположение' }).hover(); // the map has come, and rests
-  await expect(pickedRow).toBeHidden(); // it stands where the device is
+  await igor.getByRole('button', { name: 'Моё местоположение' }).hover(); // waits until the map has loaded and stopped moving
+  await expect(pickedRow).toBeHidden(); // the marker is still at the device's location
 
   const map = (await igor.locator('iframe').boundingBox())!;
   await igor.mouse.move(map.x + 600, map.y + 300);
@@ -45,7 +45,7 @@ test('a place picked on the map arrives with its picture, and opens', async ({ b
   await expect(marina.getByRole('button', { name: 'Маршрут' })).toBeHidden();
 });
 
-test('who does not tell where he is picks a place on the map all the same', async ({ browser }) => {
+test('a user who does not share their location can still pick one on the map', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await openPicker(igor);
   await igor.getByRole('button', { name: 'ОК', exact: true }).click();

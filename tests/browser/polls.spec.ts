@@ -5,13 +5,13 @@ import { test } from './test.ts';
 const log = (page: Page) => page.getByRole('log');
 const question = (page: Page) => log(page).getByText('Куда едем?', { exact: true });
 
-/** Where the parts of the poll stand on the page. */
+/** Returns the positions of the poll's options. */
 const places = (page: Page) =>
   log(page)
     .getByRole('radio')
     .evaluateAll((options) => options.map((option) => JSON.stringify(option.getBoundingClientRect())));
 
-test('one asks by poll, the other votes, both see it, and a stopped poll takes no more votes', async ({
+test('one user creates a poll, the other votes, both see the result, and a stopped poll accepts no more votes', async ({
   browser,
 }) => {
   const { igor, marina } = await openFriends(browser);
@@ -25,7 +25,7 @@ test('one asks by poll, the other votes, both see it, and a stopped poll takes n
 
   await expect(question(marina)).toBeVisible();
   await expect(log(marina).getByText('Пока нет голосов')).toBeVisible();
-  const before = await atRest(() => places(marina)); // a new message rises into its place first
+  const before = await atRest(() => places(marina)); // a new message first slides into place
   await log(marina).getByRole('radio', { name: 'В горы' }).tap();
   for (const page of [marina, igor]) await expect(log(page).getByText('· 1 голос')).toBeVisible();
   await expect(log(marina).getByRole('radio', { name: 'В горы, 100%, 1 голос' })).toBeChecked();
@@ -34,7 +34,7 @@ test('one asks by poll, the other votes, both see it, and a stopped poll takes n
   await igor.getByRole('button', { name: 'Посмотреть голоса' }).click();
   const votes = igor.getByText('В горы — 100%');
   await expect(votes).toBeVisible();
-  // No finger is as fast as a key that comes with the sheet's first frame.
+  // A key press may arrive with the first frame of the sheet, sooner than any user could react.
   await expect(async () => {
     await igor.keyboard.press('Escape');
     await expect(votes).toHaveCount(0, { timeout: 1000 });

@@ -4,13 +4,13 @@ import { chatRow, composer, loseAnswer, newFriends, send, signIn, WIDE } from '.
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('the translator of a foreign browser keeps its hands off', async ({ page }) => {
+test('the page opts out of automatic translation', async ({ page }) => {
   await page.goto('/login');
   await expect(page.getByPlaceholder('Пароль')).toBeVisible();
   expect(await page.evaluate(() => document.body.translate)).toBe(false);
 });
 
-test('strangers are refused in words, and a phrase opens the folder of hidden chats', async ({
+test('strangers get an explanation when they are refused, and a phrase opens the folder of hidden chats', async ({
   browser,
   baseURL,
 }) => {
@@ -52,7 +52,7 @@ test('strangers are refused in words, and a phrase opens the folder of hidden ch
   await askForCode('морской брис');
   await marina.getByRole('button', { name: 'Назад', exact: true }).last().click();
   await askForCode('морской бирз');
-  await marina.goto('/profile/privacy'); // a page that knows nothing of the last one but its notes
+  await marina.goto('/profile/privacy'); // a new page, which only has what the last one stored
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
   await askForCode(phrase);
   await loseAnswer(marina, '**/hidden-chats/confirm?*', 2);

@@ -9,7 +9,7 @@ import { test } from './test.ts';
 const sendFiles = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
 const inLog = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 
-/** Its files are refused, as in private windows. */
+/** Opens windows without file storage, as in private browsing. */
 const openPrivately = (browser: Browser) =>
   openFriends(browser, {
     prepare: () => {
@@ -17,7 +17,7 @@ const openPrivately = (browser: Browser) =>
     },
   });
 
-/** A storage that falls silent in the middle of each file. */
+/** Starts a file server that stalls in the middle of each file. */
 async function openFaltering() {
   const server = createServer(async ({ url }, answer) => {
     const source = await fetch(url!.slice(1));
@@ -34,7 +34,7 @@ async function openFaltering() {
   return { address: `http://127.0.0.1:${port}/`, close };
 }
 
-test('photos go both ways between private windows', async ({ browser }) => {
+test('photos can be sent both ways between private windows', async ({ browser }) => {
   const { igor, marina } = await openPrivately(browser);
   await dropPhotos(composer(igor), 1);
   await sendFiles(igor);
@@ -45,7 +45,7 @@ test('photos go both ways between private windows', async ({ browser }) => {
   await expect(photo(igor).nth(1)).toBeVisible();
 });
 
-test('a download that a reload of a private window breaks off is whole in the end', async ({ browser }) => {
+test('a download interrupted by reloading a private window is complete in the end', async ({ browser }) => {
   const { igor, marina } = await openPrivately(browser);
   const faltering = await openFaltering();
   const text = Array.from({ length: 200_000 }, (_, line) => `${line}`).join('\n');
@@ -60,16 +60,16 @@ test('a download that a reload of a private window breaks off is whole in the en
   faltering.close();
   await marina.reload();
   const saved = marina.waitForEvent('download').then(async (file) => readFile(await file.path(), 'utf8'));
-  // The first taps may only fetch it.
+  // The first taps may only download it.
   await expect(async () => {
     await inLog(marina, 'список.txt').tap();
     expect(await Promise.race([saved, marina.waitForTimeout(1000)])).toBe(text);
   }).toPass();
 });
 
-test('a private window asks before it goes with a file that has not left yet', async ({ browser }) => {
+test('a private window asks before it closes with a file that has not been sent', async ({ browser }) => {
   const { igor } = await openPrivately(browser);
-  await igor.context().route(/\/storage\//, () => {}); // no answer
+  await igor.context().route(/\/storage\//, () => {}); // never responds
   const isOnItsWay = igor.waitForRequest(/\/storage\//);
   await pickFiles(igor, { 'план.txt': 'План' });
   await sendFiles(igor);

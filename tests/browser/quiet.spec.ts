@@ -16,7 +16,7 @@ const countFrames = () => {
   };
 };
 
-/** Where the first chat stood when it was first painted. */
+/** Records the position of the first chat when it is first painted. */
 const noteFirstTop = () => {
   const painted = new IntersectionObserver(([entry]) => {
     Object.assign(window, { firstTop: entry!.boundingClientRect.top });
@@ -31,7 +31,7 @@ const noteFirstTop = () => {
   drawn.observe(document, { childList: true, subtree: true });
 };
 
-/** What the browser moves by itself, and whether the page asks for frames, as it does for a motion that it draws. */
+/** Returns the running CSS animations, and the number of frames that the page requests for its own. */
 const lookForMotion = (page: Page) =>
   page.evaluate(async () => {
     const before = framesAsked;
@@ -45,7 +45,10 @@ const lookForMotion = (page: Page) =>
     return { frames: framesAsked - before, moving };
   });
 
-/** Soon: what is held up in the test below moves until the app waits no longer for it, after 20 s. */
+/**
+ * Waits less than 20 s, after which the app gives up on the requests held back below, and their animations
+ * stop anyway.
+ */
 const expectQuiet = (page: Page, place: string) =>
   expect
     .poll(() => lookForMotion(page), { message: place, timeout: 8000 })
@@ -55,11 +58,11 @@ const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).cl
 const isHeld = () => {};
 
 for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
-  test(`a ${size} window draws nothing that nobody sees`, async ({ browser, baseURL }) => {
+  test(`a ${size} window runs no animations out of view`, async ({ browser, baseURL }) => {
     const { igor, marina } = await newFriends(baseURL);
     const page = await openWindow(browser, options);
     await page.addInitScript(countFrames);
-    await page.route(/suggested-bots|open-groups/, isHeld); // bars pulse in the place of what is offered
+    await page.route(/suggested-bots|open-groups/, isHeld); // placeholders pulse until the suggestions have loaded
     await page.route('**/messages', (route) =>
       route.request().method() === 'POST' ? isHeld() : route.continue(),
     );
@@ -80,10 +83,13 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     await expectQuiet(page, 'over a chat with a message on its way');
   });
 
-  test(`a reload of a ${size} window draws the chats where they stay`, async ({ browser, baseURL }) => {
+  test(`reloading a ${size} window renders the chats in their final position`, async ({
+    browser,
+    baseURL,
+  }) => {
     const [igor, marina] = await Promise.all([
       newPerson(baseURL, { displayName: 'Игорь Соколов' }),
-      newPerson(baseURL, { birthday: '' }), // a card above the chats asks for it
+      newPerson(baseURL, { birthday: '' }), // a card above the chats asks for the birthday
     ]);
     await say(baseURL, igor.username, marina.username, ['Привет!']);
     const page = await openWindow(browser, options);
@@ -105,7 +111,7 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
   });
 }
 
-test('a chat is not drawn below another one, and stands as it was when that is left', async ({
+test('a chat is not painted while another one covers it, and is unchanged afterwards', async ({
   browser,
   baseURL,
 }) => {
@@ -114,9 +120,9 @@ test('a chat is not drawn below another one, and stands as it was when that is l
   const page = await openWindow(browser);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Группа').click();
-  const message = page.getByText('Кто берёт палатку?', { exact: true }).last(); // the list may show it, too
-  await atRest(() => message.boundingBox()); // the chat has come in
-  await page.waitForTimeout(800); // a press before that counts as the second of a double one
+  const message = page.getByText('Кто берёт палатку?', { exact: true }).last(); // the list may contain it, too
+  await atRest(() => message.boundingBox()); // the chat has finished sliding in
+  await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   const isDrawn = () => message.evaluate((element) => element.checkVisibility());
   await page.getByRole('button', { name: `Написать: ${igor.displayName}` }).click();
   await expect(page.getByRole('log').getByText('Привет!')).toBeVisible();

@@ -3,8 +3,8 @@ import { test } from './test.ts';
 import { walk } from './walks/walk.ts';
 
 /**
- * KESTRUP_WALKS=200 KESTRUP_STEPS=40 KESTRUP_SEED=1000: so many walks of so many steps, with the seeds from there on. One
- * that has failed goes the same way again by its seed.
+ * KESTRUP_WALKS=200 KESTRUP_STEPS=40 KESTRUP_SEED=1000 runs 200 walks of 40 steps, with seeds from 1000 on. A
+ * failed walk can be repeated with its seed.
  */
 const { KESTRUP_WALKS = 3, KESTRUP_STEPS = 8, KESTRUP_SEED = 801 } = process.env;
 
@@ -12,7 +12,7 @@ test.use({ actionTimeout: 15_000 });
 
 for (let index = 0; index < Number(KESTRUP_WALKS); index++) {
   const seed = Number(KESTRUP_SEED) + index;
-  test(`what counts as read is what was seen, on walk ${seed}`, async ({ browser, baseURL }) => {
+  test(`only messages that were seen count as read, on walk ${seed}`, async ({ browser, baseURL }) => {
     test.setTimeout(60_000 + 10_000 * Number(KESTRUP_STEPS));
     const { way, faults } = await walk(browser, baseURL!, { seed, steps: Number(KESTRUP_STEPS) });
     expect(faults, ['The way:', ...way].join('\n')).toEqual([]);

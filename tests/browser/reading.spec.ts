@@ -7,18 +7,18 @@ import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
-// A busy browser guesses where a finger goes, and moves the messages too far.
+// A busy browser extrapolates the position of a touch, and scrolls too far.
 const args = [...BROWSER_ARGS, '--disable-features=ResamplingScrollEvents'];
 test.use({ launchOptions: { ...WHOLE_BROWSER, args } });
 
 interface Way {
-  /** How far the messages have come down. */
+  /** How far the messages have moved down. */
   down: number;
-  /** Frames in which they went up, or not all of them by the same way. */
+  /** Frames in which they moved up, or not all of them by the same distance. */
   jumps: string[];
 }
 
-/** Looks where the messages in view stand after every frame. */
+/** Records the positions of the visible messages after every frame. */
 const follow = (page: Page) =>
   page.evaluate(() => {
     const log = document.querySelector('[role=log]')!;
@@ -29,7 +29,7 @@ const follow = (page: Page) =>
       const { top, bottom } = log.getBoundingClientRect();
       const now = new Map<string, number>();
       const rows = [...log.querySelectorAll<HTMLElement>('[data-entry]')];
-      rows.pop(); // a busy page draws the rule above a new message a frame later
+      rows.pop(); // a busy page renders the divider above a new message one frame later
       for (const row of rows) {
         const box = row.getBoundingClientRect();
         if (box.bottom > top && box.top < bottom) now.set(row.dataset.entry!, box.bottom);
@@ -48,14 +48,14 @@ const follow = (page: Page) =>
     };
     next();
   });
-/** Once the last step has been drawn. */
+/** Returns the recorded movement once the last step has been painted. */
 const wayOf = (page: Page) =>
   page.evaluate(async () => {
     for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     return (window as unknown as { way: Way }).way;
   });
 
-/** On a phone, at the end of a chat with so many messages, to which the friend writes on. */
+/** Opens a chat with `count` messages at its end, on a phone. The friend can keep writing. */
 async function openLongChat(browser: Browser, count: number) {
   const { baseURL } = test.info().project.use;
   const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
@@ -72,7 +72,7 @@ async function openLongChat(browser: Browser, count: number) {
   return { page, message, write, swipe: (await finger(page)).swipe };
 }
 
-test('a finger reads upwards through 300 messages while somebody writes, and nothing else moves them', async ({
+test('scrolling up through 300 messages by touch moves them only with the finger, even while another user writes', async ({
   browser,
 }) => {
   const { page, message, write, swipe } = await openLongChat(browser, 300);
@@ -80,7 +80,7 @@ test('a finger reads upwards through 300 messages while somebody writes, and not
   let far = 0;
   const drag = async () => {
     await swipe({ x: 200, y: 160 }, { x: 200, y: 780 }, { steps: 8, restMs: 100 });
-    const down = await atRest(async () => (await wayOf(page)).down); // a busy page draws the last steps late
+    const down = await atRest(async () => (await wayOf(page)).down); // a busy page renders the last steps late
     ways.push(down - far);
     far = down;
   };
@@ -97,11 +97,13 @@ test('a finger reads upwards through 300 messages while somebody writes, and not
   isReading = false;
   await writing;
   expect((await wayOf(page)).jumps).toEqual([]);
-  expect(Math.max(...ways)).toBeLessThan(620); // as far as the finger goes
+  expect(Math.max(...ways)).toBeLessThan(620); // no further than the finger
   await expect(message('Сообщение 1')).toBeInViewport();
 });
 
-test('a message that comes under the finger rises once that has left', async ({ browser }) => {
+test('a message that arrives during a touch moves into view once the finger is lifted', async ({
+  browser,
+}) => {
   const { page, message, write, swipe } = await openLongChat(browser, 40);
   const reading = swipe({ x: 200, y: 300 }, { x: 200, y: 340 }, { steps: 4, restMs: 1500 });
   await page.waitForFunction(() => (window as unknown as { way: Way }).way.down > 0);
@@ -117,7 +119,7 @@ test('a message that comes under the finger rises once that has left', async ({ 
   await expect.poll(bottom).toBeLessThan(y);
 });
 
-/** The list of chats, and in it one with a hundred new messages. */
+/** Opens the chat list, in which one chat has a hundred unread messages. */
 async function findUnread(browser: Browser) {
   const { baseURL } = test.info().project.use;
   const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
@@ -128,7 +130,7 @@ async function findUnread(browser: Browser) {
   return { page, chat: chatRow(page, friend.displayName) };
 }
 
-test('whoever answers the first of many unread messages has done with the others', async ({ browser }) => {
+test('replying to the first of many unread messages marks all of them as read', async ({ browser }) => {
   const { page, chat } = await findUnread(browser);
   await chat.click();
   await expect(page.getByRole('log').getByText('Сообщение 1', { exact: true })).toBeInViewport();
@@ -137,7 +139,7 @@ test('whoever answers the first of many unread messages has done with the others
   await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
 });
 
-test('whoever sends something before the messages are there has done with them', async ({ browser }) => {
+test('sending something before the messages have loaded marks all of them as read', async ({ browser }) => {
   const { page, chat } = await findUnread(browser);
   const { promise, resolve } = Promise.withResolvers<void>();
   await page.route(/\/messages\?/, async (route) => {

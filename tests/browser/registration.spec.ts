@@ -4,7 +4,7 @@ import { loseAnswer } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('somebody new registers with a mailed code and a call', async ({ page, baseURL }) => {
+test('a new user registers with a mailed code and a phone call', async ({ page, baseURL }) => {
   const unique = Date.now();
   const email = `vera${unique}@example.com`;
   const phone = `7901${String(unique).slice(-7)}`;
@@ -44,7 +44,7 @@ test('somebody new registers with a mailed code and a call', async ({ page, base
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 });
 
-test('a newcomer goes on after reloads and a lost answer, and finds his invitation', async ({
+test('registration continues after reloads and a lost response, and leads to the invitation', async ({
   browser,
   baseURL,
 }) => {
@@ -59,7 +59,7 @@ test('a newcomer goes on after reloads and a lost answer, and finds his invitati
   const confirmEmail = async () => {
     await page.getByRole('button', { name: 'Отправить код' }).tap();
     await expect(page.getByLabel('Код из письма')).toBeFocused();
-    await page.reload(); // his phone drops the page while he reads his mail
+    await page.reload(); // the phone discards the page while the user reads their mail
     await expect(page.getByLabel('Код из письма')).toBeFocused();
     await page.keyboard.type(await mailedCode(baseURL, email));
     await page.keyboard.press('Enter');
@@ -80,7 +80,7 @@ test('a newcomer goes on after reloads and a lost answer, and finds his invitati
   await page.getByRole('button', { name: 'Подтвердить' }).tap();
   await expect(page.getByText('Ждём ваш звонок…')).toBeVisible();
 
-  // And while he calls.
+  // And again during the call.
   await callFrom(baseURL, phone);
   expect(JSON.stringify(await page.evaluate(() => ({ ...sessionStorage })))).not.toContain('oleg-secret');
   await page.reload();
@@ -98,7 +98,7 @@ test('a newcomer goes on after reloads and a lost answer, and finds his invitati
   await register.tap();
   await expect(page.getByText('Подтверждение email устарело — запросите новый код')).toBeVisible();
   await expect(page.getByPlaceholder('Ваш email')).toHaveValue(email);
-  await moveClock(baseURL, 61_000); // no second mail before
+  await moveClock(baseURL, 61_000); // no second mail is sent before that
   await confirmEmail();
   await expect(name).toHaveValue('Олег');
   await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');

@@ -7,7 +7,7 @@ import { finger } from './touch.ts';
 async function holdSend(page: Page, text: string) {
   await composer(page).pressSequentially(text);
   const send = page.getByRole('button', { name: 'Отправить', exact: true });
-  await send.tap({ trial: true }); // it slides in
+  await send.tap({ trial: true }); // waits until it has slid in
   const { x, y } = (await send.boundingBox())!;
   await (await finger(page)).hold({ x: x + 18, y: y + 18 });
 }
@@ -17,7 +17,7 @@ async function openSheet(page: Page, text: string) {
   await page.getByRole('menuitem', { name: 'Отправить позже' }).tap();
 }
 
-test('a time that is offered stays chosen, though its minutes lie beyond the full hour', async ({
+test('a suggested time stays selected, even if the minute wheel passes the full hour on its way', async ({
   browser,
 }) => {
   const { marina } = await openFriends(browser);
@@ -28,11 +28,11 @@ test('a time that is offered stays chosen, though its minutes lie beyond the ful
     await marina.keyboard.press('ArrowDown');
   }
   await marina.getByRole('radio', { name: 'Завтра в 9:00' }).tap();
-  await marina.waitForTimeout(1500); // the wheel turns there and comes to rest
+  await marina.waitForTimeout(1500); // the wheel turns there and stops
   await expect(marina.getByRole('button', { name: 'Отправить завтра в 09:00' })).toBeVisible();
 });
 
-test('the secondary mouse button opens what a held finger does', async ({ browser }) => {
+test('a right-click opens the same menu as a long press', async ({ browser }) => {
   const { igor } = await openFriends(browser);
   await composer(igor).pressSequentially('Не забудь ключи');
   await igor.getByRole('button', { name: 'Отправить', exact: true }).click({ button: 'right' });
@@ -40,7 +40,10 @@ test('the secondary mouse button opens what a held finger does', async ({ browse
   await expect(igor.getByRole('dialog', { name: 'Отправить позже' })).toBeVisible();
 });
 
-test('a message is sent later: once, at its time, and gone from the list', async ({ browser, baseURL }) => {
+test('a scheduled message is sent once, on time, and disappears from the list', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor, marina, friends } = await openFriends(browser);
   await openSheet(marina, 'Не забудь ключи');
   await marina.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).tap();
@@ -51,7 +54,7 @@ test('a message is sent later: once, at its time, and gone from the list', async
   const row = marina.getByRole('button', { name: /Не забудь ключи/ });
   await expect(row).toHaveCount(1);
 
-  // Another device of hers puts it forward.
+  // Another device of the user moves it to an earlier time.
   const ask = <Answer>(method: string, path: string, body?: object) =>
     act<Answer>(baseURL, friends.marina.username, method, path, body);
   const summary = await ask<{ countsByConversation: object }>('GET', '/scheduled-messages/summary');
@@ -62,14 +65,14 @@ test('a message is sent later: once, at its time, and gone from the list', async
   await ask('PATCH', `${path}/${scheduled[0]!.id}`, { trigger: 'AT_TIME', scheduledAt: sooner });
 
   await moveClock(baseURL, 2 * 60_000);
-  // The empty list leads back to the chat.
+  // An empty list leads back to the chat.
   for (const page of [igor, marina]) {
     await expect(page.getByRole('log').getByText('Не забудь ключи')).toHaveCount(1);
   }
   await expect(marina.getByRole('button', { name: 'Отложенные сообщения' })).toHaveCount(0);
 });
 
-test('who is writing there keeps his texts, and stays when the last scheduled message has gone', async ({
+test('a user who is writing in the scheduled list keeps their drafts, and stays there when the last message is gone', async ({
   browser,
 }) => {
   const { marina } = await openFriends(browser);
@@ -82,7 +85,7 @@ test('who is writing there keeps his texts, and stays when the last scheduled me
   await row.tap();
   await marina.getByRole('menuitem', { name: 'Редактировать' }).tap();
   await marina.keyboard.type(' и шарф');
-  // Neither text is lost, whichever way one leaves.
+  // Neither draft is lost, whichever way the user leaves.
   await marina.getByRole('button', { name: 'Назад' }).last().tap();
   await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
   await expect(field).toHaveValue('Не забудь ключи и шарф');
@@ -95,7 +98,7 @@ test('who is writing there keeps his texts, and stays when the last scheduled me
   await marina.getByRole('menuitem', { name: 'Удалить' }).tap();
   await marina.getByRole('button', { name: 'Удалить', exact: true }).tap();
   await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
-  await marina.waitForTimeout(1500); // the empty list would have led back
+  await marina.waitForTimeout(1500); // by then, the empty list would have led back
   await expect(field).toHaveValue('И зонт');
   await marina.getByRole('button', { name: 'Назад' }).last().tap();
   await marina.getByRole('button', { name: /Игорь Соколов/ }).tap();
@@ -104,7 +107,7 @@ test('who is writing there keeps his texts, and stays when the last scheduled me
   await expect(marina.getByText('Здесь пока пусто')).toBeVisible();
 });
 
-test('on a slow line, a message for when somebody is there cannot be sent a second time', async ({
+test('on a slow connection, a message for when the recipient is online cannot be scheduled twice', async ({
   browser,
 }) => {
   const { igor, marina } = await openFriends(browser);
@@ -121,7 +124,7 @@ test('on a slow line, a message for when somebody is there cannot be sent a seco
   await expect(igor.getByRole('log').getByText('Ты тут?')).toHaveCount(1);
 });
 
-test('who cannot write any more still finds what he has scheduled', async ({ browser, baseURL }) => {
+test('a user who can no longer write still finds their scheduled messages', async ({ browser, baseURL }) => {
   const { marina, friends } = await openFriends(browser);
   await openSheet(marina, 'Не забудь ключи');
   await marina.getByRole('button', { name: /^Отправить (сегодня|завтра) в/ }).tap();
@@ -133,7 +136,7 @@ test('who cannot write any more still finds what he has scheduled', async ({ bro
   await expect(marina.getByRole('button', { name: /Не забудь ключи/ })).toBeVisible();
 });
 
-test('a message that is held to be sent later does not leave at once, however busy the page is', async ({
+test('a long press on the send button does not send the message immediately, even on a busy page', async ({
   browser,
 }) => {
   const { marina } = await openFriends(browser);

@@ -1,4 +1,4 @@
-/** The built page and a server with fresh demo people, for as long as the browser tests run. */
+/** Serves the built web app and an API with fresh demo users while the browser tests run. */
 import { createServer } from '../../server/create-server.ts';
 import { serveWebApp } from '../../server/web-server.ts';
 import { DEMO_PASSWORD, TEST_API_PORT, TEST_CONTROL_PORT, TEST_PORT, TEST_URL } from './address.ts';

@@ -9,7 +9,7 @@ import { finger } from './touch.ts';
 const PHOTO = readFileSync('server/demo/files/zakat.jpg');
 const SONG = readFileSync('server/demo/files/ugli.mp3');
 
-test('a shared picture leads back to its message, a second time, too', async ({ browser, baseURL }) => {
+test('a shared photo leads back to its message, also the second time', async ({ browser, baseURL }) => {
   const { igor, friends } = await openFriends(browser);
   const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
   const { username } = friends.marina;
@@ -33,7 +33,7 @@ test('a shared picture leads back to its message, a second time, too', async ({ 
   }
 });
 
-test('a held song is selected, not played, and leaves the list when it is deleted', async ({
+test('a long press selects a song instead of playing it, and a deleted song disappears from the list', async ({
   browser,
   baseURL,
 }) => {

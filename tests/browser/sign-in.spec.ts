@@ -6,7 +6,10 @@ import { chatRow, loseAnswer, newFriends, openFriends, send, signIn, WIDE } from
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-/** From the sign-in screen, which follows again. A phone may drop the page between two steps. */
+/**
+ * Resets the password from the sign-in screen, and returns there. With `isDropped`, a phone discards the page
+ * between two steps.
+ */
 async function replacePassword(page: Page, email: string, password: string, isDropped = false) {
   await page.getByRole('link', { name: 'Забыли пароль?' }).click();
   await page.getByPlaceholder('Ваш email').fill(email);
@@ -28,7 +31,7 @@ async function replacePassword(page: Page, email: string, password: string, isDr
   await expect(page.getByRole('link', { name: 'Забыли пароль?' })).toBeVisible();
 }
 
-test('after signing out a forgotten password is replaced', async ({ page, baseURL }) => {
+test('a forgotten password can be reset after signing out', async ({ page, baseURL }) => {
   const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });
   await signIn(page, anna.email, anna.password);
   await page.getByRole('tab', { name: 'Профиль' }).click();
@@ -38,7 +41,7 @@ test('after signing out a forgotten password is replaced', async ({ page, baseUR
 
   await replacePassword(page, anna.email, 'another-secret', true);
 
-  await page.setViewportSize({ width: 683, height: 314 }); // a laptop's, with large letters
+  await page.setViewportSize({ width: 683, height: 314 }); // like a laptop with large text
   await page.getByPlaceholder('Email или телефон').fill(anna.email);
   await page.getByPlaceholder('Пароль').fill(anna.password);
   await page.getByRole('button', { name: 'Войти', exact: true }).click();
@@ -50,7 +53,7 @@ test('after signing out a forgotten password is replaced', async ({ page, baseUR
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 });
 
-test('a new address and a new password come through reloads and lost answers', async ({
+test('changing the email address and the password survives reloads and lost responses', async ({
   browser,
   baseURL,
 }) => {
@@ -80,7 +83,7 @@ test('a new address and a new password come through reloads and lost answers', a
   await signIn(await openWindow(browser), email, 'another-secret');
 });
 
-test('who has lost phone and password is told where his keys are, and his next device reads all by itself', async ({
+test('a user who has lost phone and password is told where their keys are, and their next device decrypts everything', async ({
   browser,
   baseURL,
 }) => {
@@ -88,7 +91,7 @@ test('who has lost phone and password is told where his keys are, and his next d
   const { email, username } = friends.marina;
   await send(igor, 'Код от дачи 52');
   await expect(marina.getByText('Код от дачи 52').last()).toBeVisible();
-  await marina.close(); // she has lost it
+  await marina.close(); // the lost phone
 
   const present = await openWindow(browser, WIDE);
   await present.goto('/login');
@@ -123,7 +126,7 @@ test('who has lost phone and password is told where his keys are, and his next d
   await expect(next.getByText('Код от дачи 52').last()).toBeVisible();
 });
 
-test('a key that had no copy yet when the page ended gets one from the next page', async ({
+test('a key that had no backup when the page was closed is backed up by the next page', async ({
   browser,
   baseURL,
 }) => {
@@ -139,7 +142,7 @@ test('a key that had no copy yet when the page ended gets one from the next page
   await expect.poll(async () => (await copies()).items).toHaveLength(1);
 });
 
-test('a code on the screen signs a second device in, until the first one ends that', async ({
+test('a QR code signs in a second device, until the first one ends its session', async ({
   page,
   baseURL,
 }, testInfo) => {
@@ -169,7 +172,7 @@ test('a code on the screen signs a second device in, until the first one ends th
   await other.close();
 });
 
-test('a sign-out closes the other tabs unasked, whatever is half done there', async ({
+test('signing out closes the other tabs without asking, even with unfinished work', async ({
   context,
   page,
   baseURL,
@@ -180,7 +183,7 @@ test('a sign-out closes the other tabs unasked, whatever is half done there', as
   await page.getByRole('button', { name: 'Прикрепить' }).click();
   await page.getByRole('tab', { name: 'Опрос' }).click();
   await page.getByPlaceholder('Текст вопроса').fill('Куда едем?');
-  page.on('dialog', (question) => question.dismiss()); // who is asked stays
+  page.on('dialog', (question) => question.dismiss()); // a prompt would keep the page open
 
   const other = await context.newPage();
   await other.goto('/profile');
@@ -190,7 +193,7 @@ test('a sign-out closes the other tabs unasked, whatever is half done there', as
   await expect(page.getByText('С возвращением, Игорь!')).toBeVisible();
 });
 
-test('the page runs no foreign script, whoever serves it', async ({ page }) => {
+test('the page runs no injected scripts, whichever server delivers it', async ({ page }) => {
   await page.route('**/login', async (route) => {
     const answer = await route.fetch();
     await route.fulfill({ contentType: 'text/html', body: await answer.text() }); // without our server's headers

@@ -7,13 +7,13 @@ test.use({ serviceWorkers: 'allow' });
 
 const SECONDS = 100;
 
-test('a song plays from its middle while it is still on its way', async ({ page, baseURL }) => {
+test('a song plays from its middle while it is still downloading', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   await sendSong(baseURL, marina.username, igor.userId, { name: 'Тишина.wav', seconds: SECONDS });
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 
-  // The file itself never comes: players ask for pieces.
+  // The file as a whole never arrives: players request ranges.
   let held = 0;
   await page.context().route(/\/storage\//, (route) => {
     if (route.request().headers().range) return route.continue();
@@ -21,11 +21,11 @@ test('a song plays from its middle while it is still on its way', async ({ page,
   });
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await page.getByRole('button', { name: 'Слушать: Тишина' }).click();
-  const position = page.getByRole('slider', { name: 'Перемотка' }).last(); // over the chat
+  const position = page.getByRole('slider', { name: 'Перемотка' }).last(); // above the chat
   const seconds = async () => Number(await position.getAttribute('aria-valuenow'));
   await expect(position).toHaveAttribute('aria-valuemax', String(SECONDS));
   await expect.poll(seconds).toBeGreaterThan(0);
-  await position.click(); // in its middle
+  await position.click(); // jumps to the middle
   await expect.poll(seconds).toBeGreaterThan(SECONDS / 2 + 1);
-  expect(held).toBeGreaterThan(0); // it begins anew after it has given way to a player
+  expect(held).toBeGreaterThan(0); // the download restarts after it has paused for a player
 });

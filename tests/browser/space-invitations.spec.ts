@@ -12,7 +12,7 @@ interface Space {
 const ownSpaces = async (baseURL: string | undefined, person: string) =>
   (await act<Space[]>(baseURL, person, 'GET', '/spaces')).filter(({ isLegacy }) => !isLegacy);
 
-test('who accepts an invitation on its card has the space with its default group', async ({
+test('accepting an invitation on its card adds the space and its default group', async ({
   browser,
   baseURL,
 }) => {
@@ -37,7 +37,7 @@ test('who accepts an invitation on its card has the space with its default group
   await expect(chatRow(boris, 'Планы съёмок')).toBeVisible();
 });
 
-test('a space is made once, and its link leads who refuses invitations through the sign-in', async ({
+test('a space is created once, and its link leads a user who refuses invitations through sign-in', async ({
   browser,
   baseURL,
 }) => {

@@ -7,7 +7,9 @@ import { openWindow } from './windows.ts';
 const press = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click();
 const goBack = (page: Page) => page.getByRole('button', { name: 'Назад' }).last().click();
 
-test('the bin that was aimed at asks by name, also when the devices are known late', async ({ browser }) => {
+test('the delete button stays in place when the devices load late, and asks about the space by name', async ({
+  browser,
+}) => {
   const page = await openAs(browser, 'marina_v', { hasTouch: true });
   const line = Promise.withResolvers<void>();
   await page.route('**/spaces/visibility', async (route) => {
@@ -23,7 +25,7 @@ test('the bin that was aimed at asks by name, also when the devices are known la
   await expect(page.getByText('Удалить пространство «Студия «Север»»?')).toBeVisible();
 });
 
-test('what the owner writes into the notices of his space reaches its members, or comes back', async ({
+test('an announcement by the owner of a space reaches its members, and is restored if it cannot be sent', async ({
   browser,
   baseURL,
 }) => {
@@ -56,7 +58,7 @@ test('what the owner writes into the notices of his space reaches its members, o
   }
 });
 
-test('who leads a space changes it for the others, and leaves it to an administrator', async ({
+test('the owner of a space changes it for everyone, and leaves it to an administrator', async ({
   browser,
   baseURL,
 }) => {
@@ -84,7 +86,7 @@ test('who leads a space changes it for the others, and leaves it to an administr
   await press(owner, 'Выйти');
   await expect(owner.getByText(/сначала назначьте администратора/)).toBeVisible();
 
-  // What was typed outlives a cut line.
+  // The input survives a lost connection.
   await owner.getByRole('button', { name: 'Изменить' }).click();
   const name = owner.getByRole('textbox', { name: 'Название пространства' });
   await expect(name).toHaveValue('Театр');
@@ -103,7 +105,7 @@ test('who leads a space changes it for the others, and leaves it to an administr
   await owner.keyboard.press('Enter');
   await expect(owner.getByRole('button', { name: 'Тег: Режиссёр' })).toBeVisible();
 
-  await press(member, 'Театр у реки'); // the new name is there by itself
+  await press(member, 'Театр у реки'); // the new name appears automatically
   await member.getByRole('button', { name: /Театр/ }).first().tap();
   await expect(member.getByText('Театр у реки').last()).toBeVisible();
   await expect(member.getByRole('button', { name: 'Изменить' })).toHaveCount(0);
@@ -121,7 +123,7 @@ test('who leads a space changes it for the others, and leaves it to an administr
   await goBack(member);
   await expect(member.getByText('1 участник, 1 в сети')).toBeVisible();
 
-  // A page that was seen opens without a network.
+  // A page that was opened before also opens offline.
   await goBack(member);
   await member.context().setOffline(true);
   await member.getByRole('button', { name: /Театр/ }).first().tap();

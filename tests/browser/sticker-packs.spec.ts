@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import { composer, loseAnswer, openFriends } from './people.ts';
 import { test } from './test.ts';
 
-/** A photo that is wider than high. */
+/** Returns a landscape photo. */
 const drawPhoto = async (page: Page) =>
   Buffer.from(
     await page.evaluate(async () => {
@@ -15,7 +15,7 @@ const drawPhoto = async (page: Page) =>
     }),
   );
 
-test('a photo becomes a sticker of a new pack, whose link adds it for somebody else', async ({ browser }) => {
+test('a photo becomes a sticker in a new pack, whose link adds it for another user', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await marina.goto('/stickers/create');
   const choosing = marina.waitForEvent('filechooser');
@@ -24,13 +24,13 @@ test('a photo becomes a sticker of a new pack, whose link adds it for somebody e
   await marina.getByRole('button', { name: '🔥', exact: true }).click();
   await marina.getByPlaceholder('Название набора').fill('Пожар');
 
-  // The upload fails: the next try must not make a second pack.
+  // The upload fails: the next attempt must not create a second pack.
   await marina.route('**/stickers/packs/*/stickers?*', (route) => route.abort(), { times: 2 });
   const save = marina.getByRole('button', { name: 'Сохранить стикер' });
   await save.click();
   await expect(marina.getByText('Не удалось сохранить')).toBeVisible();
   await marina.getByRole('button', { name: 'ОК', exact: true }).click();
-  await loseAnswer(marina, '**/stickers/packs/*/stickers?*'); // nor this one a second sticker
+  await loseAnswer(marina, '**/stickers/packs/*/stickers?*'); // nor may this one create a second sticker
   const added = marina.waitForResponse('**/stickers/packs/*/stickers?*');
   await save.click();
   const sticker = await (await added).json();
@@ -60,7 +60,7 @@ test('a photo becomes a sticker of a new pack, whose link adds it for somebody e
   await expect(pack.getByRole('button', { name: 'Удалить 1 стикер' })).toBeVisible();
 });
 
-test('a sticker in the making is not lost without a question', async ({ browser }) => {
+test('an unfinished sticker is not discarded without confirmation', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await marina.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
   await marina.getByRole('tab', { name: 'Стикеры' }).click();

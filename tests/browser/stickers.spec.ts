@@ -35,7 +35,7 @@ function messageOf(baseURL: string | undefined, { id, mime }: Sticker) {
   return ` STICKER1 ${JSON.stringify({ i: id, u: api.href, w: 512, h: 512, m: mime })}`;
 }
 
-test('an animated sticker moves, after its first time also without a network', async ({ page, baseURL }) => {
+test('an animated sticker plays, and after the first time also offline', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const sticker = await animatedSticker(baseURL, marina.username);
   await say(baseURL, marina.username, igor.username, [messageOf(baseURL, sticker)]);
@@ -45,7 +45,7 @@ test('an animated sticker moves, after its first time also without a network', a
   await openChat(page);
   const picture = page.getByRole('log').locator('canvas');
   await expectMoving(picture);
-  // Being offline does not reach the workers that draw.
+  // Offline mode does not apply to the workers that draw.
   const isKept = () => page.evaluate(async () => !!(await caches.match('/vendor/dotlottie-player.wasm')));
   await expect.poll(isKept).toBe(true);
   await page.context().setOffline(true);
@@ -54,7 +54,7 @@ test('an animated sticker moves, after its first time also without a network', a
   await expectMoving(picture);
 });
 
-/** Of all stickers together, in a moment. */
+/** Counts the frames drawn for all stickers within 300 ms. */
 async function framesDrawn(page: Page): Promise<number> {
   const drawers = page.workers().filter((worker) => worker.url().endsWith('/lottie-worker.js'));
   const frames = drawers.map((worker) =>
@@ -73,7 +73,7 @@ async function framesDrawn(page: Page): Promise<number> {
   return (await Promise.all(frames)).reduce((sum, asked) => sum + asked, 0);
 }
 
-test('an animated sticker stands still while it is scrolled out of view', async ({ page, baseURL }) => {
+test('an animated sticker pauses while it is scrolled out of view', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const sticker = await animatedSticker(baseURL, marina.username);
   await say(baseURL, marina.username, igor.username, [messageOf(baseURL, sticker)]);
@@ -86,13 +86,13 @@ test('an animated sticker stands still while it is scrolled out of view', async 
   await say(baseURL, marina.username, igor.username, [high, high, high, high]);
   await page.getByRole('button', { name: 'К последнему сообщению' }).click();
   await expect(picture).not.toBeInViewport();
-  await expect(picture).toBeAttached(); // close enough to be drawn
+  await expect(picture).toBeAttached(); // close enough to stay rendered
   await expect.poll(() => framesDrawn(page)).toBe(0);
   await picture.scrollIntoViewIfNeeded();
   await expectMoving(picture);
 });
 
-test('a moving picture moves, and a still one is drawn as large as it is seen', async ({ page, baseURL }) => {
+test('an animated image plays, and a static one is drawn at its display size', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const { id } = await act<Pack>(baseURL, marina.username, 'POST', '/stickers/packs', { title: 'Мой набор' });
   const add = (file: string) =>

@@ -7,7 +7,7 @@ const button = (page: Page, name: string | RegExp) => page.getByRole('button', {
 
 test.use(WIDE);
 
-test('names are taken by keyboard, and sent when they are typed in full', async ({ page, baseURL }) => {
+test('mentions are completed by keyboard, and sent when typed in full', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const vera = await newPerson(baseURL, { displayName: 'Вера Ветрова' });
   const memberIds = [marina.userId, vera.userId];
@@ -39,7 +39,7 @@ test('names are taken by keyboard, and sent when they are typed in full', async 
   await expect(messages).toHaveCount(2);
 });
 
-test('commands are taken by Enter at once, the answers of a bot only behind an arrow', async ({
+test('Enter picks a command immediately, but an inline result only after an arrow key', async ({
   page,
   baseURL,
 }) => {
@@ -67,7 +67,10 @@ test('commands are taken by Enter at once, the answers of a bot only behind an a
   await expect(log.getByText('via @echo_demo_bot')).toBeVisible();
 });
 
-test('names are completed, and a word or an emoji is sent as a picture', async ({ page, baseURL }) => {
+test('names are completed, and a word or an emoji can be sent as an emoji or a sticker', async ({
+  page,
+  baseURL,
+}) => {
   const { igor, marina } = await newFriends(baseURL);
   await act(baseURL, marina.username, 'POST', '/conversations/group', { memberIds: [igor.userId] });
   await signIn(page, igor.email, igor.password);

@@ -1,7 +1,7 @@
 import { test as base } from '@playwright/test';
 import { closeWindows, openWindow, setUsual } from './windows.ts';
 
-/** A test of ours. The windows that it opened are emptied or closed after it. */
+/** The base of all browser tests. Afterwards, it empties or closes the windows that the test has opened. */
 export const test = base.extend<{ closedAfterwards: undefined }>({
   closedAfterwards: [
     async ({ browser, viewport, hasTouch, serviceWorkers, actionTimeout }, use, { errors }) => {

@@ -20,7 +20,7 @@ import { openWindow } from './windows.ts';
 const numbered = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => `Сообщение ${from + index}`);
 
-/** Somebody with a chat in which another person has written so many messages. */
+/** Creates a user with a chat in which another user has written `count` messages. */
 async function readerOf(
   browser: Browser,
   count: number,
@@ -41,7 +41,10 @@ async function readerOf(
 const log = (page: Page) => page.getByRole('log');
 const downButton = (page: Page) => page.getByRole('button', { name: /К последнему сообщению/ });
 
-/** The messages in view from above (each followed by its time), with the distance of each from the top of the timeline. */
+/**
+ * Returns the visible messages from top to bottom, each with its distance from the top of the timeline. The
+ * text of a row ends with its time.
+ */
 const inView = (page: Page) =>
   log(page).evaluate((element) => {
     const box = element.getBoundingClientRect();
@@ -70,7 +73,7 @@ async function goToEnd(page: Page) {
   await inViewAtRest(page);
 }
 
-test('a chat opens at its first unread message, and only what was seen counts as read', async ({
+test('a chat opens at its first unread message, and only messages that were seen count as read', async ({
   browser,
 }) => {
   const { page, chat, write } = await readerOf(browser, 150);
@@ -98,7 +101,7 @@ test('a chat opens at its first unread message, and only what was seen counts as
   await expect(firstUnread).toContainText('Сообщение 151');
 });
 
-test('the first unread message stands below the player of a song', async ({ page, baseURL }) => {
+test('the first unread message is below the player of a song, not behind it', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   await say(baseURL, igor.username, marina.username, numbered(1, 30));
   await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
@@ -107,7 +110,7 @@ test('the first unread message stands below the player of a song', async ({ page
   await chat.click();
   await goToEnd(page);
   const player = page.getByRole('slider', { name: 'Перемотка' }).last();
-  // Right after a chat was opened another press counts as a slip.
+  // Right after a chat was opened, another click is ignored as accidental.
   await expect(async () => {
     await page.getByRole('button', { name: 'Слушать: Тишина' }).click({ timeout: 1000 });
     await expect(player).toBeVisible({ timeout: 2000 });
@@ -118,12 +121,10 @@ test('the first unread message stands below the player of a song', async ({ page
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
   const firstUnread = (await inViewAtRest(page)).find(({ number }) => number === 31)!;
-  expect(firstUnread.top).toBeGreaterThanOrEqual(60); // so high is the player
+  expect(firstUnread.top).toBeGreaterThanOrEqual(60); // the height of the player
 });
 
-test('a chat that its line in the list marks as read counts nothing in its open view either', async ({
-  browser,
-}) => {
+test('marking a chat as read in the list also clears the count in its open view', async ({ browser }) => {
   const { page, chat } = await readerOf(browser, 60, WIDE);
   await chat.click();
   await expect(downButton(page)).toHaveAccessibleName(/новых: \d+/);
@@ -134,14 +135,14 @@ test('a chat that its line in the list marks as read counts nothing in its open 
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 });
 
-test('a chat opened before its list knows of new messages opens at the first of them, and reads none unseen', async ({
+test('a chat opened before the chat list knows about new messages opens at the first of them, and marks no unseen ones as read', async ({
   browser,
 }) => {
   let isDeaf = false;
   const { page, chat, write } = await readerOf(browser, 30, {}, async (reader) => {
     await reader.routeWebSocket(/\/ws/, (socket) => {
       const server = socket.connectToServer();
-      // The line itself stays alive.
+      // Only drops events: the connection itself stays alive.
       server.onMessage((message) => !(isDeaf && String(message).startsWith('42')) && socket.send(message));
     });
   });
@@ -149,7 +150,7 @@ test('a chat opened before its list knows of new messages opens at the first of 
   await goToEnd(page);
   await page.getByRole('button', { name: 'Назад' }).click();
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
-  await page.waitForTimeout(800); // sooner a press counts as the second half of a double one
+  await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   await chat.click();
   await expect(log(page)).toBeVisible();
   expect((await inViewAtRest(page)).at(-1)!.number).toBe(30);
@@ -157,7 +158,7 @@ test('a chat opened before its list knows of new messages opens at the first of 
 
   isDeaf = true;
   await write(numbered(31, 90));
-  await page.waitForTimeout(800); // sooner a press counts as the second half of a double one
+  await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   await page.route(/\/messages\?/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
     await route.continue();
@@ -169,13 +170,13 @@ test('a chat opened before its list knows of new messages opens at the first of 
   await expect(firstUnread).toBeInViewport();
   await inViewAtRest(page);
   await expect(log(page).getByText('Сообщение 90', { exact: true })).not.toBeInViewport();
-  await expect(downButton(page)).toHaveAccessibleName(/новых: [45]\d/); // what was seen counts as read
+  await expect(downButton(page)).toHaveAccessibleName(/новых: [45]\d/); // messages that were seen count as read
   isDeaf = false;
   await page.goto('/chats');
   await expect(chat).toContainText(/(4|5)\d$/);
 });
 
-test('on a slow way to an old message nothing new counts as read', async ({ page, baseURL }) => {
+test('loading an old message slowly marks no new ones as read', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const write = (texts: string[]) => say(baseURL, marina.username, igor.username, texts);
   const oldId = await write(['Старое слово']);
@@ -196,7 +197,7 @@ test('on a slow way to an old message nothing new counts as read', async ({ page
   await expect(chat.getByText('20', { exact: true })).toBeVisible();
 });
 
-test('the whole history scrolls by without a jump or a blank', async ({ browser }) => {
+test('the whole history scrolls without jumps or blank areas', async ({ browser }) => {
   const { page, chat } = await readerOf(browser, 260);
   await chat.click();
   await goToEnd(page);
@@ -214,7 +215,7 @@ test('the whole history scrolls by without a jump or a blank', async ({ browser 
   expect(before[0]!.number).toBe(1);
 });
 
-test('older messages of the same day come in above without moving what is read', async ({ browser }) => {
+test('loading older messages of the same day does not move the ones in view', async ({ browser }) => {
   const { page, chat } = await readerOf(browser, 200);
   await page.route(/messages\?.*beforeSequence/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 800));
@@ -224,7 +225,7 @@ test('older messages of the same day come in above without moving what is read',
   await goToEnd(page);
   const bodyOf = (text: string) => log(page).getByText(text, { exact: true }).boundingBox();
   await log(page).hover();
-  // What was fetched ahead may come in just then, and leaves the reader below the first row.
+  // Preloaded messages may be added at that moment, which leaves the reader below the first row.
   await expect(async () => {
     await page.mouse.wheel(0, -100_000);
     await expect(log(page).locator('[data-index="0"]')).toBeInViewport({ timeout: 500 });
@@ -236,7 +237,7 @@ test('older messages of the same day come in above without moving what is read',
   expect(await atRest(() => bodyOf(text))).toEqual(before);
 });
 
-test('messages that arrive do not move who reads above, and an own one leads to the end', async ({
+test('incoming messages do not move a reader who has scrolled up, and sending one leads to the end', async ({
   browser,
 }) => {
   const { page, chat, write } = await readerOf(browser, 60);
@@ -257,11 +258,13 @@ test('messages that arrive do not move who reads above, and an own one leads to 
   await scroll(page, -800);
   await composer(page).pressSequentially('Две');
   await page.keyboard.press('Shift+Enter');
-  await send(page, 'строки'); // the composer shrinks while the list is on its way
+  await send(page, 'строки'); // the composer shrinks while the list is scrolling
   await expect(log(page).getByText('строки')).toBeInViewport();
 });
 
-test('the place is kept over a reload, another chat and other widths of the window', async ({ browser }) => {
+test('the scroll position survives a reload, switching chats and resizing the window', async ({
+  browser,
+}) => {
   const { page, chat } = await readerOf(browser, 120, WIDE);
   await chat.click();
   await goToEnd(page);
@@ -280,7 +283,7 @@ test('the place is kept over a reload, another chat and other widths of the wind
   await expectSamePlace();
 });
 
-test('whoever travels with an open chat finds his place in it, and the times of where he is', async ({
+test('after a change of time zone, an open chat keeps its position and shows local times', async ({
   browser,
 }) => {
   const { page, chat } = await readerOf(browser, 60, WIDE);
@@ -296,10 +299,10 @@ test('whoever travels with an open chat finds his place in it, and the times of 
   await expect.poll(async () => (await inView(page))[0]).toEqual(top);
 });
 
-test('a page with an open chat is left without a question', async ({ browser }) => {
+test('a page with an open chat closes without a prompt', async ({ browser }) => {
   const { page, chat } = await readerOf(browser, 3);
   await chat.click();
-  await composer(page).click(); // browsers ask only people who have done something on the page
+  await composer(page).click(); // browsers only ask after the user has interacted with the page
   const questions: string[] = [];
   page.on('dialog', (dialog) => {
     questions.push(dialog.type());
@@ -341,7 +344,7 @@ for (const [screen, options] of [
     const isOpen = new Promise<void>((resolve) => (letThrough = resolve));
     await page.route('**/messages', async (route) => {
       await isOpen;
-      await page.waitForTimeout(150); // a slow line
+      await page.waitForTimeout(150); // a slow connection
       await route.continue();
     });
     for (let count = 1; count <= 6; count++) {
@@ -373,7 +376,7 @@ for (const [screen, options] of [
   });
 }
 
-test('an answer to a message far above shows its quote, which leads there', async ({ browser, baseURL }) => {
+test('a reply to a message far above shows its quote, which leads there', async ({ browser, baseURL }) => {
   const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   const write = (texts: string[], replyToMessageId?: string) =>
     say(baseURL, writer.username, reader.username, texts, { replyToMessageId });
@@ -390,7 +393,7 @@ test('an answer to a message far above shows its quote, which leads there', asyn
   await expect(log(page).getByText('Сообщение 1', { exact: true })).toBeInViewport();
 });
 
-test('reactions count as seen when somebody looks, and their button leaves the newest message free', async ({
+test('reactions count as seen once the user views them, and their button does not cover the newest message', async ({
   browser,
   baseURL,
 }) => {
@@ -427,7 +430,7 @@ test('reactions count as seen when somebody looks, and their button leaves the n
   await expect(heart).toHaveAccessibleName('К новым реакциям, новых: 1');
 });
 
-test('a pinned message that is pressed while the chat still loads is gone to', async ({
+test('clicking a pinned message while the chat is still loading scrolls to it', async ({
   browser,
   baseURL,
 }) => {
@@ -449,6 +452,6 @@ test('a pinned message that is pressed while the chat still loads is gone to', a
   await chatRow(page, 'Поход').click();
   await page.getByRole('button', { name: /Закреплённое сообщение/ }).click();
   await expect(log(page).getByText('Сбор у вокзала')).toBeInViewport();
-  await page.waitForTimeout(3500); // the opening is over
+  await page.waitForTimeout(3500); // the chat has finished opening
   await expect(log(page).getByText('Сбор у вокзала')).toBeInViewport();
 });

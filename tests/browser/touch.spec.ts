@@ -15,7 +15,7 @@ async function phoneWithChat(browser: Browser, texts: string[]) {
   return { page, chat, touch: await finger(page) };
 }
 
-/** With a group open in which Igor has asked something. */
+/** Opens a group on a phone, in which Igor has asked a question. */
 async function phoneInGroup(browser: Browser) {
   const { baseURL } = test.info().project.use;
   const { igor, marina, groupId } = await newGroup(baseURL);
@@ -26,7 +26,7 @@ async function phoneInGroup(browser: Browser) {
   return page;
 }
 
-test('a finger scrolls the messages, and answers one that it pushes aside', async ({ browser }) => {
+test('dragging scrolls the messages, and swiping one aside replies to it', async ({ browser }) => {
   const texts = Array.from({ length: 60 }, (_, index) => `Сообщение ${index + 1}`);
   const { page, chat, touch } = await phoneWithChat(browser, texts);
   await chat.tap();
@@ -41,7 +41,7 @@ test('a finger scrolls the messages, and answers one that it pushes aside', asyn
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
 });
 
-test('a phone keeps the size of its window while screens slide in and out', async ({ browser }) => {
+test('the viewport of a phone keeps its size while screens slide in and out', async ({ browser }) => {
   const { page, chat } = await phoneWithChat(browser, ['Привет!']);
   const sizes = await page.evaluateHandle(() => {
     const seen: string[] = [];
@@ -55,7 +55,7 @@ test('a phone keeps the size of its window while screens slide in and out', asyn
   expect(await sizes.jsonValue()).toEqual([]);
 });
 
-test('messages follow the finger while older ones come in, and stay where it leaves them', async ({
+test('messages follow the finger while older ones load, and stay where it leaves them', async ({
   browser,
   baseURL,
 }) => {
@@ -80,18 +80,20 @@ test('messages follow the finger while older ones come in, and stay where it lea
   expect(await atRest(place)).toBe(left);
 });
 
-test('holding a chat opens its menu, and lifting the finger chooses nothing of it', async ({ browser }) => {
+test('a long press on a chat opens its menu, and lifting the finger selects nothing in it', async ({
+  browser,
+}) => {
   const { page, chat, touch } = await phoneWithChat(browser, ['Привет!']);
   const box = (await chat.boundingBox())!;
   await touch.hold({ x: box.x + 200, y: box.y + box.height / 2 });
   const archive = page.getByText('Архивировать чат');
   await expect(archive).toBeVisible();
-  await page.waitForTimeout(500); // a click of the lifted finger would have closed it by now
+  await page.waitForTimeout(500); // a click from the lifted finger would have closed it by now
   await archive.tap();
   await expect(chat.filter({ hasText: 'Привет!' })).toHaveCount(0);
 });
 
-test('holding the name over a message picks it and opens no other chat; a swipe answers none then', async ({
+test('a long press on the name above a message selects the message and opens no chat; swiping does not reply during a selection', async ({
   browser,
 }) => {
   const page = await phoneInGroup(browser);
@@ -101,7 +103,7 @@ test('holding the name over a message picks it and opens no other chat; a swipe 
   const touch = await finger(page);
   await touch.hold({ x: box.x + 10, y: box.y + 5 });
   await expect(page.getByText('Выбрано 1')).toBeVisible();
-  await page.waitForTimeout(500); // a click of the lifted finger would have opened his chat by now
+  await page.waitForTimeout(500); // a click from the lifted finger would have opened his chat by now
   await expect(page.getByText('Выбрано 1')).toBeVisible();
 
   await touch.swipe({ x: 300, y: box.y + 20 }, { x: 120, y: box.y + 24 });
@@ -110,7 +112,7 @@ test('holding the name over a message picks it and opens no other chat; a swipe 
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toHaveCount(0);
 });
 
-test('a finger on the first line of a message opens its menu, not the chat with its author', async ({
+test('a tap on the first line of a message opens its menu, not the chat with its author', async ({
   browser,
 }) => {
   const page = await phoneInGroup(browser);
@@ -121,7 +123,7 @@ test('a finger on the first line of a message opens its menu, not the chat with 
   await expect(page.getByRole('menuitem', { name: 'Ответить' })).toBeVisible();
 });
 
-test('a thumb that scrolls the storage page over its bars sets no limit; a tap and a drag do', async ({
+test('scrolling the storage page across its sliders changes no limit; tapping or dragging them does', async ({
   browser,
   baseURL,
 }) => {

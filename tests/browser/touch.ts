@@ -5,13 +5,16 @@ interface Point {
   y: number;
 }
 
-/** A finger as the browser gets it from the screen: unlike a mouse, it has to be let through to scroll. */
+/**
+ * Simulates a finger with real touch events. Unlike a mouse wheel, it scrolls only if nothing on the page
+ * prevents it.
+ */
 export async function finger(page: Page) {
   const session = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Point[]) =>
     session.send('Input.dispatchTouchEvent', { type, touchPoints });
 
-  /** What it moves goes on by itself, unless it rests before it is lifted. */
+  /** The content keeps scrolling afterwards, unless the finger rests before it is lifted. */
   async function swipe(from: Point, to: Point, { steps = 20, stepMs = 12, restMs = 0 } = {}) {
     await touch('touchStart', [from]);
     for (let step = 1; step <= steps; step++) {
@@ -26,7 +29,7 @@ export async function finger(page: Page) {
     await touch('touchEnd', []);
   }
 
-  /** For so many milliseconds, or until something has come. */
+  /** Holds the finger down for this many milliseconds, or until the promise resolves. */
   async function hold(point: Point, time: number | Promise<void> = 700) {
     await touch('touchStart', [point]);
     await (typeof time === 'number' ? page.waitForTimeout(time) : time);

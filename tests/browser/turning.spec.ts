@@ -23,13 +23,13 @@ const ACROSS = { width: 844, height: 390 };
 const log = (page: Page) => page.getByRole('log');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
-/** The app has seen it, and has had time to do what it does then. */
+/** Resizes the window, and gives the app time to react. */
 async function turn(page: Page, to: typeof UPRIGHT) {
   await page.setViewportSize(to);
   await page.waitForTimeout(700);
 }
 
-test('a photo stays open on a phone that is turned, and so does what is drawn on it', async ({ browser }) => {
+test('a photo stays open when the phone is rotated, and so does its editor', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await dropPhotos(composer(igor), 1);
   await send(igor, 'С озера');
@@ -54,7 +54,7 @@ test('a photo stays open on a phone that is turned, and so does what is drawn on
   await expect(photo).toBeVisible();
 });
 
-test('a poll is written to its end while the phone is turned', async ({ browser }) => {
+test('a poll can be finished while the phone is rotated', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await beginPoll(marina);
   const question = marina.getByPlaceholder('Текст вопроса');
@@ -68,7 +68,7 @@ test('a poll is written to its end while the phone is turned', async ({ browser 
   await expect(log(igor).getByText('Куда едем?', { exact: true })).toBeVisible();
 });
 
-test('a voice message goes on while a window changes its width', async ({ browser }) => {
+test('a voice recording continues while the window changes its width', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   const pause = (page: Page) => button(page, 'Приостановить запись');
   const turns: [Page, typeof UPRIGHT, Page][] = [
@@ -92,7 +92,7 @@ test('a voice message goes on while a window changes its width', async ({ browse
   }
 });
 
-test('a form above a chat keeps its text in a window that gets wider', async ({ browser, baseURL }) => {
+test('a form above a chat keeps its text when the window gets wider', async ({ browser, baseURL }) => {
   const { igor, groupId } = await newGroup(baseURL);
   const page = await openWindow(browser, { viewport: { width: 640, height: 800 } });
   await signIn(page, igor.email, igor.password);
@@ -109,7 +109,7 @@ test('a form above a chat keeps its text in a window that gets wider', async ({ 
   await expect(text).toHaveValue('Каждую пятницу у Марины');
 });
 
-test('what is typed about oneself stays on a phone that is turned', async ({ browser, baseURL }) => {
+test('unsaved text in the profile survives rotating the phone', async ({ browser, baseURL }) => {
   const { marina } = await newFriends(baseURL);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
@@ -123,7 +123,7 @@ test('what is typed about oneself stays on a phone that is turned', async ({ bro
   await expect(about).toHaveValue('Люблю озёра');
 });
 
-test('a chat goes on as it was when a turned phone has room for the list beside it', async ({ browser }) => {
+test('a chat stays as it was when a rotated phone has room for the list beside it', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await composer(marina).tap();
   await marina.keyboard.type('Буду');
@@ -140,7 +140,7 @@ test('a chat goes on as it was when a turned phone has room for the list beside 
   await chatRow(marina, 'Игорь Соколов').tap({ trial: true });
 });
 
-test('the reader of new messages stays where he is on a phone that is turned', async ({ browser }) => {
+test('the reader of new messages keeps their position when the phone is rotated', async ({ browser }) => {
   const { marina, friends } = await openFriends(browser);
   await marina.goBack();
   const texts = Array.from({ length: 40 }, (_, index) => `Новость ${index + 1}`);
@@ -160,7 +160,7 @@ test('the reader of new messages stays where he is on a phone that is turned', a
   await expect(log(marina).getByText(first!, { exact: true })).toBeInViewport();
 });
 
-test('a settings page stays open on a phone that is turned', async ({ browser, baseURL }) => {
+test('a settings page stays open when the phone is rotated', async ({ browser, baseURL }) => {
   const { marina } = await newFriends(baseURL);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
@@ -173,7 +173,7 @@ test('a settings page stays open on a phone that is turned', async ({ browser, b
   }
 });
 
-test('the way back of the browser asks for what is half done', async ({ browser }) => {
+test("the browser's back button asks before it discards unfinished work", async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await button(marina, 'Записать голосовое сообщение').press('Enter');
   await expect(someSeconds(marina)).toBeVisible();
@@ -195,7 +195,7 @@ test('the way back of the browser asks for what is half done', async ({ browser 
   await expect(composer(marina)).toBeVisible();
 });
 
-test('a voice message that loses its topic waits in the chat', async ({ browser, baseURL }) => {
+test('a voice recording whose topic is deleted is kept in the chat', async ({ browser, baseURL }) => {
   const { igor, marina, groupId } = await newGroup(baseURL);
   const asIgor = <Answer>(method: string, path: string, body?: object) =>
     act<Answer>(baseURL, igor.username, method, `/conversations/${groupId}${path}`, body);
@@ -213,7 +213,7 @@ test('a voice message that loses its topic waits in the chat', async ({ browser,
   await expect(page.getByRole('button', { name: /^Убрать voice/ })).toBeVisible();
 });
 
-test('a voice message waits while another screen lies over the chat', async ({ browser }) => {
+test('a voice recording pauses while another screen covers the chat', async ({ browser }) => {
   const { marina } = await openFriends(browser);
   await button(marina, 'Записать голосовое сообщение').press('Enter');
   await expect(someSeconds(marina)).toBeVisible();
@@ -248,7 +248,7 @@ test('a chat that is opened again from a profile is the same one', async ({ brow
   await expect(composer(marina)).toHaveCount(0);
 });
 
-test('a new space has a photo on both sides', async ({ browser, baseURL }) => {
+test('a new space has its photo for the owner and for members', async ({ browser, baseURL }) => {
   const { marina, igor } = await newFriends(baseURL);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);

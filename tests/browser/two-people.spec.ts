@@ -4,10 +4,10 @@ import { chatRow, composer, openFriends, send, setVisible, signIn, WIDE } from '
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('two people see each other typing, writing and reading', async ({ browser }) => {
+test('two users see each other typing, sending and reading', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser, { hasTouch: false });
   await composer(marina).pressSequentially('Ты на связи?');
-  // Who types before both have a connection is seen as soon as he goes on.
+  // If typing starts before both are connected, the indicator appears with the next key.
   await expect(async () => {
     await composer(marina).press('?');
     await expect(igor.getByText('печатает').first()).toBeVisible({ timeout: 3000 });
@@ -21,10 +21,10 @@ test('two people see each other typing, writing and reading', async ({ browser }
   await expect(marina.getByRole('log').getByText('Всегда!')).toBeVisible();
   await expect(igor.getByRole('log').getByLabel('Прочитано').last()).toBeVisible();
   await expect(chatRow(igor, 'Марина Ветрова').getByLabel('Прочитано')).toBeVisible();
-  await expect(igor.getByText('Вы: Всегда!')).toHaveCount(0); // nobody finds or copies it twice
+  await expect(igor.getByText('Вы: Всегда!')).toHaveCount(0); // it must not be found or copied twice
 });
 
-test('a chat that is pressed but not opened reads nothing', async ({ browser }) => {
+test('a chat that is pressed but not opened is not marked as read', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser, { hasTouch: false });
   await marina.goBack();
   const row = chatRow(marina, 'Игорь Соколов');
@@ -35,25 +35,25 @@ test('a chat that is pressed but not opened reads nothing', async ({ browser }) 
   const pressAndLeave = async () => {
     await row.hover();
     await marina.mouse.down();
-    await marina.waitForTimeout(200); // the chat is being drawn, out of sight
+    await marina.waitForTimeout(200); // the chat is being rendered, out of view
     await marina.mouse.move(200, 700);
     await marina.mouse.up();
   };
   await pressAndLeave();
-  await marina.waitForTimeout(1500); // what is read is told at once
+  await marina.waitForTimeout(1500); // a read receipt would be sent immediately
   await expect(newest.getByLabel('Отправлено')).toBeVisible();
   await expect(marina).toHaveURL(/chats$/);
 
   const { x, y } = (await row.boundingBox())!;
   await pressAndLeave();
-  await marina.mouse.click(x + 150, y + 30); // a press right after that counts
+  await marina.mouse.click(x + 150, y + 30); // a click right after that counts
   await expect(marina.getByRole('log').getByText('Ты тут?')).toBeInViewport();
   await expect(newest.getByLabel('Прочитано')).toBeVisible();
   await send(marina, 'Да!');
   await expect(igor.getByRole('log').getByText('Да!')).toBeVisible();
 });
 
-test('what was written without a network arrives later, and a reload keeps it', async ({ browser }) => {
+test('messages written offline arrive later, and survive a reload', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser, { hasTouch: false });
   await send(marina, 'До отключения');
   await expect(igor.getByRole('log').getByText('До отключения')).toBeVisible();
@@ -69,7 +69,7 @@ test('what was written without a network arrives later, and a reload keeps it', 
   await expect(igor.getByRole('log').getByText('Пишу из тоннеля')).toHaveCount(1);
 });
 
-test('people find each other by name and begin to talk', async ({ browser, baseURL }) => {
+test('users find each other by name and start to chat', async ({ browser, baseURL }) => {
   const people = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
   const [timur, lena] = await Promise.all([openWindow(browser), openWindow(browser, WIDE)]);
   await Promise.all([
@@ -83,7 +83,7 @@ test('people find each other by name and begin to talk', async ({ browser, baseU
   await expect(lena.getByRole('log').getByText('Привет, это Тимур')).toBeVisible();
 });
 
-test('a hidden page tells of new messages', async ({ browser }) => {
+test('a hidden page shows notifications for new messages', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await marina.evaluate(() => {
     const told: string[] = [];
@@ -96,7 +96,7 @@ test('a hidden page tells of new messages', async ({ browser }) => {
     };
     Object.assign(window, { Notification: Told, told });
   });
-  const isLeft = marina.waitForEvent('websocket'); // some seconds later it is there in the background only
+  const isLeft = marina.waitForEvent('websocket'); // a few seconds later, it reconnects in the background
   await setVisible(marina, 'hidden');
   await isLeft;
   await send(igor, 'Ты где?');
@@ -105,7 +105,9 @@ test('a hidden page tells of new messages', async ({ browser }) => {
     .toEqual(['Игорь Соколов: Ты где?']);
 });
 
-test('a chat that one deletes for both is empty for the other, who has it open', async ({ browser }) => {
+test('a chat that one user deletes for both is emptied for the other, who has it open', async ({
+  browser,
+}) => {
   const { igor, marina } = await openFriends(browser);
   const message = marina.getByRole('log').getByText('Привет!');
   await expect(message).toBeVisible();
@@ -117,14 +119,14 @@ test('a chat that one deletes for both is empty for the other, who has it open',
   await expect(message).toHaveCount(0);
 });
 
-test("somebody's new name shows in his open chat and its line", async ({ browser, baseURL }) => {
+test("a user's new name appears in their open chat and in its row", async ({ browser, baseURL }) => {
   const { igor, friends } = await openFriends(browser);
   await act(baseURL, friends.marina.username, 'PATCH', '/users/me', { displayName: 'Марина Штиль' });
   await expect(igor.getByRole('heading', { name: 'Марина Штиль' })).toBeVisible();
   await expect(chatRow(igor, 'Марина Штиль')).toBeVisible();
 });
 
-test('an open chat tells that the other person has deleted the account', async ({ browser, baseURL }) => {
+test('an open chat shows that the other user has deleted their account', async ({ browser, baseURL }) => {
   const { igor, friends } = await openFriends(browser);
   const { email, username } = friends.marina;
   await expect(igor.getByRole('button', { name: 'Позвонить' })).toBeVisible();

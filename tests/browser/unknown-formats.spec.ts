@@ -21,7 +21,7 @@ for (const { label, name, mime, kind, text } of [
     text: 'Не удалось открыть изображение',
   },
 ] as const) {
-  test(`${name}, which the browser cannot show, is saved instead`, async ({ page, baseURL }) => {
+  test(`${name}, which the browser cannot display, can be downloaded instead`, async ({ page, baseURL }) => {
     const { igor, marina } = await newFriends(baseURL);
     const file = { name, mime, kind, durationSeconds: 7 };
     await sendSealedFile(baseURL, marina.username, igor.userId, file, UNKNOWN.length, () => UNKNOWN);

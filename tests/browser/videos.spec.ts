@@ -10,7 +10,7 @@ const VIDEO = readFileSync('server/demo/files/ozero.mp4');
 const SECONDS = 7;
 const NAME = 'Озеро утром.mp4';
 
-test('a video plays from its middle while it is still on its way, is saved once it has come, and answered', async ({
+test('a video plays from its middle while it is still downloading, can be saved once it is complete, and replied to', async ({
   page,
   baseURL,
 }) => {
@@ -22,19 +22,19 @@ test('a video plays from its middle while it is still on its way, is saved once 
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 
-  // The file itself is held back: players ask for pieces.
+  // Holds back the file as a whole: players request ranges.
   const held: Route[] = [];
   await page.context().route(/\/storage\//, (route) => {
     if (route.request().headers().range) return route.continue();
     held.push(route);
   });
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
-  // Its middle would cancel the download.
+  // A click in its middle would cancel the download.
   await page.getByRole('button', { name: 'Скачать видео' }).click({ position: { x: 20, y: 20 } });
   const viewer = page.getByRole('dialog', { name: 'Просмотр видео' });
   await viewer.getByRole('button', { name: 'Пауза' }).click();
   await expect(viewer.getByRole('button', { name: 'Воспроизвести' })).toBeVisible();
-  await viewer.getByRole('slider', { name: 'Перемотка' }).click(); // in its middle
+  await viewer.getByRole('slider', { name: 'Перемотка' }).click(); // jumps to the middle
   await expect(viewer.getByText('0:03')).toBeVisible();
 
   const saving = page.waitForEvent('download');

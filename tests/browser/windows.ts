@@ -1,19 +1,19 @@
 import type { Browser, BrowserContextOptions, CDPSession, Dialog, Page } from '@playwright/test';
 
-/** Of the test that runs, for all its windows. */
+/** The options that the running test sets for all its windows. */
 let usual: BrowserContextOptions = {};
 export const setUsual = (options: BrowserContextOptions & { actionTimeout: number | undefined }) => {
   usual = options;
 };
 
-/** Left by earlier tests, by the options that they were opened with. */
+/** Windows left by earlier tests, by the options they were opened with. */
 const emptied = new Map<string, Page[]>();
-/** Taken by the test that runs. */
+/** Windows used by the running test. */
 const taken = new Map<Page, string>();
-/** What they asked of the browser's engine ends with these. */
+/** CDP sessions of the running test. Detaching them reverts what they have set in the browser. */
 const sessions: CDPSession[] = [];
 
-/** What a window cannot forget. Whoever does it keeps the window to himself. */
+/** Calls that cannot be undone. A window on which they were used is not reused. */
 const LASTING = ['addInitScript', 'exposeFunction', 'routeWebSocket', 'setGeolocation'];
 
 function watchLasting(page: Page) {
@@ -37,8 +37,8 @@ function watchLasting(page: Page) {
 }
 
 /**
- * A window for one test. It may be one that an earlier test has left: the app's scripts are still compiled in it, which
- * is half the price of a sign-in.
+ * Opens a window for one test. It may be left from an earlier test: the app's scripts are still compiled
+ * there, which halves the cost of a sign-in.
  */
 export async function openWindow(browser: Browser, options: BrowserContextOptions = {}): Promise<Page> {
   const { viewport, ...others } = { ...usual, ...options };
@@ -65,7 +65,7 @@ async function empty(page: Page) {
     context.clearPermissions(),
     page.emulateMedia({ colorScheme: null }),
   ]);
-  await page.goto('/manifest.webmanifest'); // its workers let go of their files
+  await page.goto('/manifest.webmanifest'); // makes its workers release their files
   page.off('dialog', leave);
   await page.evaluate(() => sessionStorage.clear());
   const { origin } = new URL(page.url());
@@ -73,7 +73,7 @@ async function empty(page: Page) {
   await session.send('Page.resetNavigationHistory');
 }
 
-/** After each test. Other windows slow down all tests to come. */
+/** Runs after each test: windows left open would slow down all later ones. */
 export async function closeWindows(browser: Browser, hasPassed: boolean) {
   const left = hasPassed ? [...taken].filter(([page]) => !page.isClosed()) : [];
   const kept = new Set(

@@ -4,7 +4,10 @@ import { composer, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-/** By the name of the field, wherever the server tells it, except of the signed-in person. */
+/**
+ * Invalid values by field name, for every response of the server except where the field belongs to the
+ * signed-in user.
+ */
 const LIES: Record<string, unknown> = {
   displayName: 7,
   lastReadSeq: 'abc',
@@ -28,7 +31,7 @@ async function letServerLie(page: Page, baseURL: string | undefined) {
 
 const failures = (page: Page) => page.getByText(/^Не удалось показать/);
 
-test('a server that lies costs names, not the page, and not the next start either', async ({
+test('invalid values from the server only hide names: the page and its next start still work', async ({
   page,
   baseURL,
 }) => {
@@ -47,7 +50,7 @@ test('a server that lies costs names, not the page, and not the next start eithe
   await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
 
-test('events with wrong values change nothing', async ({ page, baseURL }) => {
+test('events with invalid values change nothing', async ({ page, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
@@ -71,7 +74,7 @@ test('events with wrong values change nothing', async ({ page, baseURL }) => {
   await expect(page.getByRole('log').getByText('Всё на месте')).toBeVisible();
 });
 
-/** The longest time, in milliseconds, for which the page drew nothing while something was done. */
+/** Returns the longest time without a frame while `act` runs, in milliseconds. */
 async function longestPause(page: Page, act: () => Promise<void>): Promise<number> {
   await page.evaluate(() => {
     const watch = { longest: 0, last: performance.now() };
@@ -88,7 +91,7 @@ async function longestPause(page: Page, act: () => Promise<void>): Promise<numbe
   return page.evaluate(() => (window as unknown as { watch: { longest: number } }).watch.longest);
 }
 
-test('a long text holds up nobody', async ({ browser, baseURL }) => {
+test('a long text does not block the app', async ({ browser, baseURL }) => {
   const { igor, marina } = await newFriends(baseURL);
   const vera = await newPerson(baseURL, { displayName: 'Вера Грач' });
   await say(baseURL, vera.username, igor.username, ['Добрый день']);
@@ -112,7 +115,10 @@ test('a long text holds up nobody', async ({ browser, baseURL }) => {
   expect(pause).toBeLessThan(2000);
 });
 
-/** How long the page itself was at work meanwhile, in seconds: other work of the machine does not count. */
+/**
+ * Returns the CPU time that the page itself used during `act`, in seconds: other load on the machine does not
+ * count.
+ */
 async function workDuring(page: Page, act: () => Promise<void>): Promise<number> {
   const engine = await page.context().newCDPSession(page);
   await engine.send('Performance.enable');
@@ -128,7 +134,10 @@ async function workDuring(page: Page, act: () => Promise<void>): Promise<number>
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'file', mime: '', size: 20, plainSize: 10 };
 const photo = { ...file, kind: 'image', width: -1, height: 1e9 };
 const voice = { ...file, kind: 'audio', waveform: Array(50_000).fill(1) };
-/** A private window, as each test has, writes to its database slowly: four times as much can take it 20 s. */
+/**
+ * Not longer, because every test runs in a private window, which writes to its database slowly: four times as
+ * much can take it 20 s.
+ */
 const long = 'я'.repeat(100_000);
 const button = { t: 'Да', d: 'yes' };
 const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
@@ -150,7 +159,7 @@ const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
   ['стикера', 'STICKER1', { i: 'gifs:1', u: 'https://media.gifs.example/a', w: 1e-320, h: 1e-320 }],
 ];
 
-test('no message empties a chat or holds it up', async ({ browser, baseURL }) => {
+test('no message can empty a chat or block it', async ({ browser, baseURL }) => {
   const igor = await newPerson(baseURL, { displayName: 'Игорь Соколов' });
   const marina = await newPerson(baseURL, { displayName: 'Марина Ветрова' });
   const letters = Array.from({ length: 60 }, (_, index) => `Письмо ${index}`);
@@ -169,7 +178,7 @@ test('no message empties a chat or holds it up', async ({ browser, baseURL }) =>
   for (const [kind, tag, content] of HOSTILE_MESSAGES) {
     const text = ` ${tag} ${JSON.stringify(content)}`;
     let work = await workFor(text, kind);
-    // A busy machine makes one that does no harm slow now and then, but not again.
+    // On a busy machine a harmless message is slow now and then, but not twice.
     if (work > 3 * usual) work = await workFor(text, `${kind} снова`);
     expect(work, kind).toBeLessThan(3 * usual);
   }

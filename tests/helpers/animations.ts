@@ -7,10 +7,10 @@ interface Timing {
   done?: (finished: boolean) => void;
 }
 
-/** Without a height there would be no way to slide. */
+/** Sliding needs a height. */
 Object.defineProperty(document.documentElement, 'clientHeight', { value: 800 });
 
-/** A value that has arrived or is on its way; a new one takes its place and ends the way. */
+/** A value at rest or being animated. Setting a new one cancels the animation. */
 function makeSharedValue(value: unknown) {
   let stop: (() => void) | null = null;
   return {
@@ -24,7 +24,7 @@ function makeSharedValue(value: unknown) {
         value = next;
         return;
       }
-      // The way to where it already is has no length, and what follows it comes a moment later.
+      // Animating to the current value takes no time, but the callback still runs a moment later.
       if (!wasMoving && timing.target === value) return queueMicrotask(() => timing.done?.(true));
       const timer = setTimeout(() => {
         value = timing.target;
@@ -39,7 +39,7 @@ function makeSharedValue(value: unknown) {
   };
 }
 
-/** Stands in for the animation library where a test needs to know when something is over, not how it looks. */
+/** Replaces the animation library in tests that need to know when an animation ends, not how it looks. */
 export const animations = {
   default: { View },
   Easing: { in: () => null, out: () => null, cubic: null },

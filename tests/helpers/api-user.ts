@@ -1,10 +1,10 @@
 /**
- * Somebody who speaks with the server directly, for tests of the server itself:
+ * A user who talks to the server directly, for tests of the server itself:
  *
- *   const anna = await signIn(server);                          // a fresh person with a registered device
+ *   const anna = await signIn(server);                          // a new user with a registered device
  *   const { status, body } = await anna.call('GET', '/contacts');
  *   await anna.connect();
- *   const payload = await anna.event('message.new');            // the next one not looked at yet
+ *   const payload = await anna.event('message.new');            // the next one not read yet
  */
 import { generateKeyPairSync, randomBytes, sign } from 'node:crypto';
 import { io, type Socket } from 'socket.io-client';
@@ -12,7 +12,7 @@ import type { Person } from '../../server/demo/demo-people.ts';
 import type { TestServer } from './server.ts';
 import { PATIENCE_MS } from './time-limit.mts';
 
-// Answers are read field by field in tests: naming a type for each would repeat the client's.
+// Tests read responses field by field: a type for each would repeat the client's.
 // biome-ignore lint/suspicious/noExplicitAny: see above
 type Json = any;
 export interface Answer {
@@ -36,7 +36,7 @@ export async function request(
   return { status: answer.status, body: text ? JSON.parse(text) : null };
 }
 
-/** What a device publishes at its registration. */
+/** The keys that a device publishes when it registers. */
 export function newDeviceKeys() {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519');
   const signedPrekey = randomBytes(32);
@@ -50,7 +50,7 @@ export function newDeviceKeys() {
 
 export type ApiUser = Awaited<ReturnType<typeof signIn>>;
 
-/** What the server answers to a line like "GET /contacts"; a refusal fails the test. */
+/** Sends a request like "GET /contacts" and returns the response body. An error status fails the test. */
 export async function ask(user: ApiUser, line: string, body?: object): Promise<Json> {
   const [method, path] = line.split(' ');
   const answer = await user.call(method!, path!, body);
@@ -112,7 +112,7 @@ export async function signIn(server: TestServer, person?: Person, { device = tru
       return connecting;
     },
     disconnect: () => socket?.disconnect(),
-    /** Takes the first event of that name out of what has come, or waits for it. */
+    /** Removes and returns the first received event with this name, or waits for one. */
     async event(name: string): Promise<Json> {
       const deadline = Date.now() + PATIENCE_MS;
       for (;;) {

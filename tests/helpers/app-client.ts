@@ -12,9 +12,9 @@ interface Answer {
 }
 
 /**
- * A user of his own: the app's code below the screens, in a process with its own database and session. Whoever starts one
- * hands over the app's file (build-client.ts).
- * A client started anew with the folder of a closed one finds the same database.
+ * A separate user: the app without its screens, in a process with its own database and session. The caller
+ * provides the app's bundle (build-client.ts). A client started with the folder of a closed one finds the
+ * same database.
  */
 export class AppClient {
   readonly folder: string;
@@ -58,7 +58,7 @@ export class AppClient {
     return client;
   }
 
-  /** Runs a function in the client. It travels as text, so it sees its two arguments and nothing around it. */
+  /** Runs a function in the client. It is sent as text, so it can only use its two arguments. */
   run<Result, Argument>(
     task: (app: AppAccess, argument: Argument) => Result | Promise<Result>,
     argument?: Argument,
@@ -71,7 +71,7 @@ export class AppClient {
     }) as Promise<Result>;
   }
 
-  /** Answers the user's id once the first list of chats is there. */
+  /** Returns the user's ID once the first chat list has loaded. */
   signIn(email: string, password: string): Promise<string> {
     return this.run(
       async ({ list, session }, account) => {
@@ -83,7 +83,7 @@ export class AppClient {
     );
   }
 
-  /** The direct chat with a person, made if there is none. */
+  /** Returns the direct chat with a user, and creates it if there is none. */
   chatWith(userId: string): Promise<ConversationContext> {
     return this.run(async ({ conversationsApi }, peerUserId) => {
       const { id } = await conversationsApi.createDirectConversation(peerUserId);
@@ -96,7 +96,7 @@ export class AppClient {
     }, userId);
   }
 
-  /** Ends when the message is delivered, refused, or waits for a better connection. */
+  /** Resolves when the message is delivered, rejected, or waiting for a better connection. */
   sendText(context: ConversationContext, text: string): Promise<string | null> {
     return this.run(({ messages }, message) => messages().sendMessage(message.context, message.text), {
       context,
@@ -121,7 +121,9 @@ export class AppClient {
     );
   }
 
-  /** As a phone does with an app that nobody looks at: nothing in it runs until it wakes. */
+  /**
+   * Suspends the client, like a phone does with an app in the background: nothing in it runs until it wakes.
+   */
   async sleep(): Promise<void> {
     await this.run(({ appState }) => appState.setAppStateForTest('background'));
     this.process.kill('SIGSTOP');
@@ -132,7 +134,7 @@ export class AppClient {
     await this.run(({ appState }) => appState.setAppStateForTest('active'));
   }
 
-  /** Ends the process at once, as pulling the plug does; the database stays for a next client. */
+  /** Kills the process immediately, like pulling the plug. The database is kept for the next client. */
   async kill(): Promise<void> {
     this.process.kill('SIGKILL');
     await this.ended;

@@ -1,4 +1,4 @@
-/** Puts the app below the screens into one file: a client starts from it in half the time. */
+/** Bundles the app without its screens into one file, from which a client starts in half the time. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -14,7 +14,7 @@ declare module 'vitest' {
 
 const root = path.resolve(import.meta.dirname, '../..');
 
-/** Answers the file, its folder and what builds it anew. */
+/** Returns the file and its folder, and the functions that rebuild and remove them. */
 export async function buildClientFile(plugins: RolldownPluginOption = []) {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-app-'));
   const file = path.join(folder, 'client.mjs');
@@ -36,7 +36,9 @@ export async function buildClientFile(plugins: RolldownPluginOption = []) {
   return { folder, file, write, remove: () => rmSync(folder, { recursive: true }) };
 }
 
-/** For Vitest. What its tests leave in the folder for temporary files goes with this one. */
+/**
+ * Global setup for Vitest. Its tests leave their temporary files in this folder, which is removed with them.
+ */
 export default async function buildClient(project: TestProject) {
   const { folder, file, write, remove } = await buildClientFile(watchTurns());
   process.env.TMPDIR = folder;

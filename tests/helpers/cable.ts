@@ -1,6 +1,7 @@
 /**
- * The line between two people who call each other on this machine: their packets pass here instead of going straight
- * from browser to browser, so a test can pull the plug. Requests and the real-time channel go their own way.
+ * The network between two users who call each other on this machine. Their packets pass through here instead
+ * of going straight from browser to browser, so a test can unplug it. API requests and the real-time channel
+ * are not affected.
  *
  *   const cable = new Cable();
  *   await Promise.all([cable.join(igor), cable.join(marina)]);   // before the call
@@ -13,14 +14,14 @@ const HOST = '127.0.0.1';
 
 declare global {
   interface Window {
-    /** The candidate's line as it reads on this side of the cable; null: it would lead past it. */
+    /** Returns an ICE candidate as seen from this side of the cable, or null if it would bypass the cable. */
     throughCable(line: string): Promise<string | null>;
   }
 }
 
 export class Cable {
   plugged = true;
-  /** A browser's own port → the socket that stands for it on the other side. */
+  /** Maps a browser's own port to the socket that represents it on the other side. */
   readonly #ends = new Map<number, Promise<Socket>>();
 
   async join(page: Page) {
@@ -42,7 +43,7 @@ export class Cable {
 
   async #through(line: string) {
     const parts = line.split(' ');
-    // Browsers hide the addresses of this machine behind made-up names.
+    // Browsers hide local addresses behind random `.local` names.
     if (parts[2]?.toLowerCase() !== 'udp' || !/^127\.0\.0\.1$|\.local$/.test(parts[4] ?? '')) return null;
     parts[4] = HOST;
     parts[5] = String((await this.#end(Number(parts[5]))).address().port);

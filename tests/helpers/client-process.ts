@@ -1,6 +1,6 @@
 /**
- * The other side of client.ts: the app below the screens in a process of its own. Every request names a
- * function, as text, that runs with the app's modules at hand.
+ * The process behind client.ts: the app without its screens. Every request contains a function, as text, that
+ * runs with access to the app's modules.
  */
 import * as conversationsApi from '@/api/conversations-api';
 import * as groupTopicsApi from '@/api/group-topics-api';
@@ -36,7 +36,10 @@ import * as publish from '@/store/publish-to-feed';
 import { useSpacesStore } from '@/store/spaces-store';
 import { PATIENCE_MS } from './time-limit.mts';
 
-/** Stands in for the screen, which tells what of the open chat was seen: everything at its end, unless told otherwise. */
+/**
+ * Replaces the screen, which reports the messages seen in the open chat: all of them at its end, unless
+ * `isLooking` is false.
+ */
 const reader = { isLooking: true };
 messageStore.useMessageStore.subscribe(({ activeConversationId: id, byConversation }) => {
   const timeline = id === null ? undefined : byConversation[id];
@@ -48,7 +51,10 @@ messageStore.useMessageStore.subscribe(({ activeConversationId: id, byConversati
 
 const line = {
   held: 0,
-  /** Requests that match, like "PATCH http://…" or "GET http://… bytes=0-9", stay on the device until they are released. */
+  /**
+   * Holds back requests that match text like "PATCH http://…" or "GET http://… bytes=0-9" until they are
+   * released.
+   */
   hold(which: RegExp) {
     const { fetch } = globalThis;
     const { promise: released, resolve } = Promise.withResolvers<void>();
@@ -66,7 +72,7 @@ const line = {
   release: () => {},
 };
 
-/** The chat that somebody has open. */
+/** Returns the open chat and its messages. */
 function inFront() {
   const { activeConversationMeta: chat, byConversation } = messageStore.useMessageStore.getState();
   if (!chat) throw new Error('No chat is open');
@@ -80,16 +86,16 @@ function inFront() {
   };
 }
 
-/** Those of the list that people write in. */
+/** Returns the listed chats that users can write in. */
 const talks = () => useConversationListStore.getState().conversations.filter(({ type }) => type !== 'system');
 
-/** One of many, and mostly an early one. */
+/** Picks one of many, more often an early one. */
 function pick<T>(list: T[], share: number): T {
   if (list.length === 0) throw new Error('There is none');
   return list[Math.floor(share * share * list.length)]!;
 }
 
-/** What a function given to `run` finds here. */
+/** Available to every function passed to `run`. */
 const app = {
   line,
   reader,
@@ -162,6 +168,6 @@ process.on('message', async ({ id, source, argument }: ClientRequest) => {
   }
 });
 process.on('disconnect', () => process.exit());
-// Sent to those asleep when the shell that has started the tests ends; they are to wake nevertheless.
+// Sent to suspended clients when the shell that started the tests exits. They still have to wake.
 process.on('SIGHUP', () => {});
 process.send?.({ id: 0 });

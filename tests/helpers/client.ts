@@ -3,7 +3,7 @@ import { AppClient } from './app-client.ts';
 
 export type TestClient = AppClient;
 
-/** For tests: Vitest has built the app's file for all of them. */
+/** Starts clients from the bundle that Vitest has built for all tests. */
 export const TestClient = {
   start: (serverUrl: string, folder?: string) => AppClient.start(inject('clientFile'), serverUrl, folder),
 };

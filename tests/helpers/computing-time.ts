@@ -1,11 +1,13 @@
-/** Milliseconds of computing, which other tests and programs do not lengthen as they do waiting. */
+/**
+ * Returns the CPU time in milliseconds. Unlike elapsed time, it does not depend on other tests and programs.
+ */
 export function computingTime(run: () => void): number {
   const spent = computingClock();
   run();
   return spent();
 }
 
-/** The same for work that waits in between: what has been spent since. */
+/** Measures work that waits in between. The returned function returns the CPU time since the start. */
 export function computingClock(): () => number {
   const start = process.threadCpuUsage();
   return () => {

@@ -1,12 +1,12 @@
 /**
- * What people do, for tests that let them do it at random. A deed travels to the device as text: it sees its two arguments
- * and nothing around it. One that finds nothing to do, or that the server refuses, fails.
+ * User actions, for tests that perform them at random. A deed is sent to the device as text, so it can only
+ * use its two arguments. One that finds nothing to do, or that the server rejects, fails.
  */
 import type { ConversationContext } from '@/model/types/timeline';
 import type { AppAccess } from './client-process.ts';
 
 export interface Chance {
-  /** Between 0 and 1: which of many. */
+  /** Between 0 and 1, to pick one of many. */
   share: number;
   /** For one text or name. */
   word: string;
@@ -22,13 +22,13 @@ interface Outcome {
 }
 
 interface Deed {
-  /** How often it is done, compared with the others. */
+  /** How often it is performed compared to the others. */
   often: number;
   act: (app: AppAccess, chance: Chance) => Promise<Outcome | undefined>;
 }
 
 export const DEEDS: Record<string, Deed> = {
-  // In the chat in front
+  // In the open chat
 
   write: {
     often: 30,
@@ -73,7 +73,7 @@ export const DEEDS: Record<string, Deed> = {
     },
   },
 
-  // With a chat of the list
+  // With a chat from the list
 
   open: {
     often: 10,
@@ -135,7 +135,7 @@ export const DEEDS: Record<string, Deed> = {
   },
   'delete for both': {
     often: 1,
-    // As `removeChat` of features/chat-actions/chat-actions.ts, which needs a screen.
+    // Same as `removeChat` in features/chat-actions/chat-actions.ts, which needs a screen.
     act: async (
       { conversationsApi, deleteMessagesForConversation, list, messageStore, pick, talks },
       { share },

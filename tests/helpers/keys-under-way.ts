@@ -1,6 +1,6 @@
 import { afterAll } from 'vitest';
 
-/** Node ends the whole run when the thread of a test file ends while it makes a key. */
+/** Node aborts the whole run if the thread of a test file exits while it generates a key. */
 
 const { generateKey } = SubtleCrypto.prototype;
 const begun: Promise<unknown>[] = [];

@@ -1,4 +1,7 @@
-/** Test files run at once in threads of one process, which have the same locks and channels: each gets some of its own. */
+/**
+ * Test files run in parallel threads of one process, which share locks and channels. This gives each file
+ * separate ones.
+ */
 
 const mark = `${crypto.randomUUID()} `;
 
@@ -8,7 +11,7 @@ globalThis.BroadcastChannel = class extends BroadcastChannel {
   }
 };
 
-const locks = globalThis.navigator?.locks; // pages that are made up have none
+const locks = globalThis.navigator?.locks; // simulated pages have none
 if (locks) {
   const request = locks.request.bind(locks) as (name: string, ...how: unknown[]) => Promise<unknown>;
   const query = locks.query.bind(locks);

@@ -3,7 +3,7 @@ import { act, createElement, Fragment, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach } from 'vitest';
 
-/** Draws as a browser's page does. For test files that say `@vitest-environment jsdom`. */
+/** Renders like a browser page. For test files with `@vitest-environment jsdom`. */
 export function openPage() {
   let root: { render(node: ReactNode): void; unmount(): void };
   beforeEach(() => {

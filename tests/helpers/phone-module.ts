@@ -1,8 +1,8 @@
 /**
- * Stands in for the phone's own push module: notes what it is told, gives prepared answers.
+ * Replaces the native push module of the phone: records its calls and returns prepared results.
  *
  *   vi.mock('@/session/native-push-module', () => import('../../tests/helpers/phone-module'));
- *   answers.setAppForeground = false;           // a function is called
+ *   answers.setAppForeground = false;           // or a function, which is then called
  *   callsOf('setAppForeground')                 // [[true]]
  */
 export const calls: unknown[][] = [];

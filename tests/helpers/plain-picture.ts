@@ -1,11 +1,11 @@
-/** A whole WebP of one colour: some 30 bytes, however large it says it is. */
+/** Returns a valid WebP of a single colour: some 30 bytes, whatever size it declares. */
 export function plainWebp(width: number, height = width): Buffer {
   const fields = [
     [width - 1, 14],
     [height - 1, 14],
-    [0, 4], // opaque, first version
-    [0, 3], // no changes, no colours kept, one set of codes
-    ...Array(5).fill([1, 4]), // each code has one letter, which takes no room
+    [0, 4], // opaque, version 0
+    [0, 3], // no transforms, no colour cache, one group of prefix codes
+    ...Array(5).fill([1, 4]), // each prefix code has one symbol, which takes no bits
   ] as [number, number][];
   const bits = fields.flatMap(([value, count]) =>
     Array.from({ length: count }, (_, bit) => (value >> bit) & 1),

@@ -3,12 +3,12 @@ import { RECORD_BYTES, sealFile } from '../../server/demo/seal-file.ts';
 import type { MessageAttachment } from '../../src/model/contents/attachments.ts';
 import { act, say } from '../browser/control.ts';
 
-/** What a message says of its file beside where it lies. */
+/** What a message says about its file, except where it is stored and how to decrypt it. */
 export type FileLook = Omit<MessageAttachment, 'attachmentId' | 'keyB64' | 'size' | 'plainSize'>;
 
 type File = [look: FileLook, plainSize: number, read: (start: number, length: number) => Uint8Array];
 
-/** Somebody sends a file to another person, sealed as the app would, piece by piece as `read` gives it. */
+/** Sends a file to another user, encrypted as the app does it, in the pieces that `read` returns. */
 export async function sendSealedFile(pageUrl: string | undefined, as: string, userId: string, ...file: File) {
   const { conversation } = await act<{ conversation: { id: string } }>(
     pageUrl,
@@ -20,7 +20,7 @@ export async function sendSealedFile(pageUrl: string | undefined, as: string, us
   await sendSealedFileTo(pageUrl, as, conversation.id, ...file);
 }
 
-/** The same into a chat that is there. */
+/** Sends an encrypted file to an existing chat. */
 export async function sendSealedFileTo(
   pageUrl: string | undefined,
   as: string,
@@ -30,7 +30,7 @@ export async function sendSealedFileTo(
   await say(pageUrl, as, chatId, [await storeSealedFile(pageUrl, as, chatId, '', ...file)]);
 }
 
-/** Answers the text of the message that brings it. */
+/** Uploads an encrypted file, and returns the text of the message that contains it. */
 export async function storeSealedFile(
   pageUrl: string | undefined,
   as: string,

@@ -18,7 +18,7 @@ export async function startServer(options: Partial<ServerOptions> = {}) {
     demoData: false,
     ...options,
   });
-  /** Calls the control port; what it can do stands in server/local-control/control-port.ts. */
+  /** Calls the control port. server/local-control/control-port.ts lists what it can do. */
   async function control<Answer = unknown>(method: string, path: string, body?: object): Promise<Answer> {
     const answer = await fetch(server.controlUrl + path, {
       method,
@@ -31,7 +31,7 @@ export async function startServer(options: Partial<ServerOptions> = {}) {
   return {
     ...server,
     control,
-    /** The newest code mailed to the address. */
+    /** Returns the newest code mailed to this address. */
     async mailedCode(email: string) {
       const code = server.core.mails.list({ to: email }).find((mail) => mail.code)?.code;
       if (!code) throw new Error(`no code was mailed to ${email}`);

@@ -4,7 +4,7 @@ import { type FileLook, sendSealedFile, storeSealedFile } from './sealed-files.t
 const BYTES_PER_SECOND = 176_400;
 const HEADER_BYTES = 44;
 
-/** The beginning of a sound file; the rest of this one is silence. */
+/** Returns the header of a sound file; the rest of this one is silence. */
 function soundHeader(length: number) {
   const header = Buffer.from('RIFF    WAVEfmt '.padEnd(HEADER_BYTES, '\0'));
   header.writeUInt32LE(HEADER_BYTES - 8 + length, 4);
@@ -21,7 +21,7 @@ function soundHeader(length: number) {
   return header;
 }
 
-/** Of any length: no more than a piece of it is ever in memory. */
+/** Returns silence of any length: only a piece of it is ever in memory. */
 function silence(seconds: number) {
   const header = soundHeader(seconds * BYTES_PER_SECOND);
   const read = (start: number, length: number) => {

@@ -1,6 +1,6 @@
 import type { TabEvents } from '@/platform/other-tabs';
 
-/** In place of `other-tabs`: what a test tells for another tab is heard in this one. */
+/** Replaces `other-tabs`: this tab receives the events that a test sends to other tabs. */
 export function eventsBetweenTabs<Event>(_name: string): TabEvents<Event> {
   const listeners = new Set<(event: Event) => void>();
   return {

@@ -1,2 +1,2 @@
-/** On a busy machine a second is soon over. Only a test that fails waits longer for it. */
+/** Generous, because a second passes quickly on a busy machine. Only a failing test waits this long. */
 export const PATIENCE_MS = 30_000;

@@ -1,27 +1,27 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { setTimeout } from 'node:timers'; // the real one, also where a test has another
+import { setTimeout } from 'node:timers'; // the real one, even if a test replaces it
 import { PATIENCE_MS } from './time-limit.mts';
 
 /**
- * Waits lead only downwards in the table of turns. Two parts that wait for each other stand still only when they meet, which
- * may happen in no test. So here whoever has a turn gets the answer of an upper one only after his own has ended: if he
- * waits for it, he stands still each time.
+ * Waits may only lead downwards in the table of turns. Two turns that wait for each other deadlock only when
+ * they meet, which may never happen in a test. So here, a turn gets the result of an upper one only after it
+ * has ended itself: if it waits for that result, it deadlocks every time.
  */
 
 const PAGE = 'docs/design/structure.md';
 
 interface Turn {
   name: string;
-  /** Counted from the top of the table. */
+  /** Position from the top of the table. */
   place: number;
   end: PromiseWithResolvers<void>;
 }
 
 const held = new AsyncLocalStorage<Turn>();
 
-/** `take` asks for a turn. Its answer comes when that has ended. */
+/** `take` requests a turn. Its result arrives when that turn has ended. */
 export function watch<Wish extends unknown[]>(name: string, place: number, take: (...wish: Wish) => unknown) {
   return (...wish: Wish) => {
     const turn: Turn = { name, place, end: Promise.withResolvers() };
@@ -33,16 +33,17 @@ export function watch<Wish extends unknown[]>(name: string, place: number, take:
 }
 
 async function answerAfter({ name, end }: Turn, upper: string, answer: unknown) {
-  // Only told: a long turn may have asked without waiting. The test of one that waits fails by itself.
+  // Only logged, because a long turn may have made the request without waiting. A test of one that does wait
+  // fails anyway.
   const tell = () =>
     console.error(`${name} still has its turn. Does it wait for ${upper}, not below it in ${PAGE}?`);
-  const timer = setTimeout(tell, PATIENCE_MS / 2); // before the test gives up
+  const timer = setTimeout(tell, PATIENCE_MS / 2); // before the test times out
   await end.promise;
   clearTimeout(timer);
   return answer;
 }
 
-/** Puts `watch` around the turns that the table names. Fails when one of them is no longer there. */
+/** Wraps the turns that the table names with `watch`. Throws if one of them no longer exists. */
 export function watchTurns() {
   const root = path.resolve(import.meta.dirname, '../..');
   const rows = readFileSync(path.join(root, PAGE), 'utf8').matchAll(/`(src\/[^`]+)`: (`\w+`(?:, `\w+`)*)/g);

@@ -5,7 +5,7 @@ import { startServer } from './server.ts';
 
 export type TwoPeople = Awaited<ReturnType<typeof startTwoPeople>>;
 
-/** A server with two people who have a direct chat and a client each. */
+/** Starts a server with two users who have a direct chat, and a client for each. */
 export async function startTwoPeople(options: Partial<ServerOptions> = {}) {
   const server = await startServer(options);
   const join = async () => {
@@ -32,7 +32,7 @@ export async function startTwoPeople(options: Partial<ServerOptions> = {}) {
 export const numbered = (prefix: string, count: number) =>
   Array.from({ length: count }, (_, index) => `${prefix} ${index + 1}`);
 
-/** Sends all texts at once, as a quick writer does; ends when all were tried. */
+/** Sends all texts at the same time, like a fast typist. Resolves when all have been tried. */
 export const sendAll = (client: TestClient, context: ConversationContext, texts: string[]) =>
   client.run(
     async ({ messages }, writing) => {
@@ -41,7 +41,7 @@ export const sendAll = (client: TestClient, context: ConversationContext, texts:
     { context, texts },
   );
 
-/** Somebody looks at the end of the chat from now on. */
+/** Opens the chat at its end. From now on the user sees what arrives there. */
 export const openChat = (client: TestClient, context: ConversationContext) =>
   client.run(async ({ messages, reader }, opened) => {
     reader.isLooking = true;
@@ -49,7 +49,7 @@ export const openChat = (client: TestClient, context: ConversationContext) =>
     await messages().openConversation(opened, { atEnd: true });
   }, context);
 
-/** Opens the chat where it opens by itself. Nothing in it is seen. */
+/** Opens the chat at its default position. Nothing in it counts as seen. */
 export const openUnseen = (client: TestClient, context: ConversationContext) =>
   client.run(async ({ messages, reader }, opened) => {
     reader.isLooking = false;
@@ -57,7 +57,7 @@ export const openUnseen = (client: TestClient, context: ConversationContext) =>
     await messages().openConversation(opened);
   }, context);
 
-/** The text at which the chat has opened, or null for its end. */
+/** Returns the text at which the chat has opened, or null for its end. */
 export const openedAt = (client: TestClient, { conversationId }: ConversationContext) =>
   client.run(({ messages, waitUntil }, id) => {
     const timeline = () => messages().byConversation[id]!;
@@ -66,7 +66,7 @@ export const openedAt = (client: TestClient, { conversationId }: ConversationCon
     return waitUntil(() => timeline().rows.find((row) => row.sequence === anchor)?.renderText);
   }, conversationId);
 
-/** What the app would do a second later or more, it does no more: the rest happens at once, however slow the machine. */
+/** Disables all timers of a second or more. Everything else happens immediately, however slow the machine. */
 export const putNothingOff = (client: TestClient) =>
   client.run(() => {
     const { setTimeout } = globalThis;
@@ -75,7 +75,9 @@ export const putNothingOff = (client: TestClient) =>
     globalThis.setTimeout = startTimer as typeof setTimeout;
   });
 
-/** What a client shows of a chat, oldest first; deleted messages as "×", unsent ones with their state. */
+/**
+ * Returns what a client shows of a chat, oldest first: deleted messages as "×", unsent ones with their state.
+ */
 export const shownTexts = (client: TestClient, { conversationId }: ConversationContext) =>
   client.run(
     ({ messages }, id) =>

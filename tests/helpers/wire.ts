@@ -2,7 +2,7 @@ import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 
 export type Wire = Awaited<ReturnType<typeof openWire>>;
 
-/** A line of its own between a device and the server, which can be cut as in a lift. */
+/** A separate connection between a device and the server, which can be cut like in a lift. */
 export async function openWire(serverUrl: string) {
   const port = Number(new URL(serverUrl).port);
   const ends = new Set<Socket>();
@@ -16,7 +16,7 @@ export async function openWire(serverUrl: string) {
     ] as const) {
       ends.add(end);
       end.pipe(other);
-      end.on('error', () => {}); // a cut line has none
+      end.on('error', () => {}); // cutting the connection is not an error
       end.on('close', () => {
         ends.delete(end);
         other.destroy();

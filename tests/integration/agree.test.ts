@@ -1,7 +1,8 @@
 /**
- * Three people do things at random, two of them on two devices, while answers get lost, the server is busy or slow, and
- * devices lie in a pocket, lose their line, end and start again. Then each must show what a new device of the same person
- * does. Steps are repeatable, their timing is not quite: KESTRUP_SEEDS=1,2,3 tries others, and longer.
+ * Three users act at random, two of them on two devices, while responses get lost, the server is overloaded
+ * or slow, and devices are suspended, go offline, crash and restart. In the end, each device must show the
+ * same as a new device of the same user. The steps are reproducible, their timing is not quite:
+ * KESTRUP_SEEDS=1,2,3 runs other and longer sequences.
  */
 import { expect, onTestFailed, test } from 'vitest';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -16,7 +17,7 @@ const STEPS_AWAY = 50;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Shares between 0 and 1, the same for each seed. */
+/** Returns a generator of numbers between 0 and 1, which repeats itself for the same seed. */
 function sharesOf(seed: number) {
   let state = seed * 2654435761;
   return () => {
@@ -34,7 +35,7 @@ interface Device {
   wire: Wire;
 }
 
-/** A line for each chat of the lists, as they stand there. */
+/** Returns a line for each chat in the lists, in their order. */
 const readLists = ({ client }: Device) =>
   client.run(async ({ list, listArchivedChats, listSecretChats }) => {
     const linesOf = (place: string, chats: LocalConversationRecord[]) =>
@@ -55,7 +56,7 @@ const readLists = ({ client }: Device) =>
     ];
   });
 
-/** A line for each message of all chats, each chat from its beginning. */
+/** Returns a line for each message of all chats, each chat from its beginning. */
 const readMessages = ({ client }: Device) =>
   client.run(async ({ contextOfRecord, list, listArchivedChats, listSecretChats, messages }) => {
     const chats = [...list().conversations, ...(await listArchivedChats()), ...(await listSecretChats())];
@@ -64,7 +65,7 @@ const readMessages = ({ client }: Device) =>
       const { conversationId } = context;
       const timeline = () => messages().byConversation[conversationId]!;
       messages().setActiveConversation(conversationId, context);
-      await messages().returnToLiveTail(context); // who was far up when he left comes back there
+      await messages().returnToLiveTail(context); // a chat that was left far up would reopen there
       await messages().openConversation(context, { atEnd: true });
       for (let page = 0; timeline().hasMoreOlder && page < 20; page++)
         await messages().loadOlderHistory(context);
@@ -78,7 +79,7 @@ const readMessages = ({ client }: Device) =>
     return lines;
   });
 
-/** What devices show otherwise than the first one of their owner. */
+/** Returns what devices show differently from the first device of their owner. */
 async function findDifferences(devices: Device[], read: (device: Device) => Promise<string[]>) {
   const shown = await Promise.all(devices.map(read));
   return devices.flatMap(({ owner }, at) => {
@@ -101,7 +102,7 @@ for (const seed of SEEDS ?? [1]) {
     const people = await Promise.all(
       ['Анна', 'Борис', 'Вера'].map((displayName) => server.createAccount({ displayName })),
     );
-    /** New devices, which sign in one after the other. */
+    /** Adds new devices, which sign in one after the other. */
     async function join(...owners: typeof people) {
       const starting = owners.map(async ({ displayName: owner, email, password }) => {
         const wire = await openWire(server.url);
@@ -122,10 +123,10 @@ for (const seed of SEEDS ?? [1]) {
 
     const story: string[] = [];
     onTestFailed(() => console.error(story.join('\n')));
-    /** Texts with their chats. Those of the group may be refused to who has left it. */
+    /** Texts with their chats. Those in the group may be rejected if the sender has left it. */
     const kept = new Map<string, string>();
     const gone = new Set<string>();
-    /** Deletions cut off by the end of the app, which may have been noted. */
+    /** Deletions interrupted by the end of the app, which may or may not have been recorded. */
     let unclear = 0;
     let now = 0;
     let clearedAt = 0;
@@ -146,7 +147,7 @@ for (const seed of SEEDS ?? [1]) {
       const done = deed.then(
         (outcome) => {
           if (outcome?.chat.conversationType !== 'direct') return;
-          // A slow server may still be at the clearing.
+          // A slow server may still be clearing the chat.
           if (outcome.kept && step > clearedAt + 20) kept.set(outcome.kept, outcome.chat.conversationId);
           if (outcome.gone) gone.add(outcome.gone.split(' ')[0]!);
         },
@@ -155,11 +156,11 @@ for (const seed of SEEDS ?? [1]) {
           story[at] += ` — ${message.split('\n')[0]}`;
         },
       );
-      // A device that has fallen asleep over it goes on much later.
+      // A device that was suspended in the middle may finish much later.
       if (isClearing) void done.then(noteClearing);
       await Promise.race([done, pause(200)]);
     }
-    /** Nobody stays with the list alone, unless it is empty. */
+    /** Opens a chat: no user stays in the list, unless it is empty. */
     const look = ({ client }: Device) =>
       client.run(DEEDS.open!.act, { share: 0, word: '', groupId, userIds }).catch(() => {});
     async function restart(device: Device) {
@@ -169,7 +170,7 @@ for (const seed of SEEDS ?? [1]) {
       await look(device);
     }
     let away = null as { device: Device; until: number; comeBack: () => unknown } | null;
-    /** Into a pocket, or down to the underground. */
+    /** Suspends the device, or cuts its connection. */
     async function leave(device: Device, until: number) {
       const { client, wire } = device;
       const isAsleep = share() < 0.5;
@@ -222,7 +223,7 @@ for (const seed of SEEDS ?? [1]) {
       const isListed = (chatId: string) => lines.some((line) => line.startsWith(chatId));
       const lost = [...kept].filter(([word, chatId]) => !gone.has(word) && isListed(chatId) && !shows(word));
       expect({ lost: lost.slice(unclear), gone: [...gone].filter(shows) }).toEqual({ lost: [], gone: [] });
-      expect(lines.length).toBeGreaterThan(20); // else there is little to agree on
+      expect(lines.length).toBeGreaterThan(20); // otherwise there is too little to compare
     } finally {
       for (const { client, wire } of everybody) {
         await client.close();

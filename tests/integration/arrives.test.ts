@@ -5,7 +5,7 @@ import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '.
 
 let people: TwoPeople;
 const switches = (change: object) => people.server.control('PATCH', '/switches', change);
-/** As Anna's list has it. */
+/** Returns the chat as it is in Anna's list. */
 const listedChat = (chatId = people.withBoris.conversationId) =>
   people.anna.client.run(
     ({ list }, id) => list().conversations.find(({ conversationId }) => conversationId === id),
@@ -27,7 +27,7 @@ beforeEach(async () => {
 });
 afterEach(() => people.close());
 
-test('a change outlasts the end of the app although its request was under way', async () => {
+test('a change survives if the app ends while its request is in flight', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await anna.client.run(async ({ line, messages, waitUntil }, chat) => {
     const idOf = (text: string) =>
@@ -44,7 +44,7 @@ test('a change outlasts the end of the app although its request was under way', 
   expect(await shownTexts(anna.client, withBoris)).toEqual(wanted);
 });
 
-test('a chat taken off the list stays off although the app ended while the server was asked', async () => {
+test('a chat removed from the list stays removed if the app ends during the request', async () => {
   const { anna, withBoris } = people;
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(async ({ line, list, listPendingOperations, waitUntil }, id) => {
@@ -66,12 +66,12 @@ test('a chat taken off the list stays off although the app ended while the serve
   await other.close();
 });
 
-test('a deleted chat begins anew for who has deleted it', async () => {
+test('a deleted chat starts from scratch for the user who deleted it', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(async ({ conversationsApi, deleteMessagesForConversation, list, messages }, id) => {
     messages().setActiveConversation(null);
-    // As `deleteDirect` of features/chat-actions/chat-actions.ts, which needs a screen.
+    // Same as `deleteDirect` in features/chat-actions/chat-actions.ts, which needs a screen.
     await conversationsApi.deleteConversationForAll(id);
     await deleteMessagesForConversation(id);
     await list().hideConversation(id);
@@ -83,10 +83,10 @@ test('a deleted chat begins anew for who has deleted it', async () => {
   expect(await shownTexts(anna.client, withBoris)).toEqual(['новое']);
 });
 
-test('a text taken back goes for everybody, also after a restart', async () => {
+test('a message cancelled after it has reached the server is deleted for both users, even after a restart', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const path = `/conversations/${withBoris.conversationId}/messages`;
-  // The server takes it, but neither its answer nor its event comes back.
+  // The server accepts it, but neither its response nor its event arrives.
   const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
   await switches({ failNext: { count: 1, status: 'drop', path, method: 'POST' }, muteEvents });
   await anna.client.sendText(withBoris, 'ой');
@@ -101,17 +101,17 @@ test('a text taken back goes for everybody, also after a restart', async () => {
   await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual(['раз', 'два', 'три', '×']);
 });
 
-test('the row of the notices shows none after they were cleared from its menu', async () => {
+test('the row of the notices has no preview once they were cleared from its menu', async () => {
   const { anna, server } = people;
   const other = await TestClient.start(server.url);
-  await other.signIn(anna.email, anna.password); // which is worth a notice
+  await other.signIn(anna.email, anna.password); // which creates a notice
   const preview = () =>
     anna.client.run(
       ({ list }) => list().conversations.find(({ type }) => type === 'system')?.lastPreviewText,
     );
   await expect.poll(preview).toBeTruthy();
   await anna.client.run(async ({ conversationsApi, deleteMessagesForConversation, list }) => {
-    // As `clearHistory` of features/chat-actions/chat-actions.ts.
+    // Same as `clearHistory` in features/chat-actions/chat-actions.ts.
     const { conversationId } = list().conversations.find(({ type }) => type === 'system')!;
     await conversationsApi.clearConversationHistory(conversationId);
     await deleteMessagesForConversation(conversationId);
@@ -120,7 +120,7 @@ test('the row of the notices shows none after they were cleared from its menu', 
   await expect.poll(preview).toBeNull();
 });
 
-/** Boris looks at no chat, and his device hears of nothing. */
+/** Runs `act` while Boris has no chat open and his device receives no events. */
 async function whileBorisIsAway(act: () => Promise<unknown>) {
   const { boris, server } = people;
   await boris.client.run(({ appState, messages, reader }) => {
@@ -134,7 +134,7 @@ async function whileBorisIsAway(act: () => Promise<unknown>) {
   await boris.client.run(({ appState }) => appState.setAppStateForTest('active'));
 }
 
-test('a chat deleted for both does not come back to a device that was away', async () => {
+test('a device that was away does not restore a chat deleted for both', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await whileBorisIsAway(() =>
     anna.client.run(
@@ -175,7 +175,7 @@ test.each([
       await server.control('POST', '/act', body);
     },
   ],
-])('the list says nothing more of a chat that was %s while the device was away', async (_, clear) => {
+])('the list has no preview of a chat that was %s while the device was away', async (_, clear) => {
   const { boris, withAnna } = people;
   const preview = () =>
     boris.client.run(
@@ -198,7 +198,7 @@ const refusePrefs = (chatId: string) =>
 test.each([
   ['while the wish waits', false],
   ['while the wish is on its way', true],
-])('a chat that was hidden without a line comes back with what is written there %s', async (_, isHeld) => {
+])('a hidden chat comes back if a message arrives there %s', async (_, isHeld) => {
   const { anna, boris, server, withBoris, withAnna } = people;
   const { conversationId } = withBoris;
   await refusePrefs(conversationId);
@@ -217,13 +217,13 @@ test.each([
   await anna.client.run(({ line }) => line.release());
   await expect.poll(isWishWaiting).toBe(true);
   await switches({ failNext: null });
-  await server.control('POST', '/drop-connections', {}); // what waits is told with the next one
+  await server.control('POST', '/drop-connections', {}); // pending changes are sent on the next connection
   await expect.poll(isWishWaiting).toBe(false);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
   expect(await listedChat()).toBeDefined();
 });
 
-test('a chat comes back with a message that reached the server before the wish to hide it', async () => {
+test('a chat comes back with a message that reached the server before the request to hide it', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(async ({ line, list, waitUntil }, id) => {
@@ -239,7 +239,7 @@ test('a chat comes back with a message that reached the server before the wish t
   expect(await listedChat()).toBeDefined();
 });
 
-test('a hidden chat comes back although an earlier message was deleted there unheard', async () => {
+test('a hidden chat comes back with new messages, even if the device missed an earlier deletion there', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await boris.client.sendText(withAnna, 'ой');
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'ой' });
@@ -259,7 +259,7 @@ test('a hidden chat comes back although an earlier message was deleted there unh
   }
 });
 
-test('a deleted message leaves the list although nobody answers who has written it', async () => {
+test('a deleted message disappears from the list, even if the request for its author never completes', async () => {
   const { anna, boris, withAnna } = people;
   await anna.client.run(({ line, messages }) => {
     messages().setActiveConversation(null);
@@ -274,7 +274,7 @@ test('a deleted message leaves the list although nobody answers who has written 
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
 });
 
-test('a hidden chat that was opened by its address stays hidden when one hides it again', async () => {
+test('a hidden chat that was opened by its URL can be hidden again', async () => {
   const { anna, withBoris } = people;
   const hide = async () => {
     await anna.client.run(({ list }, id) => list().hideConversation(id), withBoris.conversationId);
@@ -287,7 +287,7 @@ test('a hidden chat that was opened by its address stays hidden when one hides i
   expect(await listedChat()).toBeUndefined();
 });
 
-test('an empty chat that was hidden without a line comes back with its first message', async () => {
+test('an empty chat hidden while the server is unavailable comes back with its first message', async () => {
   const { anna, server } = people;
   const vera = await server.createAccount();
   const { conversationId } = await anna.client.chatWith(vera.userId);
@@ -300,7 +300,7 @@ test('an empty chat that was hidden without a line comes back with its first mes
   await expect.poll(() => listedChat(conversationId)).toBeDefined();
 });
 
-test('the first message of somebody new is in the list although the server was busy when asked for the chat', async () => {
+test('the first message of a new user appears in the list even if loading the chat failed at first', async () => {
   const { anna, server } = people;
   const { username } = await server.createAccount();
   const request = { method: 'POST', path: '/conversations/direct', body: { userId: anna.id } };
@@ -315,7 +315,7 @@ test('the first message of somebody new is in the list although the server was b
   await expect.poll(() => listedChat(id)).toMatchObject({ lastPreviewText: 'Привет' });
 });
 
-test('photos added and deleted on one device stay so although another one has an edit waiting, which adds one', async () => {
+test('photos added and deleted on one device stay that way when another device has a pending edit that adds one', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
   await laptop.signIn(anna.email, anna.password);
@@ -344,7 +344,7 @@ test('photos added and deleted on one device stay so although another one has an
   await openChat(laptop, withBoris);
   const path = `/conversations/${withBoris.conversationId}/messages/`;
   await switches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
-  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // with which the next try begins
+  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
   await edit(laptop, 'Озеро утром', [kept, deleted, added]);
   await edit(anna.client, 'Озеро', [kept, other]);
   await laptop.run(({ line }) => line.release());
@@ -367,7 +367,7 @@ test.each([
   ['ticks go into newer words', '☑ хлеб\n☐ соль', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль\n☐ чай'],
   ['words keep newer ticks', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль', '☑ хлеб\n☐ соль\n☐ чай'],
   ['words give way to newer ones', 'хлеб и соль', 'хлеб, соль и спички', 'хлеб, соль и спички'],
-])('of an edit that waits, %s', async (_what, late, newer, wanted) => {
+])('in a pending edit, %s', async (_what, late, newer, wanted) => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
   await laptop.signIn(anna.email, anna.password);
@@ -389,7 +389,7 @@ test.each([
   await expect.poll(() => first(laptop)).toBe('☐ хлеб\n☐ соль');
   const path = `/conversations/${withBoris.conversationId}/messages/`;
   await switches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
-  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // with which the next try begins
+  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
   await edit(laptop, late);
   await edit(anna.client, newer);
   await laptop.run(({ line }) => line.release());

@@ -16,7 +16,7 @@ let messageId: string;
 let number = 0;
 
 const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
-/** The server stops taking changes of messages; pages and events go on. */
+/** Makes the server reject changes to messages. Loading pages and receiving events still work. */
 const refuseChanges = (status: number, method: string) =>
   switches({ failNext: { count: 1000, status, method, path: `/conversations/${chatId()}/messages/` } });
 const chatId = () => people.withBoris.conversationId;
@@ -51,7 +51,7 @@ beforeEach(async () => {
 afterEach(() => switches({ failNext: null, delayMs: 0 }));
 afterAll(() => people?.close());
 
-test('edits, reactions and deletions reach the other side', async () => {
+test('edits, reactions and deletions reach the other user', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   const edited = await anna.client.run(
     ({ messages }, { context, id }) => messages().editMessage(context, id, '[b]новый[/b]', []),
@@ -71,7 +71,7 @@ test('edits, reactions and deletions reach the other side', async () => {
   await waitForRow(boris.client, { isDeleted: true, renderText: null, reactions: [] });
 });
 
-test('an edited answer to a feed post keeps the post it quotes', async () => {
+test('an edited reply to a feed post keeps the post it quotes', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   const feedQuote = { conversationId: 'feed', messageId: 'post', authorId: boris.id, snippet: 'Море!' };
   await anna.client.sendText(withBoris, encodeFeedReplyMessage('Где это', feedQuote));
@@ -86,7 +86,7 @@ test('an edited answer to a feed post keeps the post it quotes', async () => {
   expect(await rowOf(anna.client)).toMatchObject(wanted);
 });
 
-test('a message deleted without the server stays deleted until the server knows', async () => {
+test('a message deleted while the server is unavailable stays deleted, and is deleted there later', async () => {
   const { anna, boris, withBoris } = people;
   await refuseChanges(503, 'DELETE');
   const result = await anna.client.run(
@@ -102,11 +102,11 @@ test('a message deleted without the server stays deleted until the server knows'
   expect(await rowOf(anna.client)).toMatchObject({ isDeleted: true });
   expect(await rowOf(boris.client)).toMatchObject({ isDeleted: false });
   await switches({ failNext: null });
-  // It follows by itself: the connection has never been away.
+  // It is retried automatically: the connection was never lost.
   await waitForRow(boris.client, { isDeleted: true });
 });
 
-test('the last words written without the server are the ones that stay', async () => {
+test('the last of several edits made while the server is unavailable wins', async () => {
   const { anna, boris, withBoris } = people;
   await refuseChanges(503, 'PATCH');
   await anna.client.run(
@@ -124,7 +124,7 @@ test('the last words written without the server are the ones that stay', async (
   expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
 });
 
-test('nothing older brings back the words before an edit that is on its way', async () => {
+test('outdated data does not bring back the text from before an edit in flight', async () => {
   const { anna, withBoris } = people;
   await switches({ muteEvents: ['message.edited', 'inbox.changed'] });
   await anna.client.run(
@@ -152,7 +152,7 @@ test('nothing older brings back the words before an edit that is on its way', as
   expect(await rowOf(anna.client)).toMatchObject({ renderText: 'два' });
 });
 
-test('a page that is older than an edit that waits for the server leaves the new words alone', async () => {
+test('a page that is older than a pending edit does not overwrite the new text', async () => {
   const { anna, withBoris } = people;
   const edit = (text: string) =>
     anna.client.run(
@@ -210,7 +210,7 @@ test.each([
   expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'вот это']);
 });
 
-test('a reaction and a vote wait for the server', async () => {
+test('a reaction and a vote wait until the server is available', async () => {
   const { anna, boris, withAnna } = people;
   await refuseChanges(503, 'PUT');
   const outcomes = await boris.client.run(
@@ -231,7 +231,7 @@ test('a reaction and a vote wait for the server', async () => {
   await waitForRow(anna.client, { reactions });
 });
 
-test('who votes on two devices has one vote where one is allowed, although the other had to wait', async () => {
+test('voting on two devices leaves one vote in a single-choice poll, even if one of them had to wait', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
   await laptop.signIn(boris.email, boris.password);
@@ -247,7 +247,7 @@ test('who votes on two devices has one vote where one is allowed, although the o
   for (const client of [boris.client, laptop]) await waitForRow(client, { messageId });
   const path = `/conversations/${chatId()}/messages/`;
   await switches({ failNext: { count: 1, status: 503, method: 'PUT', path } });
-  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // with which the next try begins
+  await laptop.run(({ line }) => line.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
   await vote(laptop, 'poll:0');
   await vote(boris.client, 'poll:1');
   await laptop.run(({ line }) => line.release());
@@ -256,7 +256,7 @@ test('who votes on two devices has one vote where one is allowed, although the o
   await laptop.close();
 });
 
-test('a poll that was stopped takes no more votes', async () => {
+test('a stopped poll accepts no more votes', async () => {
   const { anna, boris, withAnna } = people;
   const react = (client: typeof anna.client, chat: string, emoji: string, key: string) =>
     client.run(({ messages }, { chat, id, emoji, key }) => messages().setReaction(chat, id, emoji, key), {
@@ -275,7 +275,7 @@ test('a poll that was stopped takes no more votes', async () => {
 test.each([
   ['far above the newest messages', true],
   ['in a chat that was never opened here', false],
-])('a deletion that no event told of is made up for %s', async (_where, isOpen) => {
+])('a deletion whose event was missed is still applied %s', async (_where, isOpen) => {
   const { anna, boris, server, withAnna, withBoris } = people;
   const reader = isOpen ? boris.client : await TestClient.start(server.url);
   if (isOpen) await openChat(reader, withAnna);
@@ -308,7 +308,7 @@ test.each([
   if (!isOpen) await reader.close();
 });
 
-test('what the server refuses is as it was before', async () => {
+test('changes that the server rejects are reverted', async () => {
   const { anna, boris, withAnna } = people;
   const before = await rowOf(boris.client);
   const results = await boris.client.run(
@@ -331,36 +331,33 @@ test.each([
   ['an edit', 'PATCH', { renderText: 'другое' }],
   ['a deletion', 'DELETE', { isDeleted: true }],
   ['a reaction', 'PUT', { reactions: [{ emoji: '👍' }] }],
-])(
-  '%s that the server refuses after it has waited is not shown as done any more',
-  async (_, method, done) => {
-    const { client } = people.anna;
-    const before = await rowOf(client);
-    await refuseChanges(503, method);
-    await client.run(
-      async ({ messages }, { context, id, by }) => {
-        const { editMessage, deleteMessageAction, setReaction } = messages();
-        if (by === 'PATCH') await editMessage(context, id, 'другое', []);
-        else if (by === 'DELETE') await deleteMessageAction(context.conversationId, id);
-        else await setReaction(context.conversationId, id, '👍');
-      },
-      { context: people.withBoris, id: messageId, by: method },
+])('%s that the server rejects after it was pending is reverted', async (_, method, done) => {
+  const { client } = people.anna;
+  const before = await rowOf(client);
+  await refuseChanges(503, method);
+  await client.run(
+    async ({ messages }, { context, id, by }) => {
+      const { editMessage, deleteMessageAction, setReaction } = messages();
+      if (by === 'PATCH') await editMessage(context, id, 'другое', []);
+      else if (by === 'DELETE') await deleteMessageAction(context.conversationId, id);
+      else await setReaction(context.conversationId, id, '👍');
+    },
+    { context: people.withBoris, id: messageId, by: method },
+  );
+  await waitForRow(client, done);
+  await refuseChanges(403, method);
+  await reconnect();
+  const { renderText, isDeleted, reactions } = before!;
+  await waitForRow(client, { renderText, isDeleted, reactions });
+  const previewOf = () =>
+    client.run(
+      ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
+      chatId(),
     );
-    await waitForRow(client, done);
-    await refuseChanges(403, method);
-    await reconnect();
-    const { renderText, isDeleted, reactions } = before!;
-    await waitForRow(client, { renderText, isDeleted, reactions });
-    const previewOf = () =>
-      client.run(
-        ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
-        chatId(),
-      );
-    await expect.poll(previewOf).toBe(renderText);
-  },
-);
+  await expect.poll(previewOf).toBe(renderText);
+});
 
-test('a chat that the server refuses to pin after that has waited is not shown as pinned any more', async () => {
+test('a chat is unpinned again if the server rejects the pending change', async () => {
   const { client } = people.anna;
   const isPinned = () =>
     client.run(
@@ -378,7 +375,7 @@ test('a chat that the server refuses to pin after that has waited is not shown a
   await expect.poll(isPinned).toBe(false);
 });
 
-test('a message deleted on two devices at once is gone on both', async () => {
+test('a message deleted on two devices at the same time is gone on both', async () => {
   const { anna } = people;
   await anna.client.run(({ messageSteps }, id) => messageSteps.syncMessageChanges(id), chatId());
   const result = await anna.client.run(
@@ -392,7 +389,7 @@ test('a message deleted on two devices at once is gone on both', async () => {
   await waitForRow(anna.client, { isDeleted: true });
 });
 
-test('a selection hides messages of others here and deletes the own ones for everybody', async () => {
+test("deleting a selection deletes the user's own messages for everyone, and hides those of other users", async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await sendAll(boris.client, withAnna, ['от Бориса']);
   await anna.client.waitForText(withBoris, 'от Бориса');
@@ -407,13 +404,13 @@ test('a selection hides messages of others here and deletes the own ones for eve
   await waitForRow(boris.client, { isDeleted: true });
   expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'от Бориса']);
 
-  // The hidden message still links what comes after it to what was there before.
+  // The hidden message still connects later messages with earlier ones.
   await sendAll(boris.client, withAnna, ['дальше']);
   await anna.client.waitForText(withBoris, 'дальше');
   expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['×', 'дальше']);
 });
 
-test('reading moves the cursor that the writer sees', async () => {
+test('reading moves the read cursor that the sender sees', async () => {
   const { anna, boris } = people;
   const sequence = (await rowOf(anna.client))!.sequence;
   await expect
@@ -421,7 +418,7 @@ test('reading moves the cursor that the writer sees', async () => {
     .toMatchObject({ [boris.id]: { lastReadSeq: sequence } });
 });
 
-test('what happens to a message while it is still being read comes after it, in its order', async () => {
+test('changes to a message that is still being processed are applied after it, in order', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await switches({ muteEvents: ['message.new', 'message.edited', 'message.deleted', 'inbox.changed'] });
   await sendAll(anna.client, withBoris, ['пишу…', 'лишнее']);
@@ -456,9 +453,9 @@ test('what happens to a message while it is still being read comes after it, in 
   ]);
 });
 
-test('a chat whose old messages are to vanish, too, tells it of all of them', async () => {
+test('auto-delete that includes old messages applies to all of them', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await sendAll(anna.client, withBoris, numbered('временное', 15)); // more than come with the list of chats
+  await sendAll(anna.client, withBoris, numbered('временное', 15)); // more than the chat list includes
   await boris.client.waitForText(withAnna, 'временное 15');
   await anna.client.run(({ list }, id) => list().setAutoDelete(id, 86_400, true), chatId());
   const lasting = () =>

@@ -27,7 +27,7 @@ beforeAll(async () => {
 });
 afterAll(() => people?.close());
 
-test('comments are written into a chat that no list holds, and the post counts them', async () => {
+test('comments are written to a chat that is in no list, and the post counts them', async () => {
   const { anna, boris } = people;
   await anna.client.sendText(group, 'Что читаем в мае?');
   await boris.client.waitForText(group, 'Что читаем в мае?');
@@ -49,7 +49,7 @@ test('comments are written into a chat that no list holds, and the post counts t
   await anna.client.waitForText(thread.context, 'Давайте сказки');
 });
 
-test('comments open at the first unread one, and count at the post until they were seen', async () => {
+test('comments open at the first unread one, and count as unread at the post until they were seen', async () => {
   const { anna, boris } = people;
   await openChat(boris.client, group);
   const unreadAtPost = () =>
@@ -69,7 +69,7 @@ test('comments open at the first unread one, and count at the post until they we
   await expect.poll(unreadAtPost).toBe(0);
 });
 
-test('whoever has written a post hears of the first comment on it', async () => {
+test('the first comment counts as unread for the author of the post', async () => {
   const { anna, boris } = people;
   const channel = await anna.client.run(async ({ conversationsApi, list }, memberId) => {
     const made = { title: 'Канал', memberIds: [memberId], isChannel: true };

@@ -31,7 +31,7 @@ const backupsMade = async () => {
   return log.requests.filter(({ method }) => method === 'POST').length;
 };
 
-/** A chat as the list of a client has it. */
+/** Returns a chat as it is in the client's list. */
 const listed = (client: TestClient, conversationId: string) =>
   client.run(async ({ list }, id) => {
     const chat = list().conversations.find((candidate) => candidate.conversationId === id);
@@ -47,7 +47,7 @@ afterAll(async () => {
   rmSync(serverFolder, { recursive: true, force: true });
 });
 
-test('what is written on one device stands on all others, and nowhere in what the server keeps', async () => {
+test('messages written on one device appear on all others, and never as plain text in the files of the server', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const [secondOfAnna, secondOfBoris] = await Promise.all([anotherDevice(anna), anotherDevice(boris)]);
   await putNothingOff(anna.client);
@@ -64,7 +64,7 @@ test('what is written on one device stands on all others, and nowhere in what th
   }
   for (const [reader, chat] of writers) expect(await shownTexts(reader, chat)).toEqual(texts);
 
-  // The device that made the chat's key has copied it to the account's backup at once.
+  // The device that created the chat key has backed it up immediately.
   await expect.poll(backupsMade).toBeGreaterThan(0);
   await Promise.all([secondOfAnna.close(), secondOfBoris.close(), anna.client.kill(), boris.client.kill()]);
   const later = await anotherDevice(anna);
@@ -84,7 +84,7 @@ test('what is written on one device stands on all others, and nowhere in what th
   ]);
 });
 
-test('a thousand messages over a connection that keeps breaking arrive once each and in order', async () => {
+test('a thousand messages sent over an unstable connection arrive once and in order', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
   await Promise.all([openChat(anna.client, withBoris), openChat(boris.client, withAnna)]);
   const texts = numbered('строка', 1000);
@@ -100,7 +100,7 @@ test('a thousand messages over a connection that keeps breaking arrive once each
   await sending;
   await switches({ failNext: null });
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
-  // Who falls far behind reads on, as the screen does at its end.
+  // A reader who falls far behind loads more, as the screen does at its end.
   const readOn = async () => {
     await boris.client.run(({ messages }, context) => messages().loadNewerHistory(context), withAnna);
     return (await shownTexts(boris.client, withAnna)).at(-1);
@@ -121,7 +121,7 @@ test('a thousand messages over a connection that keeps breaking arrive once each
   }
 }, 240_000);
 
-test('the list shows what came while the connection was away', async () => {
+test('the list shows messages that arrived while the connection was lost', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const { conversationId } = withBoris;
   await anna.client.run(async ({ list, messages }) => {
@@ -140,7 +140,7 @@ test('the list shows what came while the connection was away', async () => {
   await expect.poll(shown).toBe('Ты где?');
 });
 
-test('the list shows the last message also when the app ended before it was opened', async () => {
+test('the list shows the last message, even if the app ended before decrypting it', async () => {
   const { anna, server, withBoris } = people;
   const preview = () =>
     anna.client.run(
@@ -160,7 +160,7 @@ test('the list shows the last message also when the app ended before it was open
   await expect.poll(preview).toBe(before);
 });
 
-test('of what was changed without the server the last wish stays, on every device', async () => {
+test('the last of several changes made while the server is unavailable wins on every device', async () => {
   const { anna, withBoris } = people;
   const other = await anotherDevice(anna);
   const { conversationId } = withBoris;
@@ -196,7 +196,7 @@ test('of what was changed without the server the last wish stays, on every devic
   await other.close();
 });
 
-test('a reaction given without the server stays and follows later', async () => {
+test('a reaction set while the server is unavailable is kept, and sent later', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await Promise.all([openChat(anna.client, withBoris), openChat(boris.client, withAnna)]);
   const reactions = (client: TestClient) =>
@@ -221,12 +221,12 @@ test('a reaction given without the server stays and follows later', async () => 
   expect(await reactions(anna.client)).toEqual(['🎉']);
 });
 
-test('a token that ran out is renewed once, however many requests it was refused for', async () => {
+test('an expired token is refreshed once, however many requests were rejected for it', async () => {
   const { anna, boris } = people;
   await boris.client.kill();
   await people.server.control('DELETE', '/log');
   await people.server.control('POST', '/clock', { advanceMs: 3_600_000 });
-  // Some of the refusals come only when the others have been answered with the new token.
+  // Some requests are rejected only after others have succeeded with the new token.
   await switches({ delayMs: 500, delayPath: '/conversations' });
   await anna.client.run(async ({ conversationsApi, list }) => {
     await Promise.all([

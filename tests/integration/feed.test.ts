@@ -4,7 +4,7 @@ import { startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
 let people: TwoPeople;
 
-/** Speaks with the server in Anna's name. */
+/** Calls the API as Anna. */
 async function actAsAnna(method: string, path: string) {
   const as = await people.anna.client.run(({ session }) => session().user!.username);
   await people.server.control('POST', '/act', { as, method, path });
@@ -39,7 +39,7 @@ const waitForTexts = (client: TestClient, texts: string[]) =>
     texts,
   );
 
-test('a post, its reactions, edits and end reach the other person without a reload', async () => {
+test('a post, its reactions, edits and deletion reach the other user without a reload', async () => {
   const { anna, boris } = people;
   await publish(anna.client, 'Первый пост');
   await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Первый пост'])));
@@ -77,7 +77,7 @@ test('a post, its reactions, edits and end reach the other person without a relo
   await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Первый пост'])));
 });
 
-test('a post that the server cannot take waits above the feed, also after a restart, and goes out once', async () => {
+test('a post that the server cannot accept waits above the feed, even after a restart, and is sent once', async () => {
   const { anna, boris, server } = people;
   const path = await anna.client.run(async ({ publish }) => {
     const { conversationId } = await publish.openMyFeed();

@@ -15,7 +15,7 @@ afterAll(() => people?.close());
 
 const FILE = { mime: 'application/pdf', kind: 'file', width: null, height: null } as const;
 
-/** Anna picks a file of so many bytes and sends it. Answers the address it was picked from. */
+/** Lets Anna pick a file of this length and send it. */
 async function sendFile(name: string, length: number) {
   const { anna, withBoris } = people;
   await anna.client.run(
@@ -32,7 +32,7 @@ async function sendFile(name: string, length: number) {
   );
 }
 
-/** Boris waits for the file's message, fetches the file and tells whether every byte is there. */
+/** Lets Boris wait for the message and download its file. Returns whether every byte has arrived. */
 function receiveFile(name: string, length: number) {
   const { boris, withAnna } = people;
   return boris.client.run(
@@ -62,7 +62,7 @@ function receiveFile(name: string, length: number) {
   );
 }
 
-/** Until what Boris's device does for a file now has ended, well or not. */
+/** Waits until Boris's device has finished its current work on a file, successfully or not. */
 const untilRunEnds = (name: string) =>
   people.boris.client.run(async ({ afterRun, transfers }, wanted) => {
     const { id } = Object.values(transfers.getState().transfers).find(
@@ -86,22 +86,25 @@ test.each([
   expect(await receiveFile(name, length)).toMatchObject(ARRIVED);
 });
 
-test.each([true, false])('a download of a busy server is put off (by stream: %s)', async (stream) => {
-  await switches({ stream });
-  const name = `busy, ${stream}.pdf`;
-  await sendFile(name, 20_000);
-  const much = 1000;
-  await switches({ failNext: { count: much, status: 503, method: 'GET', path: '/storage' } });
-  const arrival = receiveFile(name, 20_000);
-  const { core } = people.server;
-  await vi.waitFor(() => expect(core.switches.failNext!.count).toBeLessThan(much));
-  await untilRunEnds(name);
-  expect(core.switches.failNext!.count).toBe(much - 1);
-  await switches(RESTING);
-  expect(await arrival).toMatchObject(ARRIVED);
-});
+test.each([true, false])(
+  'a download from an overloaded server is postponed (by stream: %s)',
+  async (stream) => {
+    await switches({ stream });
+    const name = `busy, ${stream}.pdf`;
+    await sendFile(name, 20_000);
+    const much = 1000;
+    await switches({ failNext: { count: much, status: 503, method: 'GET', path: '/storage' } });
+    const arrival = receiveFile(name, 20_000);
+    const { core } = people.server;
+    await vi.waitFor(() => expect(core.switches.failNext!.count).toBeLessThan(much));
+    await untilRunEnds(name);
+    expect(core.switches.failNext!.count).toBe(much - 1);
+    await switches(RESTING);
+    expect(await arrival).toMatchObject(ARRIVED);
+  },
+);
 
-test('an upload goes on after lost answers, also when it was cancelled and wanted again at once', async () => {
+test('an upload continues after lost responses, even if it was cancelled and immediately retried', async () => {
   await switches({ failNext: { count: 1, status: 503, path: '/conversations' }, delayMs: 100 });
   await sendFile('wanted.pdf', 3_000_000);
   await people.anna.client.run(async ({ transfers, waitUntil }) => {
@@ -114,7 +117,7 @@ test('an upload goes on after lost answers, also when it was cancelled and wante
   expect(await receiveFile('wanted.pdf', 3_000_000)).toMatchObject(ARRIVED);
 });
 
-test('a file that the other person does not take says so', async () => {
+test('a file that the recipient does not accept shows the reason', async () => {
   const { conversationId } = people.withBoris;
   const path = `/conversations/${conversationId}/attachments`;
   const body = { message: 'PRIVACY_MESSAGES_RESTRICTED' };
@@ -130,7 +133,7 @@ test('a file that the other person does not take says so', async () => {
   expect(told).toBe('Пользователь ограничил круг лиц, которые могут ему писать');
 });
 
-test('an own file is on the device as soon as it is sent, and is not fetched back', async () => {
+test('a sent file is on the device immediately, and is not downloaded again', async () => {
   await sendFile('own.pdf', 3_000_000);
   const own = await people.anna.client.run(
     async ({ messages, transfers, fileCache, waitUntil }, { conversationId }) => {
@@ -151,7 +154,7 @@ test('an own file is on the device as soon as it is sent, and is not fetched bac
 test.each([
   ['one', ['first.pdf', 'lost.pdf'], ['first.pdf']],
   ['every', ['first.pdf', 'second.pdf'], ['first.pdf', 'second.pdf']],
-])('a message taken back has %s file that had reached the server', async (_, names, there) => {
+])('a message taken back keeps %s file that had reached the server', async (_, names, there) => {
   const path = `/conversations/${people.withBoris.conversationId}/messages`;
   await switches({ failNext: { count: 1000, status: 503, path } });
   const files = names.map((name) => ({ ...FILE, name, localUri: `blob:${name}` }));
@@ -164,7 +167,7 @@ test.each([
       );
       const back = await unsentFiles.takeBackFiles(id.replace('local-', ''), wish.files);
       await messages().discardPendingMessage(wish.context.conversationId, id);
-      // What a page has picked dies with it.
+      // Files that were picked in a page are lost with it.
       return back.filter(({ localUri }) => !localUri.startsWith('blob:')).map(({ name }) => name);
     },
     { there, context: people.withBoris, files },
@@ -172,7 +175,7 @@ test.each([
   expect(kept).toEqual(there);
 });
 
-test('an edit that waits for its file leaves newer words alone', async () => {
+test('a pending edit that waits for its file does not overwrite newer text', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await anna.client.sendText(withBoris, 'Смета');
   await switches({ failNext: { count: 1, status: 503, method: 'POST', path: '/attachments' } });
@@ -202,7 +205,7 @@ test('an edit that waits for its file leaves newer words alone', async () => {
   expect(text).toBe('Смета на июнь');
 });
 
-test('a download that was cancelled stays so, although more of it was on its way', async () => {
+test('a cancelled download stays cancelled, even if more of it was in flight', async () => {
   await sendFile('unwanted.pdf', 5_000_000); // two pieces
   await switches({ stream: false });
   const { boris, withAnna } = people;
@@ -250,7 +253,7 @@ test('a file whose message is taken back leaves nothing on the device', async ()
   expect(left).toBe(0);
 });
 
-test('a file that is damaged on the server says so, and comes whole once it is mended', async () => {
+test('a file damaged on the server shows an error, and arrives complete once it is repaired', async () => {
   await sendFile('damaged.pdf', 2_500_000);
   const { attachmentId } = await people.boris.client.run(async ({ messages, waitUntil }, context) => {
     messages().setActiveConversation(context.conversationId, context);
@@ -265,6 +268,6 @@ test('a file that is damaged on the server says so, and comes whole once it is m
     people.server.control('POST', `/attachments/${attachmentId}/damage`, { offset: 1_300_000 });
   await damage();
   expect(await receiveFile('damaged.pdf', 2_500_000)).toMatchObject({ status: 'failed', isWhole: false });
-  await damage(); // the same bit once more
+  await damage(); // flips the same bit back
   expect(await receiveFile('damaged.pdf', 2_500_000)).toMatchObject(ARRIVED);
 });

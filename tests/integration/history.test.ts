@@ -39,7 +39,7 @@ beforeAll(async () => {
 });
 afterAll(() => people?.close());
 
-test('what came while the app was closed is there without a hole, also after it died catching up', async () => {
+test('messages sent while the app was closed arrive without a gap, even if it crashed while catching up', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
   await boris.client.kill();
   await sendAll(anna.client, withBoris, missed);
@@ -48,7 +48,7 @@ test('what came while the app was closed is there without a hole, also after it 
   await dying.signIn(boris.email, boris.password);
   await dying.run(async ({ line, messages, reader, waitUntil }, chat) => {
     reader.isLooking = false;
-    // The newest page is here, the one with the first unread message is not.
+    // The newest page has arrived, the one with the first unread message has not.
     line.hold(/aroundMessageId=/);
     messages().setActiveConversation(chat.conversationId, chat);
     void messages().openConversation(chat);
@@ -66,7 +66,7 @@ test('what came while the app was closed is there without a hole, also after it 
   await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual([...early, ...missed]);
 });
 
-test('a chat with unread messages opens at the first of them, from the device alone', async () => {
+test('a chat with unread messages opens at the first of them, using only data on the device', async () => {
   const { boris, withAnna } = people;
   const paint = await boris.client.run(async ({ messages, messageStore }, { conversationId }) => {
     const timeline = () => messages().byConversation[conversationId]!;
@@ -81,7 +81,7 @@ test('a chat with unread messages opens at the first of them, from the device al
   expect(paint.rows).toHaveLength(36);
 });
 
-test('a jump shows its message although the chat is still opening, and scrolling leads back to the end', async () => {
+test('a jump shows its message even while the chat is opening, and scrolling leads back to the end', async () => {
   const { boris, withAnna } = people;
   const { index, text } = await boris.client.run(async ({ messages, waitUntil }, chat) => {
     const target = await waitUntil(async () => {
@@ -106,7 +106,7 @@ test('a jump shows its message although the chat is still opening, and scrolling
   expect(shown.length).toBeGreaterThan(400);
 });
 
-test('search finds every message once, also those the device does not hold', async () => {
+test('search finds every message once, including those that are not on the device', async () => {
   const { server, anna, withBoris } = people;
   const fresh = await TestClient.start(server.url);
   try {

@@ -13,14 +13,16 @@ let people: TwoPeople;
 
 const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 
-/** Anna's app leaves the screen, and 3 s later the network; soon after, the others see her offline. */
+/**
+ * Sends Anna's app to the background. It disconnects after 3 s, and soon after the others see her offline.
+ */
 const annaLeaves = async () => {
   await people.anna.client.run(({ appState }) => appState.setAppStateForTest('background'));
   await expect.poll(() => onlineUserIds(people.server.core).has(people.anna.id)).toBe(false);
 };
 const annaIsBack = () => people.anna.client.run(({ appState }) => appState.setAppStateForTest('active'));
 
-/** Boris reads on a device that is gone for good right after, and signs in on the next one. */
+/** Boris reads the text on a device that is lost right after, and gets another one. */
 async function readAndLoseDevice(text: string) {
   const { server, boris, withAnna } = people;
   await boris.client.waitForText(withAnna, text);
@@ -33,7 +35,7 @@ beforeAll(async () => {
 });
 afterAll(() => people?.close());
 
-test('the next device reads a chat although the last one went away soon after it had got the key', async () => {
+test('the next device can read a chat, even if the last one was lost soon after it had received the key', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
   await putNothingOff(boris.client);
   await anna.client.sendText(withBoris, 'Код от подъезда 38');
@@ -59,7 +61,7 @@ test.each([
   await annaLeaves();
   await boris.client.signIn(boris.email, boris.password);
   await openChat(boris.client, withAnna);
-  expect(await shownTexts(boris.client, withAnna)).toContain('null'); // there, and locked
+  expect(await shownTexts(boris.client, withAnna)).toContain('null'); // present, but still encrypted
   await annaIsBack();
   if (muteEvents.length > 0) {
     await expect.poll(() => people.server.core.events.isConnected(anna.id)).toBe(true);
@@ -68,7 +70,7 @@ test.each([
   await boris.client.waitForText(withAnna, text);
 });
 
-test('the list reads a last message whose key the server could not give at first', async () => {
+test('the list decrypts a last message whose key the server could not return at first', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   await anna.client.sendText(withBoris, 'Ключ под ковриком');
   await boris.client.close();

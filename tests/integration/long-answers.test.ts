@@ -3,12 +3,12 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../helpers/client.ts';
 import { openUnseen, shownTexts, startTwoPeople } from '../helpers/two-people.ts';
 
-/** An answer holds two of them, and none the last. */
+/** A response has room for two of them, but never for the last one. */
 const long = (name: string) =>
   [35_000, 35_000, 35_000, 85_000].map((length, index) => `${name}${index} `.padEnd(length, 'x'));
 const names = (texts: string[]) => texts.map((text) => text.split(' ', 1)[0]);
 
-/** As far as there is anything. */
+/** Scrolls as far as there are messages. */
 const scroll = (client: TestClient, context: ConversationContext, way: 'up' | 'down') =>
   client.run(
     async ({ messages }, { chat, isUp }) => {
@@ -20,7 +20,7 @@ const scroll = (client: TestClient, context: ConversationContext, way: 'up' | 'd
     { chat: context, isUp: way === 'up' },
   );
 
-test('all long messages are there, however few of them an answer holds', async () => {
+test('all long messages arrive, however few of them fit into a response', async () => {
   const { server, anna, boris, withAnna, withBoris, close } = await startTwoPeople({
     switches: { pageBytes: 100_000 },
   });

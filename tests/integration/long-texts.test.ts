@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { TestClient } from '../helpers/client.ts';
 import { openChat, startTwoPeople } from '../helpers/two-people.ts';
 
-/** Whatever the database writes from now on goes to the end of its log. */
+/** Empties the write-ahead log, so that its size shows everything the database writes from now on. */
 const emptyLog = (client: TestClient) =>
   client.run(async ({ database }) => {
     await (await database()).getAll('PRAGMA wal_checkpoint(TRUNCATE)');
@@ -15,7 +15,7 @@ function logSize({ folder }: TestClient): number {
   return Math.max(...logs.map((name) => statSync(path.join(folder, name)).size));
 }
 
-test('a long text is written once, not again with everything that follows it', async () => {
+test('a long text is written once, not again with every later change', async () => {
   const { anna, boris, withAnna, withBoris, close } = await startTwoPeople();
   const preview = (text: string) =>
     anna.client.run(
@@ -32,7 +32,7 @@ test('a long text is written once, not again with everything that follows it', a
   }
   await openChat(anna.client, withBoris);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
-  // What is kept for the next opening is written last.
+  // The snapshot for the next opening is written last.
   await anna.client.run(
     async ({ getChatOpenSnapshotKey, list, saveFeedCache, waitUntil }, { conversationId }) => {
       await waitUntil(() => {

@@ -30,7 +30,10 @@ afterAll(async () => {
 const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M/wHwAEBgIApD5fRAAAAABJRU5ErkJggg==';
 
-/** Something to do, whether the server has done it, and which answer is lost where the first one is not the one. */
+/**
+ * An action, a check whether the server has performed it, and the path whose response is lost if it is not
+ * the first one.
+ */
 type Deed = { act(): Promise<unknown>; isDone(): Promise<unknown>; path?: string };
 
 const newChild = () => server.createAccount({ birthday: '2015-04-01' });
@@ -223,7 +226,7 @@ const DEEDS: Record<string, () => Promise<Deed>> = {
   },
 };
 
-test.each(Object.entries(DEEDS))('%s though the answer is lost', async (_what, prepare) => {
+test.each(Object.entries(DEEDS))('%s even if the response is lost', async (_what, prepare) => {
   const lose = (count: number, path?: string) =>
     server.control('PATCH', '/switches', { failNext: { count, status: 'drop', path } });
   const { act, isDone, path } = await prepare();
@@ -231,7 +234,8 @@ test.each(Object.entries(DEEDS))('%s though the answer is lost', async (_what, p
   await act();
   expect(await isDone()).toBeTruthy();
 
-  // The line stays away for longer: it is done, nobody knows it, and the next press finds out.
+  // The connection stays lost for longer: the action is done, but the app does not know it, and the next
+  // attempt finds out.
   const another = await prepare();
   await lose(99);
   await expect(another.act()).rejects.toThrow();
@@ -247,17 +251,17 @@ test('a server that does not know the request has deleted nothing', async () => 
   await server.control('PATCH', '/switches', { missing: [] });
 });
 
-/** How many deletions of a file may fail for want of something to delete. */
+/** Direct calls of `apiClient.delete` in each file: for these, a 404 may be a real error. */
 const PARTICULAR = {
-  'api/auth-service.ts': 1, // the own session: with it goes the right to ask again
-  'api/contacts-api.ts': 1, // answers how many there were
-  'api/messages-api.ts': 2, // wait in a queue when there is no answer, and are undone when refused
-  'api/scheduled-api.ts': 1, // the message may have been posted
+  'api/auth-service.ts': 1, // this session: without it, the request cannot be repeated
+  'api/contacts-api.ts': 1, // returns how many there were
+  'api/messages-api.ts': 2, // are queued if there is no response, and reverted if they are rejected
+  'api/scheduled-api.ts': 1, // the message may already have been sent
   'session/lost-answers.ts': 1,
-  'session/notifications.ts': 1, // just before the own session
+  'session/notifications.ts': 1, // just before this session
 };
 
-test('for all other deletions a 404 means that it is done', () => {
+test('for all other deletions, a 404 means that they are done', () => {
   const source = path.resolve(import.meta.dirname, '../../src');
   const found = readdirSync(source, { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))

@@ -21,7 +21,7 @@ beforeAll(async () => {
 afterEach(() => switches({ failNext: null, delayMs: 0 }));
 afterAll(() => people?.close());
 
-test('two people exchange texts, each of which stands once in both chats', async () => {
+test('two users exchange messages, each of which appears once in both chats', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await anna.client.sendText(withBoris, 'Привет, Борис!');
   await boris.client.waitForText(withAnna, 'Привет, Борис!');
@@ -32,7 +32,7 @@ test('two people exchange texts, each of which stands once in both chats', async
   expect(await shownTexts(boris.client, withAnna)).toEqual(texts);
 });
 
-test('a refused text says why, lets the next one pass and goes out when it is tried again', async () => {
+test('a rejected message shows the reason, lets the next one pass, and is sent on retry', async () => {
   const { anna, withBoris } = people;
   const body = { message: 'YOU_BLOCKED_USER' };
   await switches({ failNext: { count: 1, status: 403, method: 'POST', path: messagesPath(), body } });
@@ -51,7 +51,7 @@ test('a refused text says why, lets the next one pass and goes out when it is tr
   expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'отказано']);
 });
 
-test('texts arrive once and in order although answers get lost and the connection breaks', async () => {
+test('messages arrive once and in order despite lost responses and broken connections', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('по порядку', 60);
   const { core } = people.server;
@@ -70,7 +70,7 @@ test('texts arrive once and in order although answers get lost and the connectio
   expect(ofThese(await shownTexts(anna.client, withBoris))).toEqual(texts);
 });
 
-test('a text that waits for the server goes out also while the decoy PIN hides its chat', async () => {
+test('a message that waits for the server is sent even while the decoy PIN hides its chat', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await switches({ failNext: { count: 1, status: 503, method: 'POST', path: messagesPath() } });
   await anna.client.sendText(withBoris, 'до звонка');
@@ -83,7 +83,7 @@ test('a text that waits for the server goes out also while the decoy PIN hides i
   expect((await shownTexts(anna.client, withBoris)).at(-1)).toBe('до звонка');
 });
 
-test('a text goes out at once although the chat’s encryption was switched elsewhere', async () => {
+test('a message is sent immediately, even if the chat’s encryption was switched on another device', async () => {
   const { anna, withBoris } = people;
   const body = { message: 'E2E_REQUIRED' };
   await switches({ failNext: { count: 1, status: 409, method: 'POST', path: messagesPath(), body } });
@@ -91,7 +91,7 @@ test('a text goes out at once although the chat’s encryption was switched else
   expect((await shownTexts(anna.client, withBoris)).at(-1)).toBe('нового образца');
 });
 
-test('a text whose key gets old again and again waits, and is not refused', async () => {
+test('a message whose key is outdated again and again waits instead of being rejected', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const body = { message: 'E2E_REQUIRED' };
   await switches({ failNext: { count: 2, status: 409, method: 'POST', path: messagesPath(), body } });
@@ -99,7 +99,7 @@ test('a text whose key gets old again and again waits, and is not refused', asyn
   await boris.client.waitForText(withAnna, 'под третьим ключом');
 });
 
-test('a burst of messages changes the open chat once or twice, not once for each', async () => {
+test('a burst of messages updates the open chat once or twice, not once for each', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('залп', 100);
   await switches({ muteEvents: ['message.new', 'inbox.changed', 'unread_count_changed'] });
@@ -119,13 +119,13 @@ test('a burst of messages changes the open chat once or twice, not once for each
     },
     withAnna.conversationId,
   );
-  // A sync may have brought some of them at the same moment.
+  // A sync may have delivered some of them at the same time.
   const shown = async () => (await shownTexts(boris.client, withAnna)).slice(-100);
   await expect.poll(shown).toEqual(texts);
   expect(changes).toBeLessThan(4);
 });
 
-test('what two people write without a network stands once with both of them when they are back', async () => {
+test('messages that two users write offline appear once for both when they are back online', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await switches({ failNext: { count: 1000, status: 'drop', method: 'POST', path: messagesPath() } });
   const [hers, his] = [numbered('её', 25), numbered('его', 25)];
@@ -141,7 +141,7 @@ test('what two people write without a network stands once with both of them when
   }
 });
 
-test('of fifty texts that waited for the server not every one has both people ask for more', async () => {
+test('fifty pending messages do not each cause an extra request by the sender or the recipient', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
   await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: messagesPath() } });
   const texts = numbered('из туннеля', 50);
@@ -153,12 +153,12 @@ test('of fifty texts that waited for the server not every one has both people as
   await switches({ delayMs: 0 });
   const { requests } = await server.control<{ requests: { method: string; path: string }[] }>('GET', '/log');
   const others = requests.filter(({ method, path }) => method !== 'EVENT' && path !== messagesPath());
-  // The server tells of changes at a pace of its own: the more often, the longer the texts take.
+  // The server emits changes at its own pace: the longer the messages take, the more there are.
   const told = requests.filter(({ path }) => path === 'inbox.changed');
   expect(others.length).toBeLessThan(texts.length / 2 + 2 * told.length);
 });
 
-test('an open chat fetches what it missed as soon as it hears of a later message', async () => {
+test('an open chat loads the messages it has missed as soon as it receives a later one', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('мимо', 70);
   await switches({ muteEvents: ['message.new', 'inbox.changed'] });
@@ -170,7 +170,7 @@ test('an open chat fetches what it missed as soon as it hears of a later message
   expect((await shownTexts(boris.client, withAnna)).slice(-71)).toEqual([...texts, 'слышно?']);
 });
 
-test('whoever answers into a chat sees also what he missed before his answer', async () => {
+test('replying in a chat also loads the messages missed before the reply', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const texts = numbered('до ответа', 70);
   await switches({ muteEvents: ['message.new', 'inbox.changed'] });
@@ -181,7 +181,7 @@ test('whoever answers into a chat sees also what he missed before his answer', a
   await switches({ muteEvents: [] });
 });
 
-test('an open chat goes on after its history was cleared on another device', async () => {
+test('an open chat keeps working after its history was cleared on another device', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const unheard = ['message.new', 'inbox.changed', 'conversation.cleared'];
   await switches({ muteEvents: unheard });
@@ -195,12 +195,12 @@ test('an open chat goes on after its history was cleared on another device', asy
   expect((await shownTexts(boris.client, withAnna)).at(-1)).toBe('с чистого листа');
 });
 
-test('a chat that is opened and synchronised again keeps every row object', async () => {
+test('reopening and syncing a chat keeps every row object', async () => {
   const { boris, withAnna } = people;
   const changed = await boris.client.run(async (app, chat) => {
     const { conversationsApi, list, messages, messageSteps, waitUntil } = app;
     const rows = () => messages().byConversation[chat.conversationId]!.rows;
-    // While its last message counts as unread, on the server or here, a chat opens anew at that.
+    // While its last message counts as unread, on the server or here, the chat would reopen at that message.
     await waitUntil(
       async () => (await conversationsApi.getConversation(chat.conversationId)).unreadCount === 0,
     );
@@ -217,7 +217,7 @@ test('a chat that is opened and synchronised again keeps every row object', asyn
   expect(changed).toEqual([]);
 });
 
-test('a message with files goes out when all of them are there, with its text and in their order', async () => {
+test('a message with files is sent once all of them are available, with its text and in order', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const whyFailed = await anna.client.run(async ({ messages, storedFiles, waitUntil }, context) => {
     const file = { mime: 'application/pdf', kind: 'file' as const, width: null, height: null };

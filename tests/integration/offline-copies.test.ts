@@ -21,12 +21,12 @@ afterAll(() => browser.close());
 
 const launch = `#kpWebAppData=${encodeURIComponent('user={"first_name":"Анна"}')}`;
 
-test('a mini app opens from its copy, with what it had fetched, when its server cannot be reached', async () => {
+test('a mini app opens from its offline copy, with the data it had loaded, when its server is unreachable', async () => {
   const server = await startServer();
   const uri = `${server.url}/apps/demo/?bot=weather${launch}`;
   const page = await browser.newPage();
   const captured: string[] = [];
-  // As a phone's view hands on what the page says.
+  // Forwards the messages of the page, like a web view on a phone.
   await page.exposeFunction('hear', async (data: string) => {
     const { kpCache, key, mime, b64 } = JSON.parse(data);
     if (kpCache !== 'put') return;

@@ -8,13 +8,13 @@ beforeAll(async () => {
 });
 afterAll(() => people?.close());
 
-/** The answer, and that to the question that follows by itself. */
+/** Drops the next response, and that of the automatic retry. */
 const loseNext = (path: string) =>
   people.server.control('PATCH', '/switches', {
     failNext: { count: 2, status: 'drop', method: 'POST', path },
   });
 
-/** How often each text stands among a space's notices. */
+/** Counts how often each text appears in the notices of a space. */
 const countNotices = (spaceId: string, texts: string[]) =>
   people.anna.client.run(
     async ({ list, messagesApi }, wanted) => {
@@ -30,7 +30,7 @@ const countNotices = (spaceId: string, texts: string[]) =>
     { spaceId, texts },
   );
 
-test('who asks again after a lost answer gets one topic, one space and one notice', async () => {
+test('repeating a request after a lost response creates one topic, one space and one notice', async () => {
   const { anna, boris } = people;
   const [groupId, spaceId] = await anna.client.run(async ({ conversationsApi, spacesApi }, other) => {
     const group = await conversationsApi.createGroupConversation({ title: 'Кино', memberIds: [other] });
@@ -60,11 +60,11 @@ test('who asks again after a lost answer gets one topic, one space and one notic
       spaces: spaces.filter(({ nameCiphertext }) => nameCiphertext !== undefined).length,
     };
   }, groupId);
-  expect(found).toEqual({ topics: 1, spaces: 3 }); // the global one, too
+  expect(found).toEqual({ topics: 1, spaces: 3 }); // includes the global one
   expect(await countNotices(spaceId, ['Завтра в семь'])).toEqual([1]);
 });
 
-test('a notice that follows one whose answer was lost is another one', async () => {
+test('a notice posted after one whose response was lost is a separate one', async () => {
   await loseNext('/spaces/');
   const spaceId = await people.anna.client.run(async ({ spacesApi }) => {
     const { id } = await spacesApi.createSpace('Хор');

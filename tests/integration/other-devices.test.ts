@@ -91,12 +91,12 @@ test.each<[string, Step, Step, unknown]>([
     ({ blocked }, { boris }) => blocked().ids.has(boris),
     true,
   ],
-])('set on the phone, known on the open laptop: %s', async (_, set, read, known) => {
+])('a change on the phone appears on the open laptop: %s', async (_, set, read, known) => {
   await phone.run(set, ids);
   await expect.poll(() => laptop.run(read, ids)).toEqual(known);
 });
 
-test('what was set while the laptop heard nothing is known there once its line is back', async () => {
+test('changes made while the laptop received no events appear there once it has reconnected', async () => {
   const { server } = people;
   await server.control('PATCH', '/switches', { muteEvents: ['contacts.changed', 'space.changed'] });
   await phone.run(async ({ contacts, spacesApi }, { boris, space }) => {

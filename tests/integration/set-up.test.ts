@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
 
-test('a first start without a network says so, even when npm calls it a success', () => {
+test('a first start without a network reports the problem, even if npm exits successfully', () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-'));
   for (const name of ['scripts/prepare.mjs', 'package-lock.json']) cpSync(name, path.join(folder, name));
   const npm = '#!/bin/sh\necho "npm error Exit handler never called!" >&2\n';
@@ -17,7 +17,7 @@ test('a first start without a network says so, even when npm calls it a success'
   rmSync(folder, { recursive: true });
 });
 
-test('what the tests need comes also into a folder whose name has a space', () => {
+test('the test tools can be installed in a folder whose name contains a space', () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup tools-'));
   const commands = { 'apt-get': 'touch package.deb', dpkg: 'mkdir -p "$3/usr/share/java"' };
   for (const [name, script] of Object.entries(commands)) {

@@ -17,7 +17,7 @@ let people: TwoPeople;
 const switches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 const UNHEARD = ['message.new', 'inbox.changed', 'unread_count_changed', 'conversation_read_updated'];
 
-/** How far the server knows that somebody has read. */
+/** Returns how far a user has read, according to the server. */
 const readUpTo = (client: TestClient, context: ConversationContext, userId: string) =>
   client.run(
     async ({ messagesApi }, { id, reader }) => {
@@ -27,7 +27,7 @@ const readUpTo = (client: TestClient, context: ConversationContext, userId: stri
     { id: context.conversationId, reader: userId },
   );
 
-/** Boris has read everything up to a message of Anna, and left the chat. Answers how far that is. */
+/** Lets Boris read everything up to a message from Anna, and leave the chat. Returns how far he has read. */
 async function readAndLeave(text: string) {
   const { anna, boris, withAnna, withBoris } = people;
   await openChat(boris.client, withAnna);
@@ -46,7 +46,7 @@ const newestSequence = () =>
     people.withBoris.conversationId,
   );
 
-/** The badge of the chat in the list of Boris. */
+/** Returns the unread count of the chat in Boris's list. */
 const countUnread = () =>
   people.boris.client.run(
     ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.unreadCount,
@@ -64,7 +64,7 @@ test.each([
   ['a few', 5],
   ['more than a page', 70],
 ])(
-  'a chat goes on where it was read although the list does not know of %s new messages',
+  'a chat opens where it was last read, even if the list does not know about %s new messages',
   async (_, count) => {
     const { anna, boris, withAnna, withBoris } = people;
     const before = await readAndLeave(`прочитано ${count}`);
@@ -80,7 +80,7 @@ test.each([
   },
 );
 
-test('what was read without a network counts as read everywhere afterwards', async () => {
+test('messages read offline count as read everywhere afterwards', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await readAndLeave('до метро');
   const path = `/conversations/${withAnna.conversationId}/read`;
@@ -94,7 +94,7 @@ test('what was read without a network counts as read everywhere afterwards', asy
   await expect.poll(() => readUpTo(anna.client, withBoris, boris.id)).toBe(await newestSequence());
 });
 
-test('a chat that was read on another device opens at its end, also before the list has heard of it', async () => {
+test('a chat that was read on another device opens at its end, even before the list has been updated', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
   const other = await TestClient.start(server.url);
   await other.signIn(boris.email, boris.password);
@@ -112,7 +112,7 @@ test('a chat that was read on another device opens at its end, also before the l
   await other.close();
 });
 
-test('only what came after one has read counts, although the server has yet to hear of the reading', async () => {
+test('only messages that arrive after reading count as unread, even before the server knows what was read', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await readAndLeave('на бегу');
   await sendAll(anna.client, withBoris, numbered('прочитано на бегу', 3));

@@ -40,15 +40,15 @@ import { type ApiUser, signIn } from '../helpers/api-user';
 import { startServer, type TestServer } from '../helpers/server';
 
 /*
- * Takes what the server really answers, puts a wrong value in the place of each field, one at a time, and does with it
- * what the app does: store it, read it back and make the texts that screens show.
+ * Takes real responses of the server, replaces each field in turn with invalid values, and uses them like the
+ * app does: stores them, reads them back, and creates the texts that screens display.
  */
 
 const WRONG = [7, -1.5, 'abc', '', true, null, {}, [], [{ id: 7 }]];
 
 type Json = Record<string, unknown>;
 
-/** The paths of all fields, also those of records in records and of the first of each list. */
+/** Returns the paths of all fields, including those of nested records and of the first item of each list. */
 function fieldsOf(value: unknown): string[][] {
   if (typeof value !== 'object' || value === null) return [];
   const entries = Object.entries(value).slice(0, Array.isArray(value) ? 1 : undefined);
@@ -62,7 +62,7 @@ function falsified(record: Json, path: string[], value: unknown): Json {
   return copy;
 }
 
-/** React draws texts and numbers, and fails on everything else. */
+/** React renders strings and numbers, and throws on everything else. */
 const drawn = (...texts: unknown[]) => {
   for (const text of texts)
     expect(['string', 'number', 'undefined'], String(text)).toContain(typeof (text ?? ''));
@@ -78,7 +78,7 @@ async function useChat(chat: ConversationDetail) {
 }
 
 async function useMessage(envelope: MessageEnvelope) {
-  await deleteMessagesForConversation(envelope.conversationId); // one text does not stand there under two ids
+  await deleteMessagesForConversation(envelope.conversationId); // the same message cannot be stored under two IDs
   await upsertMessages([messageRecordFromEnvelope(envelope)]);
   await replaceReactionsForMessage(envelope.id, envelope.reactions ?? []);
   const record = (await getMessageById(envelope.id))!;
@@ -102,7 +102,7 @@ async function useCursor({ userId, lastReadSeq, readAt }: MemberReadCursor) {
 
 let server: TestServer;
 let marina: ApiUser;
-/** Of each kind one that has all its parts. */
+/** A complete record of each kind. */
 let told: Record<string, Json>;
 
 beforeAll(async () => {
@@ -146,7 +146,7 @@ test.each<[string, Read<unknown>, (record: never) => unknown]>([
   ['contact', readContact, useContact],
   ['person', readSessionUser, useContact],
   ['space', readSpace, (space: Space) => upsertLocalSpaces([space])],
-])('a %s with any wrong value can be stored and drawn, or is left out', async (kind, read, use) => {
+])('a %s with any invalid value can be stored and rendered, or is ignored', async (kind, read, use) => {
   const record = told[kind]!;
   expect(read(record)).toEqual(record);
   await use(record as never);
@@ -178,7 +178,7 @@ test.each<[string, Json]>([
   ['LOC1', { la: 1, lo: 2, a: 'a' }],
   ['STICKER1', { ...picture, e: '👍', p: 'a', m: 'b' }],
   ['GIFLINK1', { ...picture, t: 'a' }],
-])('whatever a peer puts into %s, lists and notifications have a text for it', (tag, content) => {
+])('whatever another user puts into %s, lists and notifications have a text for it', (tag, content) => {
   for (const path of fieldsOf(content)) {
     for (const value of WRONG) {
       const text = ` ${tag} ${JSON.stringify(falsified(content, path, value))}`;
@@ -194,6 +194,6 @@ test.each([
   ['conversation.pin_changed', { conversationId: 'c' }, { pinnedMessages: 'none' }],
   ['presence.snapshot', {}, { onlineUserIds: {} }],
   ['an event of a newer server', {}, {}],
-])('%s is not told with a wrong value that decides', (name, event, wrong) => {
+])('%s is ignored if an essential value is invalid', (name, event, wrong) => {
   expect(readServerEvent(name as never, { ...event, ...wrong })).toBeNull();
 });

@@ -5,7 +5,7 @@ import { openNewAddressBookEntry, pickAddressBookEntry, readAddressBook } from '
 
 jest.mock('expo-intent-launcher', () => ({ startActivityAsync: jest.fn() }));
 
-test('the address book of the phone is read, and lets its owner pick somebody', async () => {
+test("the phone's address book can be read, and the user can pick a contact from it", async () => {
   expect(await readAddressBook()).toEqual([
     {
       name: 'Анна Ли',
@@ -24,7 +24,7 @@ test('the address book of the phone is read, and lets its owner pick somebody', 
   });
 });
 
-test('a date that the phone cannot read costs the birthdays, not the people', async () => {
+test('a date that the phone cannot parse only drops the birthdays, not the contacts', async () => {
   const { Contact } = requireNativeModule<{ Contact: { getAllDetails(fields: string[]): Promise<unknown> } }>(
     'ExpoContactsNext',
   );
@@ -36,7 +36,7 @@ test('a date that the phone cannot read costs the birthdays, not the people', as
   expect(await readAddressBook()).toMatchObject([{ name: 'Анна Ли', birthday: null }]);
 });
 
-test('the form for a new entry begins with three numbers and addresses at most', async () => {
+test('the form for a new contact starts with at most three numbers and three addresses', async () => {
   await openNewAddressBookEntry({ name: 'Анна', phones: ['1', '2', '3', '4'], emails: ['a@example.com'] });
   expect(startActivityAsync).toHaveBeenCalledWith('android.intent.action.INSERT', {
     data: 'content://com.android.contacts/contacts',

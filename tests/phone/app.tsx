@@ -8,16 +8,19 @@ import './platform/patience'; // again, for an app that starts a second time
 export { screen };
 
 const hand = userEvent.setup();
-/** A finger leaves whatever is drawn meanwhile: on a busy machine it would wait for that, and a press be a long one. */
+/**
+ * Presses without waiting for what is being rendered: on a busy machine, it would otherwise become a long
+ * press.
+ */
 const press: typeof hand.press = (target) =>
   act(() => {
     const isPressed = hand.press(target);
-    Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true }); // the press has just said that there is none
+    Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true }); // the press has just turned it off
     return isPressed;
   });
 export const user: typeof hand = { ...hand, press };
 
-/** Starts the app as the phone does: by its entry file, which registers what is to be drawn. */
+/** Starts the app like the phone does, through its entry file, which registers the root component. */
 export async function startApp() {
   require('./platform/layout');
   const registered = jest.spyOn(AppRegistry, 'registerComponent');
@@ -26,7 +29,7 @@ export async function startApp() {
   await render(<App />);
 }
 
-/** Nothing of it runs on. What it has stored is there for the next start. */
+/** Stops everything that is running. What the app has stored is kept for the next start. */
 export async function stopApp() {
   await cleanup();
   disconnectPresenceSocket();

@@ -20,7 +20,7 @@ test.each([
   [NewPassword, { 'Новый пароль': 'made-up-1', 'Повторите пароль': 'made-up-1' }],
 ])('a password manager fills in both fields within one frame', async (Form, texts) => {
   await render(<Form />);
-  // As the phone hands over the events of one frame: nothing is drawn in between.
+  // The phone delivers the events of one frame together: nothing is rendered in between.
   await act(async () => {
     const changes = Object.entries(texts).map(([label, text]) => {
       const { onChangeText } = screen.getByLabelText(label).props;

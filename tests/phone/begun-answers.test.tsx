@@ -39,35 +39,38 @@ test.each([
     VideoViewerModal,
     () => useVideoViewerStore.getState().open({ ...FILE, mime: 'video/mp4' }, ACTIONS),
   ],
-])('the way back over %s closes the emoji first, and then asks for the answer', async (_, Viewer, open) => {
-  const pressBack = () => act(async () => DeviceEventEmitter.emit('hardwareBackPress'));
-  await show(Viewer);
-  await act(async () => open());
-  const user = userEvent.setup();
-  await user.type(await screen.findByLabelText('Ответ'), 'Где это?');
-  await user.press(screen.getByLabelText('Эмодзи'));
-  await screen.findByLabelText('Клавиатура');
-  await pressBack();
-  await screen.findByLabelText('Эмодзи');
+])(
+  'the back button over %s first closes the emoji panel, then asks before it discards the reply',
+  async (_, Viewer, open) => {
+    const pressBack = () => act(async () => DeviceEventEmitter.emit('hardwareBackPress'));
+    await show(Viewer);
+    await act(async () => open());
+    const user = userEvent.setup();
+    await user.type(await screen.findByLabelText('Ответ'), 'Где это?');
+    await user.press(screen.getByLabelText('Эмодзи'));
+    await screen.findByLabelText('Клавиатура');
+    await pressBack();
+    await screen.findByLabelText('Эмодзи');
 
-  const answer = async (label: string) => {
-    const [question] = useAppAlertStore.getState().queue;
-    expect(question?.title).toBe('Выйти без сохранения?');
-    await act(async () => {
-      useAppAlertStore.setState({ queue: [] });
-      question?.buttons.find(({ text }) => text === label)?.onPress?.();
-    });
-  };
-  await pressBack();
-  await answer('Отмена');
-  screen.getByDisplayValue('Где это?');
-  await user.press(screen.getByLabelText('Назад'));
-  await answer('Выйти');
-  await waitFor(() => expect(screen.queryByText('Анна')).toBeNull());
-  await cleanup();
-});
+    const answer = async (label: string) => {
+      const [question] = useAppAlertStore.getState().queue;
+      expect(question?.title).toBe('Выйти без сохранения?');
+      await act(async () => {
+        useAppAlertStore.setState({ queue: [] });
+        question?.buttons.find(({ text }) => text === label)?.onPress?.();
+      });
+    };
+    await pressBack();
+    await answer('Отмена');
+    screen.getByDisplayValue('Где это?');
+    await user.press(screen.getByLabelText('Назад'));
+    await answer('Выйти');
+    await waitFor(() => expect(screen.queryByText('Анна')).toBeNull());
+    await cleanup();
+  },
+);
 
-test('an answer is still there after one has leafed past a picture that was deleted', async () => {
+test('an unsent reply is kept while the user browses past a deleted photo', async () => {
   await show(ImageViewerModal);
   const pictures = [FILE, { ...FILE, attachmentId: '2' }].map((file) => ({ ...file, mime: 'image/jpeg' }));
   await act(async () => useImageViewerStore.getState().open(pictures, 0, [ACTIONS, null]));

@@ -17,7 +17,7 @@ beforeAll(async () => {
 });
 afterAll(stopApp);
 
-test('a group to join moves beside the list when the way back has led to it, not from below another screen', async () => {
+test('a group preview moves beside the list once the user has gone back to it, not while another screen covers it', async () => {
   router.push('/group/join?chatId=1&title=Дозор');
   await screen.findByText('Дозор');
   router.push('/profile/blocked');
@@ -29,14 +29,14 @@ test('a group to join moves beside the list when the way back has led to it, not
   expect(router.canDismiss()).toBe(false);
 });
 
-test('a card that nothing lies below gets the list', async () => {
-  router.replace('/feed-muted'); // alone, as in a page that is loaded at its address
+test('a screen that is opened on its own gets the chat list below it', async () => {
+  router.replace('/feed-muted'); // alone, like a page that is loaded by its URL
   await waitFor(() => expect(router.canDismiss()).toBe(true));
   router.back();
   await screen.findByText('Игорь Соколов');
 });
 
-test('a window that grows wide over the list and a page below it gets no second list', async () => {
+test('widening a window that shows the list over another page does not add a second list', async () => {
   useWidePaneStore.getState().clear();
   await turn(390, 844);
   router.replace('/feed-muted');
@@ -50,7 +50,7 @@ test('a window that grows wide over the list and a page below it gets no second 
   expect(lists).toHaveLength(1);
 });
 
-test('the name of a bot leads into its chat, and to the tab beside it', async () => {
+test('a link to a bot opens its chat, and the chat list beside it', async () => {
   router.push('/contacts');
   await screen.findByPlaceholderText('Поиск контактов');
   router.push('/profile/u/echo_demo_bot');
@@ -58,7 +58,7 @@ test('the name of a bot leads into its chat, and to the tab beside it', async ()
   await screen.findByPlaceholderText('Поиск чатов');
 });
 
-test('a chat that comes late follows nobody to another screen, nor back from there', async () => {
+test('a chat that loads late does not open once the user has moved to another screen, or back', async () => {
   const open = jest.spyOn(router, 'navigate');
   const goMeanwhile = async (go: () => void, seen: string) => {
     const chat = Promise.withResolvers<string>();

@@ -10,14 +10,14 @@ beforeAll(async () => {
 });
 afterAll(stopApp);
 
-test('a bot is begun, answered by its keyboard and told of a press', async () => {
+test('a user starts a bot, replies with its keyboard and presses an inline button', async () => {
   await user.press(await screen.findByText('Начать'));
   await user.press(await screen.findByText('Ау!'));
   await user.press(await screen.findByLabelText('Подсказка'));
   await screen.findByText('Нажатие дошло');
 });
 
-test('its menu takes the place of the keyboard, and sends a command', async () => {
+test("the bot's menu replaces the keyboard, and sends a command", async () => {
   await user.press(screen.getByLabelText('Меню бота'));
   expect(screen.getByLabelText('Кнопки бота')).toBeTruthy();
   await user.press(await screen.findByText('Убрать клавиатуру'));
@@ -25,7 +25,7 @@ test('its menu takes the place of the keyboard, and sends a command', async () =
   expect(screen.queryByLabelText('Кнопки бота')).toBeNull();
 });
 
-test('the thread that the first answer began stands above the messages, or beside them', async () => {
+test('the thread created by the first reply is listed above the messages, or beside them', async () => {
   await user.press(await screen.findByLabelText('Показывать темы слева'));
   await user.press(await screen.findByRole('tab', { name: /Ау!$/ }));
   await waitFor(() => expect(screen.queryByText('/start')).toBeNull());

@@ -35,7 +35,7 @@ const tellAppState = (state: AppStateStatus) =>
 const Top = ({ of }: { of: string }) => <Text>{`${of} at ${useSafeAreaInsets().top}`}</Text>;
 
 beforeAll(async () => {
-  appStates.mockClear(); // what else listens would begin to work
+  appStates.mockClear(); // leaves out the listeners of other modules, which would otherwise be called
   await render(
     <GestureHandlerRootView>
       <SafeAreaProvider initialMetrics={WINDOW}>
@@ -55,7 +55,7 @@ beforeAll(async () => {
 });
 afterAll(cleanup);
 
-test('a call with pictures is small among other screens, and large again after another app', async () => {
+test('a minimised video call is small above other screens, and large again after a switch to another app', async () => {
   const peer = { id: '1', name: 'Соня Климова', avatarUri: null };
   const call = { phase: 'active', peer, remoteVideoEnabled: true, remoteStream: stream } as const;
   await act(() => useCallStore.getState().set(call));
@@ -70,7 +70,7 @@ test('a call with pictures is small among other screens, and large again after a
   expect(screen.queryByLabelText('Развернуть звонок')).toBeNull();
 });
 
-test('the back button closes what is on top: the menu, then the large call', async () => {
+test('the back button closes the top layer: first the menu, then the large call', async () => {
   const pressBack = () => act(() => DeviceEventEmitter.emit('hardwareBackPress'));
   await act(() => useCallStore.getState().set({ audioMenuOpen: true }));
   await pressBack();
@@ -80,7 +80,7 @@ test('the back button closes what is on top: the menu, then the large call', asy
   await userEvent.press(screen.getByLabelText('Развернуть звонок'));
 });
 
-test('screens and the windows above them begin below the bar of a call without pictures', async () => {
+test('screens and modals start below the bar of a call without video', async () => {
   const { set } = useCallStore.getState();
   screen.getByText('screen at 24');
   await act(() => set({ minimized: true, remoteVideoEnabled: false }));
@@ -91,7 +91,7 @@ test('screens and the windows above them begin below the bar of a call without p
   await act(() => set({ minimized: false, remoteVideoEnabled: true }));
 });
 
-test('in the small window of the system there is nothing but the picture', async () => {
+test('in picture-in-picture mode, only the video is displayed', async () => {
   jest.mocked(nativePushModule!.isInPictureInPicture!).mockReturnValue(true);
   await tellAppState('inactive');
   expect(screen.queryByText('Соня Климова')).toBeNull();

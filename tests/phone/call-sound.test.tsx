@@ -1,6 +1,6 @@
 import { expect, jest, test } from '@jest/globals';
 import { requireNativeModule } from 'expo';
-// biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
+// biome-ignore lint/correctness/useReactNativePlatformComponents: the app only runs on Android phones
 import { DeviceEventEmitter, PermissionsAndroid } from 'react-native';
 import {
   setRoute,
@@ -12,7 +12,10 @@ import { beginTalking } from '@/features/calls/engine/call-capture';
 import { openSession } from '@/features/calls/engine/call-session';
 import { startRecorder } from '@/platform/audio-recorder';
 
-/** As the package does on a phone: it learns of devices only when one is chosen, and looks for wireless ones once. */
+/**
+ * Behaves like the package on a phone: it detects devices only when one is selected, and searches for
+ * wireless ones once.
+ */
 const mockPhone = {
   cable: false,
   mayFindWireless: true,
@@ -55,10 +58,10 @@ jest.mock('react-native-incall-manager', () => ({
 
 const audio = requireNativeModule<Record<string, () => Promise<unknown>>>('ExpoAudio');
 
-test('a call reaches its headset, and no recording throws it onto the loudspeaker', async () => {
+test('a call uses its headset, and a recording does not switch it to the loudspeaker', async () => {
   const setMode = jest.spyOn(audio, 'setAudioModeAsync');
   audio.requestRecordingPermissionsAsync = async () => ({ granted: true });
-  const record = () => startRecorder().catch(() => {}); // this phone records nothing
+  const record = () => startRecorder().catch(() => {}); // recording fails here
   startCallAudioSession('AUDIO');
   expect(mockPhone.chosen).toBe('EARPIECE');
   setRoute('BLUETOOTH');
@@ -70,7 +73,7 @@ test('a call reaches its headset, and no recording throws it onto the loudspeake
   expect(setMode).toHaveBeenCalled();
 });
 
-test('a cable that is plugged in or pulled out during a call is told', () => {
+test('plugging in or removing a wired headset during a call is reported', () => {
   startCallAudioSession('AUDIO');
   const reports: string[] = [];
   const stop = subscribeRouteChanges(({ available, selected }) => {
@@ -90,7 +93,7 @@ test('a cable that is plugged in or pulled out during a call is told', () => {
   stopCallAudioSession();
 });
 
-test('whoever calls is asked for his wireless headsets before they are looked for', async () => {
+test('the caller is asked for Bluetooth permission before the app looks for wireless headsets', async () => {
   mockPhone.mayFindWireless = false;
   const { BLUETOOTH_CONNECT } = PermissionsAndroid.PERMISSIONS;
   jest.spyOn(PermissionsAndroid, 'request').mockImplementation(async (permission) => {
@@ -101,7 +104,7 @@ test('whoever calls is asked for his wireless headsets before they are looked fo
   jest.spyOn(PermissionsAndroid, 'requestMultiple').mockResolvedValue(answers);
   const peer = { id: 'p', name: 'Соня', avatarUri: null };
   const call = { callId: '1', conversationId: 'c', peer, media: 'AUDIO', direction: 'outgoing' } as const;
-  expect(await beginTalking(openSession(call))).toBe(false); // he does not lend his microphone
+  expect(await beginTalking(openSession(call))).toBe(false); // the microphone permission is refused
   expect(mockPhone.devices).toContain('BLUETOOTH');
   stopCallAudioSession();
 });

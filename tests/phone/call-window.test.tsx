@@ -13,7 +13,7 @@ const WINDOW = {
   insets: { top: 24, right: 0, bottom: 16, left: 0 },
 };
 
-test('a call lies above open sheets, which are windows', async () => {
+test('a call is displayed above open sheets, which are separate windows', async () => {
   await render(
     <SafeAreaProvider initialMetrics={WINDOW}>
       <CallHosts />

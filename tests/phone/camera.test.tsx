@@ -31,7 +31,7 @@ async function holdCameraButton() {
 
 afterEach(cleanup);
 
-test('one question comes after the other, and a note goes on while the lens changes', async () => {
+test('permissions are requested one after the other, and a video note continues while the camera is switched', async () => {
   await holdCameraButton();
   await user.press(screen.getByLabelText('Сменить камеру'));
   await waitFor(() => expect(asked).toContain('look back'));
@@ -49,16 +49,16 @@ test('one question comes after the other, and a note goes on while the lens chan
   ]);
 });
 
-test('the back button drops the note', async () => {
+test('the back button discards the video note', async () => {
   await holdCameraButton();
   const [window] = screen.container.queryAll(({ type }) => type === 'Modal');
-  await fireEvent(window!, 'requestClose'); // a phone tells nobody else
+  await fireEvent(window!, 'requestClose'); // the only event that a phone sends
   expect(onCancel).toHaveBeenCalledTimes(1);
   await cleanup();
   expect(asked.at(-1)).toBe('cancel');
 });
 
-test('a photo that was taken while the app was ended behind the camera can still be sent', async () => {
+test('a photo taken while the app was killed behind the camera can still be sent', async () => {
   const stop = listenForShares();
   await waitFor(() => expect(hasPendingShare()).toBe(true));
   const { uri, mimeType } = mockPhoto;

@@ -7,7 +7,10 @@ import { RichTextInput } from '@/features/chat/composer/rich-text-input';
 
 const mockField = { text: '', caret: 0, known: 0 };
 
-/** As Android's: the caret is set before the text that came with it, which keeps its distance from the end. */
+/**
+ * Behaves like Android's field: the caret is set before the text that came with it, and then keeps its
+ * distance from the end.
+ */
 function MockInput({ children, selection, onSelectionChange }: TextInputProps) {
   const { useLayoutEffect } = require('react') as typeof import('react');
   const text = (children as ReactElement<{ children: string }>[]).map(({ props }) => props.children).join('');
@@ -33,7 +36,7 @@ jest.mock('react-native/Libraries/Components/TextInput/TextInput', () => ({
   default: MockInput,
 }));
 
-test('the caret stands behind what the composer has put into the text', async () => {
+test('the caret is placed after the text that the composer has inserted', async () => {
   const document = new ComposerDocument('Привет');
   const nothing = () => {};
   await render(

@@ -15,7 +15,7 @@ beforeAll(async () => {
 });
 afterAll(stopApp);
 
-test('what is typed is shown and reaches the server', async () => {
+test('a typed message is displayed and reaches the server', async () => {
   await user.type(screen.getByLabelText('Сообщение'), TEXT);
   await user.press(screen.getByLabelText('Отправить'));
   await screen.findByText(TEXT);
@@ -24,27 +24,27 @@ test('what is typed is shown and reaches the server', async () => {
   await waitFor(() => expect(sent()).toEqual([expect.objectContaining({ messageId: expect.any(String) })]));
 });
 
-test('a message gets any of the reactions', async () => {
+test('any reaction can be added to a message', async () => {
   await user.press(screen.getByText(TEXT));
   await user.press(await screen.findByLabelText('Все реакции'));
   await user.press(await screen.findByLabelText('Реакция 🎉'));
   await screen.findByLabelText('Реакция 🎉, 1');
 });
 
-test('the phone ticks when a message is copied', async () => {
+test('copying a message gives haptic feedback', async () => {
   const tick = jest.spyOn(Haptics, 'performAndroidHapticsAsync');
   await user.press(screen.getByText(TEXT));
   await user.press(await screen.findByLabelText('Копировать'));
   await waitFor(() => expect(tick).toHaveBeenCalledWith(Haptics.AndroidHaptics.Clock_Tick));
 });
 
-test('a message that is pressed shows its menu, and the menu answers it', async () => {
+test('tapping a message opens its menu, which can reply to it', async () => {
   await user.press(screen.getByText(TEXT));
   await user.press(await screen.findByLabelText('Ответить'));
   await screen.findByLabelText('Не отвечать');
 });
 
-test("the back button closes a message's menu, and then leaves the chat", async () => {
+test('the back button first closes the menu of a message, then leaves the chat', async () => {
   const pressBack = () => act(async () => DeviceEventEmitter.emit('hardwareBackPress'));
   await user.press(screen.getAllByText(TEXT)[0]!);
   await screen.findByLabelText('Переслать');

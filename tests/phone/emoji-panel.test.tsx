@@ -11,7 +11,7 @@ const layOut = async (width: number) => {
   }
 };
 
-test('the panel has a list under each tab, and an emoji is chosen', async () => {
+test('each tab of the panel has a list, and an emoji can be selected', async () => {
   const onSelect = jest.fn();
   await render(<EmojiPicker onSelect={onSelect} onSelectGif={() => {}} onSelectSticker={() => {}} />);
   const user = userEvent.setup();
@@ -26,7 +26,7 @@ test('the panel has a list under each tab, and an emoji is chosen', async () => 
   await waitFor(() => expect(screen.queryByPlaceholderText('Поиск GIF')).toBeNull());
 });
 
-test('GIFs that leave room in a wide window are followed by the next ones, until nothing new comes', async () => {
+test('a wide window loads more GIFs until it is full, or until nothing new arrives', async () => {
   const page = (title: string, next: string | null) => ({
     results: [
       { id: title, title, url: 'https://gifs/1', previewUrl: 'https://gifs/1', width: 100, height: 100 },

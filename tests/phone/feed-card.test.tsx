@@ -37,9 +37,9 @@ const ITEM: FeedItem = {
   feedSpaceIds: [],
 };
 
-afterEach(cleanup); // pictures still move
+afterEach(cleanup); // images are still animating
 
-test('an opened text is cut where the phone says that the lines beside its pictures end', async () => {
+test('an expanded text is split where the lines beside its photos end, as measured by the phone', async () => {
   for (const { attachmentId, name } of ITEM.attachments) {
     const file = await openStored(`attachments/${attachmentId}-${name}`);
     await file.write(0, Uint8Array.of(1));
@@ -53,13 +53,13 @@ test('an opened text is cut where the phone says that the lines beside its pictu
   const lines = (TEXT.match(new RegExp(`.{1,${LINE}}`, 'g')) ?? []).map((text) => ({ text, height: 21 }));
   await fireEvent(measured!.parent!, 'textLayout', { nativeEvent: { lines } });
 
-  // Three pictures are as high as 13 lines.
+  // Three photos are as high as 13 lines.
   await screen.findByText(TEXT.slice(0, 13 * LINE).trim());
   screen.getByText(TEXT.slice(13 * LINE).trim());
   expect(screen.queryByText('+2')).toBeNull();
 });
 
-test('only what can be a user name leads to somebody', async () => {
+test('only valid usernames become links', async () => {
   const text = `Зовите @anna, но не @ab и не @${'a'.repeat(33)}`;
   const stay = () => {};
   const item = { ...ITEM, text, attachments: [] };

@@ -12,7 +12,7 @@ const NO_INSETS = { top: 0, right: 0, bottom: 0, left: 0 };
 const keyboard = (event: 'keyboardDidShow' | 'keyboardDidHide') =>
   act(async () => void DeviceEventEmitter.emit(event, { endCoordinates: { height: 300 } }));
 
-test('the composer closes with the keyboard, not with the menu in front of it, and keeps its text', async () => {
+test('the composer closes with the keyboard, but not if a menu is in front of it, and keeps its text', async () => {
   await render(
     <SafeAreaProvider initialMetrics={{ frame: { x: 0, y: 0, width: 392, height: 800 }, insets: NO_INSETS }}>
       <FeedPlusButton barHeight={60} />

@@ -29,7 +29,7 @@ jest.mock('@/platform/video-compressor', () => ({ compressVideo: (uri: string) =
 
 const bytesOf = (...bytes: number[]) => Uint8Array.from(bytes);
 
-test('files keep their names and bytes, whatever they are called', async () => {
+test('files keep their names and content, whatever they are called', async () => {
   const names = ['attachments/a.parts/0', 'attachments/a-100% #1?.pdf', 'attachments/a-%41 б.txt'];
   for (const name of names) {
     const file = await openStored(`${name}.new`);
@@ -47,7 +47,7 @@ test('files keep their names and bytes, whatever they are called', async () => {
   expect(listed()).toHaveLength(2);
 });
 
-test('a received file gets a name whose address every package of the phone reads', () => {
+test('a received file gets a name whose URI all packages on the phone can read', () => {
   const named = (name: string) => finalAttachmentPath({ attachmentId: 'a', name });
   expect(named("Счёт [1]|a,b&c+d'e@f!g=h~i$j;k%20#?.pdf")).toBe(
     'attachments/a-Счёт _1__a_b_c_d_e_f_g_h_i_j_k_20__.pdf',
@@ -56,7 +56,7 @@ test('a received file gets a name whose address every package of the phone reads
 });
 
 test.each([false, true])(
-  'a picked document is copied before it is sent, and stays where received ones lie (made smaller: %s)',
+  'a picked document is copied before it is sent, and then kept among the received files (compressed: %s)',
   async (isSmaller) => {
     const picked = new File('content://documents/1');
     const smaller = new File(Paths.cache, 'smaller.mp4');
@@ -68,7 +68,7 @@ test.each([false, true])(
     mockCompress.mockResolvedValue(isSmaller ? smaller.uri : null);
     const transferId = `upload-${isSmaller}`;
     const video = { name: 'Озеро, 1.mp4', mime: 'video/mp4', kind: 'video', conversationId: 'chat' } as const;
-    mockUpload.mockImplementation(async () => picked.delete()); // its address may end at any time
+    mockUpload.mockImplementation(async () => picked.delete()); // its URI may become invalid at any time
     const store = useAttachmentTransferStore.getState();
     store.startUpload({ ...video, transferId, localUri: picked.uri, compressVideo: true });
     expect(await waitForTransfer(transferId)).toMatchObject({ status: 'completed' });
@@ -78,7 +78,7 @@ test.each([false, true])(
   },
 );
 
-test('a file that was gone before it could be sent says so', async () => {
+test('a file that no longer exists when it is sent shows an error', async () => {
   const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' } as const;
   const plan = { ...file, localUri: 'file:///gone.txt', width: null, height: null };
   const store = useAttachmentTransferStore.getState();
@@ -95,7 +95,7 @@ const { FileSystemDownloadTask: task } = requireNativeModule<{
   FileSystemDownloadTask: { prototype: { start: Download; resume: Download } };
 }>('FileSystem');
 
-test('the rest of a download is asked for once, and its status is told', async () => {
+test('the rest of a download is requested once, and its status is returned', async () => {
   const resume = jest.spyOn(task.prototype, 'resume').mockImplementation(async (_, { uri }) => uri);
   const options = { headers: { Range: 'bytes=3-', 'X-Part': '1' } };
   expect(await fetchInto('https://files.example/1', 'rest', 3, options)).toBe(206);
@@ -105,7 +105,7 @@ test('the rest of a download is asked for once, and its status is told', async (
   expect(await fetchInto('https://files.example/1', 'rest', 3)).toBe(503);
 });
 
-test('a download without an answer is put off, and a stopped one has ended', async () => {
+test('a download without a response is postponed, and an aborted one ends', async () => {
   const start = jest.spyOn(task.prototype, 'start');
   start.mockRejectedValue(new Error('Unable to download a file: unexpected end of stream'));
   const failure = await fetchInto('https://files.example/1', 'new', 0).catch((error) => error);
@@ -114,7 +114,7 @@ test('a download without an answer is put off, and a stopped one has ended', asy
   const full = await fetchInto('https://files.example/1', 'new', 0).catch((error) => error);
   expect(isDeferrableTransferError(full)).toBe(false);
 
-  start.mockReturnValue(new Promise(() => {})); // as the package leaves it
+  start.mockReturnValue(new Promise(() => {})); // the package never settles it
   const stop = new AbortController();
   const stopped = fetchInto('https://files.example/1', 'new', 0, { signal: stop.signal });
   stop.abort();

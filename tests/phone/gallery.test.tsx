@@ -10,7 +10,7 @@ const METRICS = {
   insets: { top: 24, left: 0, right: 0, bottom: 16 },
 };
 
-test('photos and a video are picked from the gallery in order, with a text', async () => {
+test('photos and a video are picked from the gallery in order, with a caption', async () => {
   const onSend = jest.fn();
   await render(
     <SafeAreaProvider initialMetrics={METRICS}>
@@ -39,7 +39,7 @@ test('photos and a video are picked from the gallery in order, with a text', asy
   expect(caption).toBe('Озеро');
 });
 
-test('whoever has let the app see a few photos reaches the others by the system', async () => {
+test('a user who has given the app access to only a few photos can pick others with the system picker', async () => {
   const library = requireNativeModule('ExpoMediaLibraryNext');
   library.getPermissionsAsync = async () => ({ granted: true, accessPrivileges: 'limited' });
   const pickElsewhere = jest.fn();

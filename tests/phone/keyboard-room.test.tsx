@@ -21,8 +21,9 @@ interface MockListProps {
 }
 
 /**
- * As Android's: it scrolls at once, as far as its content reaches, and lays new content out with the next frame.
- * It takes some frames to get to its end at first, and gives that up when it is sent elsewhere.
+ * Behaves like Android's list: it scrolls immediately, as far as its content reaches, and lays out new
+ * content in the next frame. At first it takes a few frames to reach its end, and gives up if it is scrolled
+ * elsewhere.
  */
 function MockList({ contentContainerStyle, onLoad, ref }: MockListProps): ReactNode {
   const { useEffect, useImperativeHandle, useLayoutEffect } = require('react') as typeof import('react');

@@ -1,9 +1,9 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, test } from '@jest/globals';
-import 'expo'; // brings the phone's own `fetch`
+import 'expo'; // installs the phone's own `fetch`
 
-test('what was asked for is asked for again when only the answer was lost', async () => {
+test('a request is repeated if only its response was lost', async () => {
   let asked = 0;
   const server = createServer((request, response) => {
     asked += 1;

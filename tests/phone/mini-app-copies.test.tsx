@@ -10,7 +10,7 @@ import type { MiniAppCachedSession } from '@/model/types/bots';
 import { documentPath, listFolder } from '@/platform/files';
 import { settings } from '@/settings';
 
-test("a mini app is fetched, kept and deleted by the phone's own means", async () => {
+test("a mini app is downloaded, cached and deleted with the phone's own APIs", async () => {
   setActiveAccountScope('anna');
   const url = `${settings.apiBaseUrl}/apps/demo/`;
   const session = { url, botName: 'Погода' } as MiniAppCachedSession;

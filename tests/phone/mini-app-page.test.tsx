@@ -30,7 +30,7 @@ const HOME = 'https://app.example';
 const handle = { current: null as MiniAppWebViewHandle | null };
 const onEvent = jest.fn();
 
-/** As the view was drawn last. */
+/** Returns the props of the web view as it was last rendered. */
 const view = () => mockDraw.mock.lastCall![0];
 const say = (message: object, url = HOME) =>
   view().onMessage?.({ nativeEvent: { data: JSON.stringify(message), url } } as never);
@@ -52,7 +52,7 @@ beforeEach(async () => {
   );
 });
 
-test('the page is heard with the rights of its address, and answered there', async () => {
+test('messages from a page are handled with the permissions of its origin, and answered there', async () => {
   say({ eventType: 'web_app_ready', eventData: '{}' });
   view().onLoadStart?.({ nativeEvent: { url: 'https://stranger.example/a' } } as never);
   say({ eventType: 'web_app_ready' }, 'https://stranger.example');
@@ -64,7 +64,7 @@ test('the page is heard with the rights of its address, and answered there', asy
   expect(mockRun).toHaveBeenCalledWith(expect.stringContaining(`location.origin !== "${HOME}"`));
 });
 
-test('a page that cannot be loaded gives way to its copy, which is not copied again', async () => {
+test('a page that fails to load is replaced by its offline copy, which is not cached again', async () => {
   say(capture);
   say(capture, 'https://stranger.example');
   expect(captureMiniAppResource).toHaveBeenCalledTimes(1);

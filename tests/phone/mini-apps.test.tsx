@@ -6,7 +6,7 @@ import { MiniAppLayers } from '@/features/bots/mini-apps/overlay/mini-app-layers
 import type { MiniAppSession } from '@/model/types/bots';
 import { useMiniAppStore } from '@/store/mini-app-store';
 
-// A view of the phone's own.
+// A native view.
 jest.mock('react-native-webview', () => ({ WebView: () => null }));
 
 const WINDOW = {
@@ -27,7 +27,7 @@ const sessionOf = (botName: string) =>
     privacyPolicyUrl: null,
   }) as MiniAppSession;
 
-test('mini apps wait in the bar and come back from it', async () => {
+test('minimised mini apps wait in the bar, and are restored from it', async () => {
   await render(
     <GestureHandlerRootView>
       <SafeAreaProvider initialMetrics={WINDOW}>

@@ -12,10 +12,10 @@ const { isOnline } = require('@/platform/network') as typeof import('@/platform/
 
 test.each([
   ['NONE', false, false],
-  ['UNKNOWN', false, true], // a network of a kind that the package does not know
+  ['UNKNOWN', false, true], // a type of network that the package does not know
   ['NONE', false, false],
   ['WIFI', true, true],
-])('of %s, connected: %s, the app makes online: %s', (type, isConnected, isExpected) => {
+])('a network of type %s, connected: %s, counts as online: %s', (type, isConnected, isExpected) => {
   tell({ type, isConnected, isInternetReachable: false });
   expect(isOnline()).toBe(isExpected);
 });

@@ -22,12 +22,12 @@ jest.mock('expo-notifications', () => ({
   },
 }));
 
-test('notifications are asked for also without a push project', async () => {
+test('permission for notifications is requested even without a push project', async () => {
   await registerPushToken('device');
   await waitFor(() => expect(mockPhone.isAllowed).toBe(true));
 });
 
-test('a badge without a number takes no notification away', async () => {
+test('clearing an empty badge removes no notifications', async () => {
   await setBadge(0);
   expect(mockPhone.shown).toHaveLength(1);
   await setBadge(2);
@@ -36,7 +36,7 @@ test('a badge without a number takes no notification away', async () => {
   expect(mockPhone.badge).toBe(0);
 });
 
-test('the background task gets what was typed into a notification as the phone has it', () => {
+test('the background task reads a reply that was typed into a notification', () => {
   const content = { title: 'Соня', dataString: '{"conversationId":"c"}' };
   const notification = { request: { identifier: 'n', content } };
   const typed = { actionIdentifier: 'quick_reply', userText: 'Иду', notification };

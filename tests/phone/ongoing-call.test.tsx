@@ -1,6 +1,6 @@
 import { expect, jest, test } from '@jest/globals';
 import { waitFor } from '@testing-library/react-native/pure';
-// biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Android's
+// biome-ignore lint/correctness/useReactNativePlatformComponents: the app only runs on Android phones
 import { AppState, PermissionsAndroid } from 'react-native';
 import { hideOngoingCall, onOngoingCallPress, showOngoingCall } from '@/platform/ongoing-call';
 
@@ -9,7 +9,7 @@ type Hear = (event: { type: number; detail: { notification: { id: string } } }) 
 const mockNews: string[] = [];
 let mockHear: Hear | undefined;
 let mockService: (() => Promise<void>) | undefined;
-/** The phone runs one service, and shows what comes later in its place. */
+/** The phone runs one foreground service, and shows later notifications in its place. */
 let mockShownId: string | null = null;
 jest.mock('react-native-notify-kit', () => ({
   EventType: { PRESS: 1 },
@@ -38,7 +38,7 @@ function turnTo(state: 'active' | 'background') {
   for (const [, listener] of listeners) listener(state);
 }
 
-test('a call keeps its microphone in the background by one service, which ends with it', async () => {
+test('a call keeps its microphone in the background through a single foreground service, which ends with the call', async () => {
   const mayRecord = jest.spyOn(PermissionsAndroid, 'check').mockResolvedValue(false);
   turnTo('active');
   showOngoingCall('Соня', false);
@@ -47,7 +47,7 @@ test('a call keeps its microphone in the background by one service, which ends w
   turnTo('background');
   showOngoingCall('Соня', false);
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(mockNews).toEqual([]); // the system would end the app
+  expect(mockNews).toEqual([]); // the system would kill the app
 
   turnTo('active');
   showOngoingCall('Соня Климова', false);

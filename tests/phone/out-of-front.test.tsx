@@ -25,7 +25,7 @@ afterEach(() => {
 });
 
 test.each(['before', 'while'])(
-  'a photo leaves although the phone was put away %s it was sealed',
+  'a photo is sent even if the app went to the background %s it was encrypted',
   async (when) => {
     const photo = new File(Paths.cache, `${when}.jpg`);
     photo.create({ intermediates: true });
@@ -36,7 +36,7 @@ test.each(['before', 'while'])(
     if (when === 'before') leaveFront();
     useAttachmentTransferStore.getState().startUpload({ ...file, transferId: when, localUri: photo.uri });
     if (when === 'while') {
-      // The timers that run already stand still as well.
+      // Timers that are already running stop as well.
       stopTimers();
       await sleep(500);
       tellState('background');
@@ -45,7 +45,7 @@ test.each(['before', 'while'])(
   },
 );
 
-test('the playlist goes on with a song that was only fetched now', async () => {
+test('in the background, the playlist continues with a song that had to be downloaded first', async () => {
   const attachmentId = '11111111-1111-4111-8111-111111111111';
   const song = { attachmentId, name: 'a.mp3', mime: 'audio/mpeg', size: 3, plainSize: 3, keyB64: '' };
   const { promise: isFetched, resolve: tellFetched } = Promise.withResolvers<void>();

@@ -35,7 +35,7 @@ const picture = (digit: number) => ({
 test.each([
   [4000, true],
   [12_000, false],
-])('the picture in view is as fine as the device can draw it: %d × 3000', async (width, isFine) => {
+])('the photo in view is as sharp as the device can render it: %d × 3000', async (width, isFine) => {
   const measured = Promise.resolve({ width, height: 3000 });
   jest.spyOn(Image, 'getSize').mockImplementation(() => measured);
   await render(<Picture uri="file:///lake.jpg" isSharp />);
@@ -48,7 +48,7 @@ test.each([
 test.each([
   [4000, true],
   [16_384, false],
-])('a received picture of a few bytes and %d pixels a side is drawn: %s', async (side, isDrawn) => {
+])('a received image of a few bytes and %d pixels per side is rendered: %s', async (side, isDrawn) => {
   const file = await openStored(`attachments/${side}`);
   await file.write(0, plainWebp(side));
   await file.close();
@@ -59,7 +59,7 @@ test.each([
   await cleanup();
 });
 
-test('pictures are chosen in the strip, and a message is answered from there', async () => {
+test('photos are selected in the thumbnail strip, and can be replied to from there', async () => {
   const pictures = [1, 2, 3, 4, 5, 6].map(picture);
   for (const { attachmentId } of pictures) {
     const file = await openStored(`attachments/${attachmentId}-photo.jpg`);
@@ -87,7 +87,7 @@ test('pictures are chosen in the strip, and a message is answered from there', a
   await user.press(await screen.findByLabelText('5 из 6'));
   await screen.findByText('Person 5');
 
-  // The strip comes to rest also where nobody has moved it to.
+  // The strip also reports that it has stopped when no one has moved it.
   const [strip] = screen.container.queryAll(({ props }) => Boolean(props.onMomentumScrollEnd));
   const at = (tile: number) => ({ nativeEvent: { contentOffset: { x: tile * PITCH, y: 0 } } });
   await fireEvent(strip!, 'momentumScrollEnd', at(2));

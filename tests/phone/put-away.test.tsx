@@ -4,7 +4,7 @@ import { documentPath, readTextNow } from '@/platform/files';
 import { screen, signIn, startApp, stopApp, user } from './app';
 import { tellState } from './platform/front';
 
-test('half a text outlives the end of the app in the background', async () => {
+test('a draft survives if the app ends in the background', async () => {
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
   await user.press(await screen.findByText(/: Бронирую\?$/));

@@ -16,7 +16,7 @@ jest.mock('expo-camera', () => {
   return { useCameraPermissions: () => createPermissionHook(mockCamera as never)() };
 });
 
-test('who refuses the camera is not asked again at once', async () => {
+test('a user who refuses camera access is not asked again immediately', async () => {
   await render(<QrCamera onAccess={() => {}} onRead={() => {}} />);
   await waitFor(() => expect(mockCamera.requestMethod).toHaveBeenCalled());
   await sleep(100);

@@ -6,7 +6,7 @@ import { receivedShares } from '@/platform/received-shares';
 import { shareFile } from '@/platform/share-file';
 import { systemCamera } from '@/platform/system-camera';
 
-/** As the package keeps them: the last share, and copies of its files until it is cleared. */
+/** Behaves like the package: keeps the last share, and copies of its files until it is cleared. */
 const given: { shares: Partial<ResolvedSharePayload>[] } = { shares: [] };
 const mockSharing = {
   getSharedPayloads: () => given.shares,
@@ -41,14 +41,14 @@ beforeEach(async () => {
   await Promise.all(['a.png', 'own.png'].map((name) => writeText(copy(name), name)));
 });
 
-test('a link is taken once, and without a network', async () => {
+test('a shared link is received once, and also offline', async () => {
   given.shares = [{ value: 'https://example.com', shareType: 'url' }];
   expect(await receivedShares.getInitialSharedMedia()).toEqual([]);
   expect(await receivedShares.getInitialSharedText()).toBe('https://example.com');
   expect(await receivedShares.getInitialSharedText()).toBeNull();
 });
 
-test('files outlast the copies of the package; our own data and what could not be read are left out', async () => {
+test("received files outlive the copies of the package; the app's own data and unreadable files are skipped", async () => {
   const taken = jest.fn();
   receivedShares.addListener('onShareMedia', taken);
   given.shares = [
@@ -68,7 +68,7 @@ test('files outlast the copies of the package; our own data and what could not b
   expect(await receivedShares.getInitialSharedMedia()).toEqual([]);
 });
 
-test('all photos are there that were picked while the system ended the app', async () => {
+test('photos that were picked while the system killed the app are all recovered', async () => {
   expect((await systemCamera!.takeLostFiles()).map(({ name }) => name)).toEqual(['1.jpg', '2.jpg']);
 });
 
@@ -77,7 +77,7 @@ test.each([
   [`${'я'.repeat(300)}.pdf`, `${'я'.repeat(76)}.pdf`],
   ['..', 'file'],
   ['../../kestrup.db', '_.._kestrup.db'],
-])('another app gets "%s" as "%s"', async (name, handedOver) => {
+])('another app receives "%s" as "%s"', async (name, handedOver) => {
   const path = cachePath('00000000-0000-4000-8000-000000000000-a.pdf');
   await writeText(path, 'Текст');
   await shareFile(path, name, 'application/pdf');

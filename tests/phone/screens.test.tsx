@@ -5,7 +5,7 @@ import { router } from 'expo-router';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { screen, signIn, startApp, stopApp } from './app';
 
-/** Long enough for a screen to read the phone's database and to ask the server, which may take its time. */
+/** Long enough for a screen to query the database and to send its requests, which may take longer. */
 const LOOK_MS = 300;
 const { mock: asked } = jest.spyOn(globalThis, 'fetch');
 const isAnswered = async () => {
@@ -27,20 +27,23 @@ beforeAll(async () => {
 });
 afterAll(stopApp);
 
-/** A screen that cannot be drawn says so in its place, and React complains of it. */
+/**
+ * Expects a screen to render without errors. One that fails shows a message in its place, and React logs an
+ * error.
+ */
 async function draw(address: string) {
   router.push(address);
   await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
   await isAnswered();
   expect(screen.toJSON()).not.toBeNull();
-  const said = complaints.mock.calls.splice(0); // one that comes later is told of with the next screen
+  const said = complaints.mock.calls.splice(0); // a later error is reported with the next screen
   expect(said).toEqual([]);
-  router.dismissTo('/chats'); // not back: some leave by themselves, perhaps at this moment
+  router.dismissTo('/chats'); // not back: some screens close on their own, perhaps at this moment
 }
 
-test.each(addresses)('%s draws', draw);
+test.each(addresses)('%s renders', draw);
 
-test.each(['direct', 'group', 'system'])('a %s chat draws', async (type) => {
+test.each(['direct', 'group', 'system'])('a %s chat renders', async (type) => {
   const chats = useConversationListStore.getState().conversations;
   const chat = chats.find((candidate) => candidate.type === type);
   await draw(`/chats/${chat!.conversationId}`);

@@ -25,7 +25,7 @@ beforeAll(async () => {
   const ask = async (path: string, options: RequestInit) =>
     (await fetch(process.env.EXPO_PUBLIC_API_URL + path, options)).json();
   await startApp();
-  // Nobody else's test has this person online.
+  // No other test brings this user online.
   await signIn('igor_sokolov@example.com', PASSWORD);
   await screen.findByText('Марина Ветрова');
   const { accessToken } = await ask('/auth/login', {
@@ -43,13 +43,13 @@ afterAll(async () => {
   await stopApp();
 });
 
-test('a phone without pushes that is put away hears of messages, and shows nobody online', async () => {
+test('a phone without push notifications stays connected in the background, but does not appear online', async () => {
   leaveFront();
   await becomes(async () => !(await isSeenOnline()));
   await becomes(isConnected);
 });
 
-test('a phone that gets pushes closes its channel as soon as it is put away', async () => {
+test('a phone with push notifications closes its channel as soon as the app goes to the background', async () => {
   letTimersRun();
   disconnectPresenceSocket();
   AppState.currentState = 'active';

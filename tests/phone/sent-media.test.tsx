@@ -5,7 +5,7 @@ import { bytesAt, HEIC_START, makeImageManipulator, startEngine } from './platfo
 let engine: Awaited<ReturnType<typeof startEngine>>;
 let pictures: typeof import('@/platform/pictures');
 
-/** Seconds, and whether there is sound. */
+/** Duration in seconds, and whether there is sound. */
 type Film = [number, boolean];
 const films: Record<string, Film | null> = {};
 let smallerVideo = '';
@@ -43,7 +43,7 @@ beforeAll(async () => {
   pictures = require('@/platform/pictures');
 });
 
-/** Half of it is red, the other half is not there. */
+/** Draws an image that is half red, half transparent. */
 function drawHalf() {
   const surface = engine.MakeSurface(40, 20);
   const paint = new engine.Paint();
@@ -70,7 +70,7 @@ function colorsOf(bytes: Uint8Array) {
   return [at(2), at(image.width() - 3)].map((color) => color.map((part) => Math.round(part / 64)));
 }
 
-test('what a picture leaves open is white when it is sent, in chats and in small', async () => {
+test('transparent parts of an image are white when it is sent, in full size and as a thumbnail', async () => {
   const uri = save('half.png', drawHalf());
   const redAndWhite = [
     [4, 0, 0],
@@ -83,7 +83,7 @@ test('what a picture leaves open is white when it is sent, in chats and in small
   expect(colorsOf(Buffer.from(thumb!, 'base64'))).toEqual(redAndWhite);
 });
 
-test('a photo that only the phone reads is opened for editing as a JPEG', async () => {
+test('a photo in a format that only the phone can read is opened for editing as a JPEG', async () => {
   const { uri, ...size } = await pictures.openForEditing(save('photo.jpeg', HEIC_START, drawHalf()));
   expect(size).toEqual({ width: 40, height: 20 });
   expect([...bytesAt(uri).slice(0, 2)]).toEqual([0xff, 0xd8]);
@@ -94,9 +94,9 @@ test.each<[string, Film | null, boolean]>([
   ['without its sound', [60, false], false],
   ['cut short', [57, true], false],
   ['broken', null, false],
-])('a smaller video is sent if it is whole: %s', async (_, film, isSent) => {
+])('a compressed video is only sent if it is complete: %s', async (_, film, isSent) => {
   const original = 'file:///mock/cache/%D0%9C%D0%BE%D0%B9%20%D0%B4%D0%B5%D0%BD%D1%8C.mp4';
-  films['file:///mock/cache/Мой день.mp4'] = [60, true]; // the player wants the name as it is
+  films['file:///mock/cache/Мой день.mp4'] = [60, true]; // the player needs the decoded name
   smallerVideo = save('smaller.mp4', Uint8Array.of(1));
   films[smallerVideo] = film;
   const { compressVideo } =

@@ -39,7 +39,7 @@ function send(transferId: string) {
   useAttachmentTransferStore.getState().startUpload({ ...video, transferId, localUri, compressVideo: true });
 }
 
-/** As the compressor names them. */
+/** Named like the compressor's files. */
 const SMALLER = '0a1b2c3d-0000-4000-8000-000000000000.mp4';
 
 const filesIn = (folder: string): string[] =>
@@ -51,7 +51,7 @@ beforeEach(() => {
   mockCompress.mockReset().mockImplementation(async () => save(100, SMALLER).uri);
 });
 
-test('a video that was put off is made smaller once, and leaves one copy', async () => {
+test('a video whose upload was postponed is compressed once, and leaves a single copy', async () => {
   mockComplete.mockRejectedValueOnce(new Error('network failure'));
   send('1');
   await new Promise<void>((resolve) => afterRun('1', resolve));
@@ -62,7 +62,7 @@ test('a video that was put off is made smaller once, and leaves one copy', async
   expect([findStored(SMALLER), filesIn('uploads')]).toEqual([null, []]);
 });
 
-test('a file comes back into the composer although the phone still makes it smaller', async () => {
+test('a file can be taken back into the composer while the phone is still compressing it', async () => {
   mockCompress.mockReturnValue(new Promise(() => {}));
   send('2');
   await waitFor(() => expect(mockCompress).toHaveBeenCalled());
@@ -70,7 +70,7 @@ test('a file comes back into the composer although the phone still makes it smal
   expect(await Promise.race([back, sleep(10_000, 'waits', { ref: false })])).toBe('back');
 });
 
-test('copies that the picker has made go after a day, what an unsent message needs stays', async () => {
+test('copies made by the picker are deleted after a day, except those that an unsent message needs', async () => {
   mockComplete.mockRejectedValueOnce(new Error('refused'));
   send('3');
   await waitForTransfer('3');

@@ -19,7 +19,7 @@ beforeAll(async () => {
 });
 afterAll(stopApp);
 
-test('a text that another app shares waits for the sign-in and finds its chat', async () => {
+test('a text shared by another app waits for the sign-in, and can then be sent to a chat', async () => {
   await signIn('marina_v@example.com', 'demo-pass-1');
   await screen.findByText('Отправить в чат');
   const rows = await screen.findAllByText('Соня Климова');
@@ -31,7 +31,7 @@ test('a text that another app shares waits for the sign-in and finds its chat', 
   await waitFor(() => expect(moveToBack).toHaveBeenCalled());
 });
 
-test('a message is sent on from its menu', async () => {
+test('a message can be forwarded from its menu', async () => {
   await user.press((await screen.findAllByText('Соня Климова')).at(-1)!);
   await user.press(await screen.findByText('Приходи вечером на чай?'));
   await user.press(await screen.findByLabelText('Переслать'));

@@ -2,10 +2,10 @@ import { expect, jest, test } from '@jest/globals';
 import { getNativeSodium } from '@/crypto/aead';
 import { screen, signIn, startApp, stopApp } from './app';
 
-/** Who wrote them stands before them as soon as that is known. */
+/** The sender's name precedes the text once it is known. */
 const LAST_WORDS = /Бронирую\?$/;
 
-test('the first start asks who is there and shows his chats', async () => {
+test('the first start asks the user to sign in, and shows their chats', async () => {
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
   await screen.findByText(LAST_WORDS);
@@ -13,7 +13,7 @@ test('the first start asks who is there and shows his chats', async () => {
   await stopApp();
 });
 
-test('the next start needs no network for that', async () => {
+test('the next start shows the chats offline', async () => {
   jest.resetModules();
   process.env.EXPO_PUBLIC_API_URL = 'http://localhost:1';
   const next: typeof import('./app') = require('./app');

@@ -13,7 +13,7 @@ import type {
 let mockIsInFront = true;
 jest.mock('expo-router', () => ({ useIsFocused: () => mockIsInFront }));
 
-/** As high as the list takes a row to be before it is measured. */
+/** The height that the list assumes for a row before it is measured. */
 const ROW_HEIGHT = 72;
 const box = (height: number) => ({ nativeEvent: { layout: { x: 0, y: 0, width: 390, height } } });
 Object.assign(View.prototype, {
@@ -25,7 +25,7 @@ const scrollTo = jest.spyOn(ScrollView.prototype as unknown as { scrollTo(to: ob
 
 const HEIGHT = 700;
 const entries = Array.from({ length: 60 }, (_, index) => ({ key: `Сообщение ${index}` }) as TimelineEntry);
-/** With the paddings of the list. */
+/** Includes the padding of the list. */
 const CONTENT = entries.length * ROW_HEIGHT + 24;
 let seen: ViewReport;
 const handle = createRef<TimelineListHandle>();
@@ -65,7 +65,7 @@ const scroll = (y: number) => fireEvent.scroll(list(), at(y));
 
 beforeEach(cleanup);
 
-test('a chat opens again where it was left', async () => {
+test('a chat reopens where it was left', async () => {
   await open(null);
   await scroll(2000);
   const [top] = seen.visible;
@@ -74,7 +74,7 @@ test('a chat opens again where it was left', async () => {
   expect(list().props.contentOffset).toEqual({ x: 0, y: 2000 });
 });
 
-test('a row that grows above while another screen covers the chat has moved nothing when it is back', async () => {
+test('a row that grows above the view while another screen covers the chat does not shift the messages', async () => {
   await open({ key: 'Сообщение 30', top: 0 });
   await scroll(2172);
   await settle();
@@ -90,7 +90,7 @@ test('a row that grows above while another screen covers the chat has moved noth
   expect(scrollTo).toHaveBeenLastCalledWith(expect.objectContaining({ y: 2272 }));
 });
 
-test('the list leaves the finger alone that is on it, and goes to the newest message once it has come to rest', async () => {
+test('the list does not scroll during a touch, and goes to the newest message once it has come to rest', async () => {
   await open(null);
   const end = CONTENT - HEIGHT;
   await scroll(end);

@@ -25,7 +25,7 @@ const Phone = ({ film }: { film: boolean }) => (
   </>
 );
 
-test('below a film the screens stay as they are, until the phone stands upright again', async () => {
+test('screens below a video keep their layout until the phone is upright again', async () => {
   await turn(390, 844);
   await render(<Phone film />);
   await turn(844, 390);
@@ -43,7 +43,7 @@ test.each([
   ['Не указан', <PhoneSection key="phone" user={{} as SessionUser} />],
   ['Новый пароль', <PasswordSection key="password" />],
 ])(
-  'what is typed into «%s» outlives a turn, and holds the phone no longer than it stands there',
+  'text typed into «%s» survives a rotation, and locks the layout only while it is there',
   async (field, form) => {
     await turn(390, 844);
     await render(

@@ -27,7 +27,7 @@ const WINDOW = {
   insets: { top: 24, right: 0, bottom: 16, left: 0 },
 };
 
-test('a video note that has ended is small again', async () => {
+test('a video note shrinks again once it has ended', async () => {
   const file = await openStored(`attachments/${NOTE.attachmentId}-${NOTE.name}`);
   await file.write(0, Uint8Array.of(1));
   await file.close();
@@ -40,7 +40,7 @@ test('a video note that has ended is small again', async () => {
   );
   await userEvent.setup().press(await screen.findByLabelText('Видеосообщение'));
   await screen.findByLabelText('Закрыть видеосообщение');
-  // Android tells of the end first; nothing is drawn between the two.
+  // Android reports the end first; nothing is rendered between the two events.
   await act(async () => {
     for (const name of ['playToEnd', 'playingChange']) {
       for (const listener of mockListeners.get(name) ?? []) listener({ isPlaying: false });

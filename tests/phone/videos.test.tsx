@@ -21,7 +21,7 @@ const VIDEO = {
   durationSeconds: 3723,
 };
 
-test('a video plays from its file, and its message is answered over it', async () => {
+test('a video plays from its file, and its message can be replied to from the viewer', async () => {
   const file = await openStored(`attachments/${VIDEO.attachmentId}-${VIDEO.name}`);
   await file.write(0, Uint8Array.of(1));
   await file.close();

@@ -6,7 +6,10 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '@/store/message-store';
 import { screen, signIn, startApp, stopApp } from './app';
 
-/** By the name of the field, wherever the server tells it, except of the signed-in person. */
+/**
+ * Invalid values by field name, for every response of the server except where the field belongs to the
+ * signed-in user.
+ */
 const LIES: Record<string, unknown> = {
   displayName: 7,
   lastReadSeq: 'abc',
@@ -27,11 +30,11 @@ beforeAll(async () => {
     return new Response(body, { status: answer.status });
   };
   await signIn('marina_v@example.com', 'demo-pass-1');
-  await screen.findByText('igor_sokolov'); // his name was no text
+  await screen.findByText('igor_sokolov'); // his display name was not a string
 });
 afterAll(stopApp);
 
-/** Its id, once some of its messages stand on the screen. */
+/** Returns the ID of a chat once some of its messages are displayed. */
 async function openChat(type: string): Promise<string> {
   const chats = useConversationListStore.getState().conversations;
   const { conversationId } = chats.find((chat) => chat.type === type && !chat.participantIsBot)!;
@@ -43,14 +46,17 @@ async function openChat(type: string): Promise<string> {
   return conversationId;
 }
 
-test.each(['direct', 'group'])('a %s chat of a lying server shows its messages', async (type) => {
-  await openChat(type);
-  expect(screen.queryByText(/^Не удалось показать/)).toBeNull();
-  router.back();
-  await waitFor(() => expect(screen.queryByLabelText('Сообщение')).toBeNull());
-});
+test.each(['direct', 'group'])(
+  'a %s chat shows its messages even if the server sends invalid values',
+  async (type) => {
+    await openChat(type);
+    expect(screen.queryByText(/^Не удалось показать/)).toBeNull();
+    router.back();
+    await waitFor(() => expect(screen.queryByLabelText('Сообщение')).toBeNull());
+  },
+);
 
-test('a message that cannot be drawn says so in its place, until it can be', async () => {
+test('a message that cannot be rendered shows an error in its place, until it can be', async () => {
   const conversationId = await openChat('direct');
   const quoteInAll = (feedQuote: unknown) =>
     useMessageStore.setState(({ byConversation }) => {
@@ -58,7 +64,7 @@ test('a message that cannot be drawn says so in its place, until it can be', asy
       const rows = timeline.rows.map((row) => ({ ...row, feedQuote }) as MessageRow);
       return { byConversation: { ...byConversation, [conversationId]: { ...timeline, rows } } };
     });
-  // The chat may just be read anew, which brings the true rows back.
+  // The chat may be reloaded at any time, which restores the real rows.
   const seeQuoted = (snippet: unknown, text: string) =>
     waitFor(
       () => {

@@ -1,5 +1,5 @@
-// The scenes of the faces and of everybody else who has one. `parts` names shapes of the drawing by their place in it;
-// `at` says where they are at a moment.
+// Scenes for all emoji with a face. `parts` lists the shapes of each part by their index in the drawing; `at`
+// returns the state of the parts at a moment.
 import {
   blink,
   burst,

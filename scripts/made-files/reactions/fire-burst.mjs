@@ -1,10 +1,10 @@
-// Little flames that shoot out of the pill, 140 wide, and leave nothing behind.
+// Small flames that shoot out of the reaction pill, 140 wide, and leave nothing behind.
 import { drawingOf, place } from '../drawings.mjs';
 import { ball, flying, span } from './motion.mjs';
 
 const flame = place(drawingOf('🔥'), { x: -64, y: -64 });
 
-/** Direction in degrees, how far, how large, when. */
+/** Direction in degrees, distance, size, start time. */
 const FLAMES = [
   [-90, 40, 0.46, 0],
   [-128, 50, 0.2, 0.06],

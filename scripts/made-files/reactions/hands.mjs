@@ -1,4 +1,4 @@
-// The scenes of the hands.
+// Scenes for the hand emoji.
 import { place } from '../drawings.mjs';
 import { burst, dash, gleam, shake, swell, through, twinkle } from './motion.mjs';
 
@@ -91,7 +91,7 @@ export const HANDS = {
     parts: { rays: [0], hands: [1, 4, 7, 8, 9] },
     at: (t, part) => {
       const open = Math.sin(Math.PI * 3 * t) ** 2;
-      // The hand behind shows while they are apart.
+      // The hand behind is visible while the two are apart.
       const behind = place(part('hands'), { x: 10 * open, y: -4 * open, turn: 20 * open, pivot: [60, 112] });
       return {
         rays: { scale: 1.06 - 0.35 * open, opacity: 1 - open },

@@ -1,33 +1,33 @@
-// What the scenes of the moving reactions are made of. A moment `t` runs from 0 to 1; at both ends everything is at rest,
-// since an app shows the first picture while nothing plays and the last one afterwards.
+// Building blocks of the reaction scenes. A moment `t` runs from 0 to 1. Everything is at rest at both ends,
+// because an app shows the first frame before the animation plays and the last one afterwards.
 import { place } from '../drawings.mjs';
 
 const smooth = (share) => share * share * (3 - 2 * share);
 
-/** How much of a stretch of time has passed, from 0 to 1. */
+/** Returns how much of a time span has passed, from 0 to 1. */
 export const span = (t, from, to) => Math.min(1, Math.max(0, (t - from) / (to - from)));
 
-/** Passes through values that are evenly spread over the time. Two equal neighbours are a pause. */
+/** Interpolates between values that are evenly spread over time. Two equal neighbours make a pause. */
 export function through(t, ...values) {
   const step = Math.min(t * (values.length - 1), values.length - 1.000001);
   const index = Math.floor(step);
   return values[index] + (values[index + 1] - values[index]) * smooth(step - index);
 }
 
-/** Grows from 0 to 1 and sinks again. */
+/** Rises from 0 to 1 and falls back. */
 export const swell = (t, from = 0, to = 1) => Math.sin(Math.PI * span(t, from, to)) ** 2;
 
-/** Swings to and fro, most in the middle. */
+/** Swings back and forth, most in the middle. */
 export function shake(t, times, from = 0, to = 1) {
   const share = span(t, from, to);
   return Math.sin(2 * Math.PI * times * share) * Math.sin(Math.PI * share);
 }
 
-/** The height of eyes that close for a tenth of the time at the given moments. */
+/** Returns the height of eyes that close for a tenth of the time around the given moments. */
 export const blink = (t, ...moments) =>
   1 - 0.9 * Math.max(...moments.map((moment) => swell(t, moment - 0.05, moment + 0.05)));
 
-/** Small things that fly about; their middle is at 0, 0. */
+/** Small shapes that fly around, centred at 0, 0. */
 export const heart = (fill = '#f44336') =>
   `<path fill="${fill}" d="M0 10C-16-1-11-11-5-10-2-10 0-6 0-6S2-10 5-10C11-11 16-1 0 10"/>`;
 export const star = (fill = '#ffca28') =>
@@ -43,7 +43,7 @@ export const flake = () =>
 export const dash = (stroke) =>
   `<path stroke="${stroke}" stroke-width="4" stroke-linecap="round" d="M0-6V6"/>`;
 
-/** One small thing on its way from one point to another; an arc lifts the middle of the way. */
+/** Moves a small shape from one point to another; `arc` raises the middle of its path. */
 export function flying(shape, t, { since = 0, until = 1, from, to, arc = 0, size = 1, turn = 0, spin = 0 }) {
   const share = span(t, since, until);
   if (share === 0 || share === 1) return '';
@@ -55,7 +55,9 @@ export function flying(shape, t, { since = 0, until = 1, from, to, arc = 0, size
   return `<g opacity="${shown.toFixed(2)}">${place(shape, { x, y, scale, turn: turn + spin * share, pivot: [0, 0] })}</g>`;
 }
 
-/** Several things that fly apart from one point, between two directions in degrees; 0 is to the right, 90 down. */
+/**
+ * Lets several shapes fly apart from one point, between two directions in degrees: 0 is right, 90 is down.
+ */
 export function burst(shapes, t, { at, near = 0, reach, between = [0, 360], upright = true, ...rest }) {
   const [start, end] = between;
   const gaps = end - start === 360 ? shapes.length : Math.max(1, shapes.length - 1);
@@ -74,13 +76,13 @@ export function burst(shapes, t, { at, near = 0, reach, between = [0, 360], upri
     .join('');
 }
 
-/** A star that lights up in its place. */
+/** A star that flashes in place. */
 export const twinkle = (t, x, y, from, to, size = 1, fill = '#fff') => {
   const scale = size * swell(t, from, to);
   return scale < 0.02 ? '' : place(star(fill), { x, y, scale, turn: 60 * span(t, from, to), pivot: [0, 0] });
 };
 
-/** A stripe of light that passes over one of the drawing's shapes. */
+/** A streak of light that crosses one of the drawing's shapes. */
 export function gleam(shape, t, from = 0, to = 1) {
   const share = span(t, from, to);
   if (share === 0 || share === 1) return '';

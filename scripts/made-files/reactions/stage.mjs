@@ -1,8 +1,8 @@
-// Takes a drawing apart, so that a scene can move its parts by themselves.
+// Splits a drawing into parts that a scene can move separately.
 import sharp from 'sharp';
 import { drawingOf, place, svg } from '../drawings.mjs';
 
-/** The shapes of a drawing, one by one, each with what its groups say of it. */
+/** Returns the shapes of a drawing one by one, each with the attributes of its groups. */
 function shapesOf(body) {
   const shapes = [];
   let depth = 0;
@@ -37,7 +37,7 @@ async function boxOf(content) {
   };
 }
 
-/** Turns and grows around a point of its own box: its middle, if nothing else is said. */
+/** Transforms a part around a point of its bounding box, by default the centre. */
 function moved(shapes, { around = [0.5, 0.5], opacity = 1, cut, under = '', over = '', ...motion }, box) {
   const content = cut ? without(shapes, cut) : shapes;
   const pivot = [box.x + box.width * around[0], box.y + box.height * around[1]];
@@ -45,7 +45,9 @@ function moved(shapes, { around = [0.5, 0.5], opacity = 1, cut, under = '', over
   return under + (Object.keys(motion).length ? place(faded, { ...motion, pivot }) : faded) + over;
 }
 
-/** Answers what draws the scene at a moment. A part stands where the first of its shapes stood. */
+/**
+ * Returns a function that renders the scene at a moment. A part is drawn where the first of its shapes was.
+ */
 export async function stage(emoji, { parts = {}, at }) {
   const shapes = shapesOf(drawingOf(emoji));
   const definitions = shapes.filter(isDefinition).join('');

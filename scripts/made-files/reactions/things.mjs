@@ -1,4 +1,4 @@
-// The scenes of hearts, food, feasts and everything else without a face.
+// Scenes for hearts, food, celebrations and everything else without a face.
 import {
   ball,
   burst,
@@ -26,7 +26,7 @@ const CONFETTI = [
   '#29b6f6',
   '#ffca28',
 ];
-/** What is bitten off the tip of a slice, so far from it. */
+/** The area bitten off the tip of a slice, up to this distance. */
 const bite = (reach) =>
   `<circle cx="112" cy="132" r="${reach}"/>` +
   [-200, -180, -160, -140, -120, -100, -80]

@@ -38,7 +38,7 @@ const STORY =
   'Со временем эхо научилось ждать, пока человек договорит, а потом начало отвечать своими словами. ' +
   'Так появились первые боты.';
 
-/** Answers everything, and shows every kind of button. */
+/** Replies to every message and shows every kind of button. */
 export const echo: BotProgram = {
   info: {
     commands: [
@@ -64,7 +64,7 @@ export const echo: BotProgram = {
     if (text.startsWith('/draft')) return voice.write(STORY);
     if (text.startsWith('/once')) return voice.say('Да или нет?', { rk: { k: [['Да', 'Нет']], o: true } });
     if (text.startsWith('/hide')) return voice.say('Клавиатура убрана. Вернуть: /start', { rm: true });
-    // Files and cards begin with a space.
+    // Messages with files or cards start with a space.
     return voice.say(text.startsWith(' ') ? 'Получено, но такое я не повторю' : text, EVERY_BUTTON);
   },
 

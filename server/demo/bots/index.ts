@@ -1,4 +1,4 @@
-/** What the demo bots do, by their user names. */
+/** The demo bots by username. */
 import { echo } from './echo.ts';
 import type { BotProgram } from './program.ts';
 
@@ -9,7 +9,7 @@ const WORDS = [
   '[b]Лепота[/b] — красота, какой не нужны украшения.',
 ];
 
-/** Called by name in chats that it is not in. */
+/** Can be mentioned in chats it is not a member of. */
 const wordOfDay: BotProgram = {
   info: {
     guestEnabled: true,
@@ -43,7 +43,7 @@ const weather: BotProgram = {
   },
 };
 
-/** Hears everything in its groups, and speaks up when somebody asks for the rules. */
+/** Reads every message in its groups, and replies when someone asks for the rules. */
 const doorKeeper: BotProgram = {
   info: { readsAllGroupMessages: true },
   hear: (text, voice) => {

@@ -1,4 +1,4 @@
-/** What the server's bots are made of. They see and do only what they are handed here. */
+/** The interface of the server's bots. They can access only what is passed to them here. */
 import type {
   BotCallbackAnswer,
   BotInfo,
@@ -8,46 +8,46 @@ import type {
 
 export interface BotProgram {
   info?: Omit<BotInfo, 'messengerUserId' | 'name' | 'username' | 'description' | 'userCount'>;
-  /** The bot's mini app by the names that its buttons give; "main" and "menu" open without a message. */
+  /** Mini app pages by the names used in buttons; "main" and "menu" open without a message. */
   apps?: Record<string, MiniAppPage>;
-  /** It was written to: in its own chat, or elsewhere by its name, a command or an answer. */
+  /** Handles a message to the bot: in its own chat, or elsewhere by mention, command or reply. */
   hear?(text: string, voice: BotVoice): void | Promise<void>;
-  /** A button with these data was pressed. */
+  /** Handles a tap on a button with this data. */
   press?(data: string): BotCallbackAnswer;
-  /** What stands in for "@bot query" in any chat. */
+  /** Returns the inline results for "@bot query" in any chat. */
   suggest?(query: string): InlineResult[];
-  /** Its mini app, opened from the keyboard, has sent this. */
+  /** Handles data sent by its mini app when opened from the reply keyboard. */
   receive?(data: string, voice: BotVoice): void;
-  /** What it answers in the name of somebody whose assistant it is. */
+  /** Returns a reply on behalf of a user who has chosen the bot as assistant. */
   standIn?(text: string): string;
 }
 
 interface MiniAppPage {
-  /** Beside the API, or at an address where strangers' pages are. */
+  /** On the origin of the API, or on the one for third-party pages. */
   place: 'api' | 'elsewhere';
   mode: 'compact' | 'expanded' | 'fullscreen';
   launchScreen?: MiniAppLaunchScreen;
   offlineCache?: boolean;
 }
 
-/** Speaks in one chat, in the thread in which the bot was spoken to. */
+/** Sends messages to one chat, in the thread in which the bot was addressed. */
 export interface BotVoice {
   say(text: string, buttons?: Buttons): void;
-  /** Lets everybody watch the text grow, then says it. */
+  /** Shows the text to everyone as it grows, then sends it. */
   write(text: string): Promise<void>;
 }
 
-/** As messages carry them. */
+/** The buttons as stored in messages. */
 export interface Buttons {
-  /** Below the message. */
+  /** Inline buttons below the message. */
   ik?: InlineButton[][];
-  /** In place of the keyboard: resized, for one use, with a hint for those who type. */
+  /** Reply keyboard: `r` resized, `o` one-time, `p` placeholder of the text field. */
   rk?: { k: (string | ReplyButton)[][]; r?: true; o?: true; p?: string };
-  /** Takes that one away. */
+  /** Removes the reply keyboard. */
   rm?: true;
 }
 
-/** `t` is the label; the rest says what a press does. */
+/** `t` is the label; the other fields define the action. */
 type InlineButton = { t: string } & (
   | { f: 1; x: string; m?: 1 }
   | { c: 1; x: string }
@@ -63,7 +63,7 @@ export function withButtons(text: string, buttons?: Buttons) {
   return buttons ? TAG + JSON.stringify({ t: text, ...buttons }) : text;
 }
 
-/** In reading order, as presses count them. */
+/** Returns the buttons in reading order, the order used to address them. */
 export function readButtons(content: string | null) {
   const { ik = [], rk }: Buttons = content?.startsWith(TAG) ? JSON.parse(content.slice(TAG.length)) : {};
   return { inline: ik.flat(), reply: rk?.k.flat() ?? [] };

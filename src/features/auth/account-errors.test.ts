@@ -17,11 +17,11 @@ test.each<[AuthErrorContext, number, object | null, string]>([
   ['activateInvite', 409, { message: ['x', 'NICKNAME_TAKEN'] }, 'Этот никнейм уже занят — выберите другой'],
   ['activateInvite', 400, { message: 'expired username' }, 'Никнейм: 6–32 символа, латиница, цифры, _ -'],
   ['verifyEmail', 400, { message: 7 }, 'Неверный код — проверьте цифры из письма'],
-])('%s refused with %i %j', (context, status, body, text) => {
+])('a %s request refused with %i %j shows the matching error text', (context, status, body, text) => {
   expect(getAuthErrorMessage(new ApiError(status, body), context)).toBe(text);
 });
 
-test('anything without a server answer is a network failure, unless the device is full', () => {
+test('an error without a server response counts as a network failure, unless storage is full', () => {
   expect(getAuthErrorMessage(new Error('fetch failed'), 'login')).toContain('Проблема с сетью');
   const noRoom = new DOMException('', 'QuotaExceededError');
   expect(getAuthErrorMessage(noRoom, 'login')).toBe('На устройстве закончилось место');
@@ -39,7 +39,7 @@ test.each([
     { errorCode: 'PHONE_CHANGE_COOLDOWN', retryAfterSeconds: 11 * DAY_S },
     { message: expect.stringMatching(/ 11 дней$/) },
   ],
-])('a phone call refused with %j', (body, expected) => {
+])('a phone call request refused with %j reports the wait or the block', (body, expected) => {
   expect(getPhoneErrorInfo(new ApiError(429, body), 'call')).toMatchObject(expected);
 });
 
@@ -47,12 +47,12 @@ test.each([
   [23 * 3600, 'Осталось 23 ч.'],
   [23 * 3600 + 1, 'Осталось 1 день.'],
   [3 * DAY_S, 'Осталось 3 дня.'],
-])('a new device waits %i s', (retryAfterSeconds, left) => {
+])('a new-device lock of %i s is rounded up to whole hours or days', (retryAfterSeconds, left) => {
   const error = new ApiError(403, { errorCode: 'NEW_DEVICE_REVOKE_LOCKED', retryAfterSeconds });
   expect(getRevokeLockedMessage(error)).toContain(left);
 });
 
-test('only the cooldown of e-mail codes counts as one', () => {
+test('only the e-mail code cooldown is reported as a wait', () => {
   expect(getEmailCooldownSeconds(new ApiError(429, { errorCode: 'EMAIL_CODE_COOLDOWN' }))).toBe(60);
   expect(getEmailCooldownSeconds(new ApiError(429, { errorCode: 'OTHER', retryAfterSeconds: 5 }))).toBeNull();
 });

@@ -13,7 +13,7 @@ export type AuthErrorContext =
 interface ServerRefusal {
   status: number;
   errorCode: string | null;
-  /** The server's message in lower case: the rules look for fragments of it. */
+  /** Server message in lower case; the rules match substrings of it. */
   text: string;
   retryAfterSeconds: number | null;
 }
@@ -29,10 +29,12 @@ function readRefusal(error: ApiError): ServerRefusal {
   };
 }
 
-/** The first rule that holds gives the text: a status, a fragment of the message or an error code. */
+/**
+ * Matches a status, a substring of the message or an error code. The first matching rule provides the text.
+ */
 type Rule = { status?: number; contains?: string; errorCode?: string; text: string; lapsed?: Proof[] };
 
-/** What a newcomer confirms; the server forgets it after a while. */
+/** What a new user has to verify; the verification expires on the server. */
 type Proof = 'email' | 'phone';
 
 const RULES: Record<AuthErrorContext, Rule[]> = {
@@ -75,7 +77,7 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
       status: 400,
       contains: 'expired',
       text: 'Код подтверждения истёк — отправьте новый',
-      lapsed: ['email', 'phone'], // it does not tell which
+      lapsed: ['email', 'phone'], // the server does not say which one expired
     },
     { status: 400, text: 'Не удалось завершить регистрацию — проверьте введённые данные' },
   ],
@@ -113,14 +115,13 @@ function findRule(error: unknown, context: AuthErrorContext): Rule | undefined {
 export const getAuthErrorMessage = (error: unknown, context: AuthErrorContext): string =>
   findRule(error, context)?.text ?? GENERIC_TEXT;
 
-/** What has to be confirmed anew before somebody can register. */
+/** Returns what has to be verified again before the user can register. */
 export const getLapsedProofs = (error: unknown): Proof[] => findRule(error, 'activateInvite')?.lapsed ?? [];
 
 export interface PhoneErrorInfo {
   message: string;
-  /** How long to wait before asking again. */
   retryAfterSeconds?: number;
-  /** The request is not to be offered again. */
+  /** The request must not be offered again. */
   blocked?: boolean;
 }
 
@@ -164,7 +165,7 @@ export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): P
   return { message: GENERIC_TEXT };
 }
 
-/** The text for a device that is too new to end other sessions; null for any other failure. */
+/** Returns the message for a device that is too new to end other sessions, or null for any other error. */
 export function getRevokeLockedMessage(error: unknown): string | null {
   if (!(error instanceof ApiError)) return null;
   const { errorCode, retryAfterSeconds } = readRefusal(error);
@@ -177,7 +178,7 @@ export function getRevokeLockedMessage(error: unknown): string | null {
   );
 }
 
-/** The wait before another e-mail code, when the server refused one for that reason. */
+/** Returns the wait before another e-mail code can be requested, or null for any other error. */
 export function getEmailCooldownSeconds(error: unknown): number | null {
   if (!(error instanceof ApiError) || error.status !== 429) return null;
   const { errorCode, retryAfterSeconds } = readRefusal(error);

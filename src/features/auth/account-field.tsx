@@ -5,9 +5,9 @@ import { makeStyles } from '@/ui/theme/make-styles';
 
 interface AccountSectionProps {
   label: string;
-  /** Marked in red and with a word. */
+  /** Marks the label in red and as required. */
   required?: boolean;
-  /** At the end of the label's row. */
+  /** Content at the end of the label row. */
   right?: ReactNode;
   error?: string | null;
   children: ReactNode;
@@ -30,7 +30,7 @@ export function AccountSection({ label, required, right, error, children }: Acco
 }
 
 interface FieldHintProps {
-  /** Something was proved, is wrong, or is free to take. */
+  /** Verified, invalid or available. */
   tone?: 'good' | 'bad' | 'accent';
   children: ReactNode;
 }

@@ -4,7 +4,7 @@ import { type AccountTexts, changedGroups, checkGroup, isoToRuDate, splitName } 
 const SAVED: AccountTexts = { firstName: 'Анна', lastName: 'К', username: 'anna_k', bio: '', birthday: '' };
 const TODAY = new Date('2026-12-22T10:00:00Z');
 
-test('only what differs after trimming is sent', () => {
+test('only texts that differ after trimming are sent', () => {
   expect(changedGroups({ ...SAVED, firstName: ' Анна ', bio: 'Привет', lastName: '' }, SAVED)).toEqual([
     'name',
     'bio',
@@ -17,17 +17,17 @@ test.each([
   ['31.02.2000', 'Некорректная дата'],
   ['22.12.2014', null],
   ['23.12.2014', 'Согласно политике приложения, возраст должен быть не менее 12 лет'],
-])('the birthday %j: %s', (birthday, error) => {
+])('the birthday %j gives the error %s', (birthday, error) => {
   expect(checkGroup('birthday', { ...SAVED, birthday }, false, TODAY)).toBe(error);
 });
 
-test('a name of a space needs a first name, the general one does not', () => {
+test("the user's name in a space requires a first name, their global name does not", () => {
   const nameless = { ...SAVED, firstName: '' };
   expect(checkGroup('name', nameless, true)).toBe('Введите имя');
   expect(checkGroup('name', nameless, false)).toBeNull();
 });
 
-test('names and dates come apart as they are saved', () => {
+test('saved names and dates are converted to field texts', () => {
   expect(splitName('Анна Мария К')).toEqual({ firstName: 'Анна', lastName: 'Мария К' });
   expect(isoToRuDate('2000-04-01T00:00:00Z')).toBe('01.04.2000');
   expect(isoToRuDate('soon')).toBe('');

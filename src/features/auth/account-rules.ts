@@ -10,7 +10,7 @@ const BIRTHDAY_RULE: BirthdayRule = {
   tooYoung: 'Согласно политике приложения, возраст должен быть не менее 12 лет',
 };
 
-/** The texts of the page that are typed freely and saved together. */
+/** Free-text fields of the account page, saved together. */
 export interface AccountTexts {
   firstName: string;
   lastName: string;
@@ -19,7 +19,7 @@ export interface AccountTexts {
   birthday: string;
 }
 
-/** What is sent in one request. */
+/** Fields sent in one request. */
 export type AccountGroup = 'name' | 'username' | 'bio' | 'birthday';
 
 const GROUP_FIELDS: Record<AccountGroup, (keyof AccountTexts)[]> = {
@@ -29,14 +29,14 @@ const GROUP_FIELDS: Record<AccountGroup, (keyof AccountTexts)[]> = {
   birthday: ['birthday'],
 };
 
-/** The groups that differ from what is saved, in the order in which they are sent. */
+/** Returns the groups that differ from the saved texts, in the order in which they are sent. */
 export function changedGroups(texts: AccountTexts, saved: AccountTexts): AccountGroup[] {
   return (Object.keys(GROUP_FIELDS) as AccountGroup[]).filter((group) =>
     GROUP_FIELDS[group].some((field) => texts[field].trim() !== saved[field]),
   );
 }
 
-/** What is wrong with a group, or null. Names of a space cannot be left empty. */
+/** Returns the error of a field group, or null. The user's name in a space cannot be empty. */
 export function checkGroup(
   group: AccountGroup,
   texts: AccountTexts,
@@ -55,13 +55,13 @@ export function checkGroup(
   }
 }
 
-/** The first word is the first name, everything after it the last name. */
+/** Takes the first word as the first name and the rest as the last name. */
 export function splitName(name: string | null | undefined): Pick<AccountTexts, 'firstName' | 'lastName'> {
   const [firstName = '', ...rest] = (name ?? '').split(' ');
   return { firstName, lastName: rest.join(' ') };
 }
 
-/** DD.MM.YYYY of a text that begins with an ISO date; else the empty text. */
+/** Returns DD.MM.YYYY for a text that starts with an ISO date, otherwise an empty string. */
 export function isoToRuDate(text: string | null | undefined): string {
   const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})/.exec(text ?? '') ?? [];
   return year ? `${day}.${month}.${year}` : '';

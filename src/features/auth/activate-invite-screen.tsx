@@ -9,7 +9,7 @@ import { EmailCodeStep } from './email-code-step';
 import { AuthScreenHeader } from './form-pieces';
 import { RegistrationForm } from './registration-form';
 
-/** A new person: first the e-mail address, then the profile. */
+/** Registration: first the e-mail address, then the profile. */
 export function ActivateInviteScreen() {
   const styles = useStyles();
   const [begun, change] = useBegunRegistration();

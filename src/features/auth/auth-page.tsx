@@ -9,7 +9,7 @@ interface AuthPageProps {
   ref?: Ref<ComponentRef<typeof ScrollView>>;
 }
 
-/** A narrow column in the middle of the window that moves above the keyboard. */
+/** Centred narrow column that stays above the keyboard. */
 export function AuthPage({ children, ref }: AuthPageProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();

@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import Svg, { Defs, LinearGradient, Path, Stop } from 'react-native-svg';
 import { useTheme } from '@/ui/theme/use-theme';
 
-/** The picture is the name's first letter; the wordmark tucks against it. */
+/** The logo is the first letter of the name; the rest follows as text. */
 export function BrandLockup() {
   const { isDark } = useTheme();
   const color = isDark ? '#FFFFFF' : '#000916';
@@ -24,7 +24,7 @@ export function BrandLockup() {
 
 /** A "K" whose lower arm is the tail of a speech bubble. */
 function LetterMark() {
-  // Of its own: a screen below this one shows the same picture, and a hidden gradient paints nothing.
+  // Unique per instance: a hidden screen may have the same logo, and a hidden gradient paints nothing.
   const gradient = useId();
   return (
     <Svg width={70} height={44} viewBox="0 0 70 44">

@@ -39,7 +39,7 @@ const press = (label: string) => {
 
 beforeEach(() => sessionStorage.clear());
 
-test('a code that was sent a moment ago can still be typed', async () => {
+test('a code sent a moment ago can still be entered when the server refuses to send another', async () => {
   show(step());
   typeAddress('anna@example.com');
   expect(hasCodeField()).toBe(false);
@@ -50,16 +50,16 @@ test('a code that was sent a moment ago can still be typed', async () => {
 
 test.each([
   [0, null, 'anna@example.com', true],
-  [61, null, '', false], // a phone may keep the note for days
+  [61, null, '', false], // a phone can keep the saved address for days
   [0, 'boris', '', false],
-])('dropped %i minutes ago and opened by %s, the page says "%s"', (minutes, by, shown, waits) => {
+])('an address saved %i minutes ago by user %s is restored as "%s"', (minutes, by, shown, waits) => {
   vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - minutes * 60_000);
   writeNote('registration-code', { by, value: 'anna@example.com' });
   show(step());
   expect([address().value, hasCodeField()]).toEqual([shown, waits]);
 });
 
-test('a change of address that was cancelled does not come back', async () => {
+test('a cancelled e-mail change is not restored when the page is reopened', async () => {
   writeNote('email-change-code', { by: null, value: 'new@example.com' });
   const section = (key: string) => createElement(EmailSection, { key, email: 'anna@example.com' });
   show(section('first page'));
@@ -72,7 +72,7 @@ test('a change of address that was cancelled does not come back', async () => {
 test.each([
   ['new@example.com', true],
   ['other@example.com', false],
-])('a page opened anew takes the code mailed to new@example.com for %s: %s', async (to, isTaken) => {
+])('a reopened page accepts the code mailed to new@example.com for %s: %s', async (to, isTaken) => {
   const section = createElement(EmailSection, { email: 'anna@example.com' });
   const ask = vi.spyOn(authService, 'requestEmailChange').mockResolvedValueOnce();
   show(section);
@@ -86,7 +86,7 @@ test.each([
   expect(document.querySelectorAll('input')).toHaveLength(isTaken ? 2 : 1);
 });
 
-test('a wait that is cleared leaves no second behind, however slow the clock is read', () => {
+test('a cleared countdown shows 0 even if the clock ticks between two reads', () => {
   let left = 0;
   let start = (_seconds: number) => {};
   show(

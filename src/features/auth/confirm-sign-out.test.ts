@@ -17,7 +17,7 @@ test.each<[string, Partial<PendingOutgoingMessage> | null, boolean]>([
   ['nothing waits', null, false],
   ['a message is on its way', { sendStatus: 'pending' }, true],
   ['a refused one would not leave anyway', { sendStatus: 'failed' }, false],
-])('whoever signs out hears of what stays behind: %s', async (_, message, isTold) => {
+])('the sign-out dialog warns about unsent messages: %s', async (_, message, isTold) => {
   if (message) await upsertPendingOutgoing(unsent('a', message));
   await Promise.all([confirmSignOut(), confirmSignOut()]);
   const { queue } = useAppAlertStore.getState();
@@ -26,7 +26,7 @@ test.each<[string, Partial<PendingOutgoingMessage> | null, boolean]>([
   expect(queue[0]!.message!.startsWith('Не все сообщения отправлены')).toBe(isTold);
 });
 
-test('behind the decoy PIN nothing tells of it', async () => {
+test('behind the decoy PIN the sign-out dialog does not mention unsent messages', async () => {
   await upsertPendingOutgoing(unsent('a'));
   setDecoyMode(true);
   await confirmSignOut();

@@ -13,16 +13,16 @@ export const SIGN_OUT_TEXTS = {
 
 const UNSENT =
   'Не все сообщения отправлены: остальные уйдут, только когда Вы снова войдёте на этом устройстве.';
-/** The question waits no longer for a database that does not answer. */
+/** Longest time the dialog waits for the database. */
 const READING_MAX_MS = 500;
 
 async function hasUnsent(): Promise<boolean> {
-  if (isDecoyMode()) return false; // made-up messages wait for good
+  if (isDecoyMode()) return false; // decoy messages stay pending forever
   const messages = await listAllUnsentPendingOutgoing();
   return messages.some(({ sendStatus }) => sendStatus === 'pending');
 }
 
-/** On somebody else's computer, what has not left by now never would. */
+/** Warns about unsent messages: on someone else's computer they would never be sent. */
 export async function confirmSignOut() {
   const { title, message, confirmLabel } = SIGN_OUT_TEXTS;
   const tooLate = new Promise<false>((resolve) => setTimeout(resolve, READING_MAX_MS, false));

@@ -24,7 +24,7 @@ export function DeleteAccountSection() {
   const request = () =>
     run(async () => {
       await requestAccountDeletion().catch((reason) => {
-        if (!getEmailCooldownSeconds(reason)) throw reason; // else the code in the last mail still counts
+        if (!getEmailCooldownSeconds(reason)) throw reason; // on cooldown the last code is still valid
       });
       setAsking(true);
     }, 'Не удалось отправить код — проверьте соединение');
@@ -70,7 +70,7 @@ function CodeDialog({ onClose }: { onClose(): void }) {
         await useAppLockStore
           .getState()
           .disablePin()
-          .catch(() => {}); // or it would wait for him for ever
+          .catch(() => {}); // otherwise the PIN would outlive the account
         await signOut();
       },
       (reason) =>

@@ -15,25 +15,24 @@ import { useAskedAddress } from './use-begun';
 import { useCountdown } from './use-countdown';
 
 interface EmailCodeStepProps {
-  /** An address whose confirmation has run out, and what is said of it. */
+  /** An address whose confirmation has expired, and the message to show. */
   lapsed?: { email: string; text: string } | null;
   requestCode(email: string): Promise<unknown>;
   cooldownSeconds: number;
   purpose: 'registration-code' | 'reset-code';
-  /** Told once a mail is on its way. */
   sentToast: string;
-  /** What stands under the boxes while nothing waits. */
+  /** Shown below the code field when no cooldown is running. */
   resendHint: string;
-  /** Always stands under the boxes. */
+  /** Always shown below the code field. */
   spamHint?: string;
-  /** Above the e-mail field. */
+  /** Shown above the e-mail field. */
   intro?: ReactNode;
-  /** Checks the code with its last digit instead of a button. */
+  /** Submits the code after its last digit; there is no button. */
   checksAtOnce?: boolean;
   onConfirmed(email: string): void;
 }
 
-/** Proves that somebody reads the mail of an address: he types the code that was sent there. */
+/** Verifies an e-mail address with a code sent to it. */
 export function EmailCodeStep(props: EmailCodeStepProps) {
   const styles = useStyles();
   const router = useRouter();
@@ -66,7 +65,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
       await props.requestCode(email.trim());
       if (latestEmail.current !== email) return; // the code went to an address that is no longer shown
       setAsked(email.trim());
-      codeField.current?.focus(); // a new field takes the focus itself
+      codeField.current?.focus(); // a newly mounted field focuses itself
       startCountdown(props.cooldownSeconds);
       toast(props.sentToast);
     } catch (error) {
@@ -74,7 +73,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
       const wait = getEmailCooldownSeconds(error);
       if (wait) {
         startCountdown(wait);
-        setAsked(email.trim()); // the code in that mail still counts
+        setAsked(email.trim()); // the code sent earlier is still valid
       }
       setBanner(
         wait === null
@@ -92,7 +91,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
     setBanner(null);
     try {
       const confirmed = await authService.verifyEmail({ email: email.trim(), code: typed });
-      if (latestEmail.current !== email) return; // he goes on with another address
+      if (latestEmail.current !== email) return; // the address was edited in the meantime
       Keyboard.dismiss();
       props.onConfirmed(confirmed.email);
     } catch (error) {
@@ -198,7 +197,7 @@ function Checking() {
   );
 }
 
-/** The address that was confirmed; it cannot be changed any more. */
+/** Displays the confirmed address, read-only. */
 export function ConfirmedEmail({ email }: { email: string }) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -17,10 +17,10 @@ import { readBegun, useAskedAddress, writeBegun } from './use-begun';
 import { useCountdown } from './use-countdown';
 
 const COOLDOWN_S = 60;
-/** Where it went to outlives the page. */
+/** Remembers the address of the last code after the page has closed. */
 const LAST_MAIL = 'email-change-mail';
 
-/** Changes the address by a code that is mailed to the new one. */
+/** Changes the account's e-mail address with a code sent to the new one. */
 export function EmailSection({ email }: { email: string }) {
   const styles = useStyles();
   const change = useEmailChange(email);
@@ -88,7 +88,7 @@ function ChangeActions({ change }: { change: EmailChange }) {
   );
 }
 
-/** `wait` is the label while no code can be asked for, with "%s" for the seconds. */
+/** `wait` is the label during the cooldown, with "%s" for the seconds. */
 function RequestLink({ change, label, wait }: { change: EmailChange; label: string; wait: string }) {
   const styles = useStyles();
   const waits = change.secondsLeft > 0;
@@ -108,7 +108,8 @@ function RequestLink({ change, label, wait }: { change: EmailChange; label: stri
 
 function useEmailChange(email: string) {
   const [noted, note] = useAskedAddress('email-change-code');
-  // A change that was cancelled is over for the next page; for whoever types the same address here its code still counts.
+  // Cancelling clears the saved address, so it is not restored when the page is reopened. Until the page
+  // closes, the code stays valid if the same address is typed again.
   const [askedFor, setAskedFor] = useState(noted);
   const [address, setAddress] = useState(askedFor ?? email);
   const [code, setCode] = useState('');
@@ -122,7 +123,7 @@ function useEmailChange(email: string) {
     setCode('');
     setError(null);
   };
-  // The section follows the account's address, also when another device changed it.
+  // Follows the account's address, also when it changes on another device.
   const [shownFor, setShownFor] = useState(email);
   if (shownFor !== email) {
     setShownFor(email);
@@ -132,7 +133,7 @@ function useEmailChange(email: string) {
   const typed = address.trim();
   const isChanged = typed !== '' && typed.toLowerCase() !== email.toLowerCase();
   useSteadyLayout(isChanged);
-  // Only for this address: with the code of another one the account would get that.
+  // Only for the typed address: a code sent to another one would set that one instead.
   const asked = askedFor === typed;
   const latestTyped = useRef(typed);
   latestTyped.current = typed;
@@ -151,7 +152,7 @@ function useEmailChange(email: string) {
     } catch (failure) {
       const wait = getEmailCooldownSeconds(failure);
       if (wait) startCountdown(wait);
-      if (wait && readBegun(LAST_MAIL) === typed) setAskedFor(typed); // the code in that mail still counts
+      if (wait && readBegun(LAST_MAIL) === typed) setAskedFor(typed); // the code sent earlier is still valid
       setError(
         wait === null
           ? getAuthErrorMessage(failure, 'emailChange')

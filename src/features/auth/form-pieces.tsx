@@ -43,7 +43,7 @@ export function AuthFieldCard({ children }: { children: ReactNode }) {
 
 interface AuthTextFieldProps extends TextInputProps {
   icon: IconName;
-  /** Hides the text and offers to show it. */
+  /** Masks the text and adds a button to reveal it. */
   secureToggle?: boolean;
   rightAccessory?: ReactNode;
   error?: string | null;
@@ -118,7 +118,7 @@ interface AuthButtonProps {
   onPress(): void;
 }
 
-/** The main button of a signed-out screen. */
+/** Primary button of the signed-out screens. */
 export function AuthButton({ label, busy, disabled, onPress }: AuthButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -180,9 +180,9 @@ const useStyles = makeStyles((colors) => ({
     borderBottomWidth: 1.5,
     color: colors.text,
     fontSize: 16,
-    outlineWidth: 0, // the underline shows the focus
+    outlineWidth: 0, // the underline indicates focus
   },
-  longHint: { paddingVertical: 9, fontSize: 14 }, // the field keeps its height when somebody writes
+  longHint: { paddingVertical: 9, fontSize: 14 }, // keeps the field height when the user starts typing
   fieldError: { paddingHorizontal: 16, paddingBottom: 8, fontSize: 12, lineHeight: 16 },
   divider: { height: 1, marginLeft: 16, backgroundColor: colors.border },
   button: {

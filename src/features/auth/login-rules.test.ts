@@ -8,6 +8,6 @@ test.each([
   ['1'.repeat(25), 'Введите email или номер телефона'],
   [`+${'1'.repeat(24)}`, undefined],
   ['anna@kestrup.example', undefined],
-])('signing in as %j: %s', (email, error) => {
+])('the login name %j gives the error %s', (email, error) => {
   expect(checkLoginForm({ email, password: '    ' }).email).toBe(error);
 });

@@ -8,7 +8,7 @@ export interface LoginForm {
 
 const PHONE = /^\+?[0-9\s().-]{7,24}$/;
 
-/** The first broken rule of each field. */
+/** Returns the first error of each field. */
 export function checkLoginForm({ email, password }: LoginForm): Partial<Record<keyof LoginForm, string>> {
   const errors: Partial<Record<keyof LoginForm, string>> = {};
   const name = email.trim();

@@ -41,9 +41,9 @@ export function LoginScreen() {
   const [byQr, setByQr] = useState(false);
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const errors = pressed ? checkLoginForm(form) : {};
-  // Whoever comes here signed in is led on; whoever signs in here is led on by that.
+  // Redirects only users who arrive signed in; after a sign-in here, `submit` navigates.
   const [isSignedIn] = useState(() => useAuthStore.getState().status === 'authenticated');
-  // A registration above this screen has ended: on the way to the chats the old form must not flash up.
+  // A registration above this screen has just finished: the old form must not flash on the way to the chats.
   const isLeftBehind = useAuthStore((state) => state.status === 'authenticated') && !busy;
 
   const submit = async () => {
@@ -59,7 +59,7 @@ export function LoginScreen() {
     } catch (error) {
       setBanner(getAuthErrorMessage(error, 'login'));
       setBusy(false);
-      page.current?.scrollTo({ y: 0 }); // the banner stands above what a low window shows of the form
+      page.current?.scrollTo({ y: 0 }); // in a short window the banner may be scrolled out of view
     }
   };
 
@@ -120,7 +120,7 @@ export function LoginScreen() {
   );
 }
 
-/** Greets the last person who was signed in here. */
+/** Returns a greeting for the last user signed in on this device. */
 function useGreeting(): string {
   const [name, setName] = useState<string | null>(null);
   useEffect(() => {

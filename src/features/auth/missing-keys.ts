@@ -6,10 +6,10 @@ import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('missing-keys');
 
-/** In this time another device that is on hands its keys over. */
+/** Time for another online device to transfer its keys. */
 const HANDOVER_MS = 10_000;
 
-/** A device that is merely off still has the keys, so only its owner can say that it is gone. */
+/** An offline device still has the keys, so only the user can tell whether it is gone. */
 export function tellKeysAreElsewhere(title: string) {
   appAlert(
     title,
@@ -21,13 +21,13 @@ export function tellKeysAreElsewhere(title: string) {
   );
 }
 
-/** After a sign-in: with a password that was reset, no copy of the keys opens. */
+/** Alerts the user if the keys are missing: after a password reset no key backup can be decrypted. */
 export async function tellMissingKeys() {
   try {
-    await forThisAccount(getAccountKey()); // asks the other devices
+    await forThisAccount(getAccountKey()); // requests them from the other devices
     await forThisAccount(new Promise((resolve) => setTimeout(resolve, HANDOVER_MS)));
     if (await forThisAccount(isAccountKeyElsewhere())) tellKeysAreElsewhere('Нет ключей шифрования');
   } catch (error) {
-    log('it is not known where the keys are', { error: String(error) }); // the security page tells it, too
+    log('it is not known where the keys are', { error: String(error) }); // the security page reports it, too
   }
 }

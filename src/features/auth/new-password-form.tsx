@@ -19,18 +19,18 @@ const EMPTY: PasswordForm = { password: '', repeated: '', errors: {} };
 
 interface NewPasswordFormProps {
   email: string;
-  /** The server no longer takes what was confirmed. */
+  /** The e-mail confirmation has expired. */
   onEmailLapsed(text: string): void;
 }
 
-/** Saving a new password signs nobody in: the sign-in screen follows. */
+/** Saves a new password. This does not sign the user in: the sign-in screen follows. */
 export function NewPasswordForm({ email, onEmailLapsed }: NewPasswordFormProps) {
   const [{ password, repeated, errors }, setForm] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
   const [banner, setBanner] = useState<string | null>(null);
   const isValid = !checkPassword(password) && !checkRepeated(repeated, password);
 
-  // A password manager fills in both before anything is drawn anew.
+  // A password manager fills in both fields before the next render.
   const changePassword = (text: string) =>
     setForm((now) => ({ ...now, password: text, errors: { ...now.errors, password: checkPassword(text) } }));
   const changeRepeated = (text: string) =>

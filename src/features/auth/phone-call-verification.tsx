@@ -9,11 +9,11 @@ import { type PhoneCallOptions, usePhoneCall } from './use-phone-call';
 import { formatWait } from './wait-text';
 
 interface PhoneCallVerificationProps extends PhoneCallOptions {
-  /** The number is not that of this phone. */
+  /** The number belongs to the child's phone, not to this one. */
   isChild?: boolean;
 }
 
-/** Proves that somebody holds a number: he calls ours from it, and the call is dropped for free. */
+/** Verifies a phone number: the user calls our number from it, and the call is dropped free of charge. */
 export function PhoneCallVerification({ isChild = false, ...options }: PhoneCallVerificationProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -60,9 +60,9 @@ interface CallDialogProps {
 function CallDialog({ phone, phoneCall, isChild }: CallDialogProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  // Goes on after a space, not after a hyphen. The number to call keeps its own hyphens: it may be copied.
+  // Breaks at spaces, not at hyphens. The number to call keeps plain hyphens, because it may be copied.
   const unbroken = phone.replaceAll('-', '\u2011');
-  const dial = () => openUrl(`tel:+${phoneCall.call?.callPhone}`).catch(() => {}); // a device without a dialer
+  const dial = () => openUrl(`tel:+${phoneCall.call?.callPhone}`).catch(() => {}); // no dialler on the device
   return (
     <ModalCard onRequestClose={phoneCall.cancel}>
       <ScrollView contentContainerStyle={styles.dialog}>

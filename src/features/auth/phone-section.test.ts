@@ -27,7 +27,7 @@ const type = (words: string) =>
 
 beforeEach(() => sessionStorage.clear());
 
-test('a number that a call has just confirmed is corrected in peace', async () => {
+test('editing a number right after it was confirmed does not reopen the call dialog', async () => {
   const call = { callPhone: '78000000000', callPhonePretty: '8 800 000-00-00', nextRetryAfterSeconds: 60 };
   writeNote('profile-call', { by: null, value: { phone: '+7 900 000-00-01', call } });
   useAuthStore.setState({
@@ -39,7 +39,7 @@ test('a number that a call has just confirmed is corrected in peace', async () =
   });
   show(createElement(Page));
   expect(text()).toContain('Ждём ваш звонок');
-  expect(text()).toContain('8 800 000-00-00'); // copied and sent to somebody, it has to be a number there, too
+  expect(text()).toContain('8 800 000-00-00'); // plain hyphens: the number may be copied and sent to others
   const check = [...document.querySelectorAll<HTMLElement>('[role="button"]')];
   await act(async () => check.find((button) => button.textContent?.includes('Я позвонил'))!.click());
   expect(text()).toContain('Номер подтверждён');
@@ -49,7 +49,7 @@ test('a number that a call has just confirmed is corrected in peace', async () =
   expect(text()).not.toContain('Ждём ваш звонок');
 });
 
-test('an emptied field shows again the number that the account keeps', () => {
+test('clearing the field restores the saved number on blur', () => {
   useAuthStore.setState({ user: { phone: '+79000000001', phoneVerified: true } as SessionUser });
   show(createElement(Page));
   const kept = field().value;

@@ -18,7 +18,7 @@ interface BegunCall {
   call: PhoneCallInstruction;
 }
 
-/** A new number is taken over by confirming it, never by the page's save control. */
+/** A new number is saved by confirming it, not by the page's save button. */
 export function PhoneSection({ user }: { user: SessionUser }) {
   const styles = useStyles();
   const savedPhone = user.phone ?? '';
@@ -44,7 +44,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
           autoCorrect={false}
           value={phone}
           onChangeText={(text) => setPhone(formatPhoneInput(text, phone))}
-          // The account keeps its number until another one is confirmed: an empty field would tell that it is gone.
+          // The account keeps its number until another is confirmed; an empty field would suggest otherwise.
           onBlur={() => phone || setPhone(formatPhoneInput(savedPhone, ''))}
         />
       </Card>
@@ -61,7 +61,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
             verified={false}
             begunCall={begun?.call}
             onCall={(call) => setBegun(call && { phone, call })}
-            onVerified={() => setBegun(null)} // else the next key would open the dialog anew
+            onVerified={() => setBegun(null)} // otherwise the next keystroke would reopen the dialog
           />
         </View>
       )}

@@ -18,7 +18,7 @@ interface ReminderCardProps {
   onDismiss?(): void;
 }
 
-/** Every reminder leads to the account page. */
+/** Reminder that opens the account page. */
 export function ReminderCard({ icon, title, subtitle, warning, onDismiss }: ReminderCardProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -67,7 +67,7 @@ function PhoneVerificationCard() {
 const hasUnconfirmedPhone = (user: SessionUser | null) =>
   Boolean(user?.phone?.trim()) && phoneNeedsVerification(user);
 
-/** Only the phone confirmation, for the lists of other tabs. */
+/** Only the phone verification reminder, for the lists in other tabs. */
 export function PhoneVerificationBanner() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
@@ -79,7 +79,7 @@ export function PhoneVerificationBanner() {
   );
 }
 
-/** What is missing in the profile, above the chats. */
+/** Reminders about missing profile data, shown above the chats. */
 export function ProfileReminderBanners() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);

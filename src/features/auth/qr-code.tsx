@@ -3,9 +3,9 @@ import { View } from 'react-native';
 import Svg, { Path, Rect } from 'react-native-svg';
 import { qrModules } from './qr-modules';
 
-/** Empty modules around the code, on each side. */
+/** Quiet zone on each side of the code, in modules. */
 const QUIET = 2;
-/** A little more than a module, so that no hairline shows between neighbours. */
+/** Slightly larger than a module, to avoid hairlines between neighbours. */
 const MODULE = 1.02;
 
 interface QrCodeProps {
@@ -13,7 +13,7 @@ interface QrCodeProps {
   size: number;
   color?: string;
   background?: string;
-  /** A picture on a plate over the centre. */
+  /** Image on a plate over the centre. */
   logo?: ImageSource;
 }
 

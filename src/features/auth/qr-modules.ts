@@ -1,15 +1,15 @@
 import qrcode from 'qrcode-generator';
 
-// Its own way loses every letter that is not Latin.
+// The library's default encoding loses non-Latin letters.
 qrcode.stringToBytes = (text) => [...new TextEncoder().encode(text)];
 
 export interface QrModules {
-  /** Modules along one side. */
+  /** Number of modules along one side. */
   side: number;
   dark: { x: number; y: number }[];
 }
 
-/** The smallest code that holds the text. A logo hides modules, so it needs the strongest correction. */
+/** Returns the smallest code for the text. A logo covers modules, so it needs the highest correction. */
 export function qrModules(text: string, withLogo: boolean): QrModules {
   const code = qrcode(0, withLogo ? 'H' : 'M');
   code.addData(text, 'Byte');

@@ -5,11 +5,11 @@ import type { AuthTextField } from './form-pieces';
 import { BIO_MAX, type RegistrationValues } from './registration-rules';
 
 type FieldSettings = ComponentProps<typeof AuthTextField> & {
-  /** What the field makes of typed text. */
+  /** Formats the typed text. */
   clean?(text: string, before: string): string;
 };
 
-/** How somebody is asked for what his account needs. */
+/** Input settings of each registration field. */
 export const REGISTRATION_FIELDS: Record<keyof RegistrationValues, FieldSettings> = {
   phone: {
     icon: 'phone',

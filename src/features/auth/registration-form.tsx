@@ -28,7 +28,7 @@ interface RegistrationFormProps {
   begun: BegunRegistration;
   email: string;
   onChange(part: Partial<BegunRegistration>): void;
-  /** The address has to be confirmed anew; the text says why. */
+  /** The address has to be confirmed again; `text` says why. */
   onEmailLapsed(text: string): void;
 }
 
@@ -43,7 +43,7 @@ export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: Regi
   const inputs = useRef<Partial<Record<keyof RegistrationValues, ComponentRef<typeof TextInput> | null>>>({});
   const phoneConfirmed = begun.phoneDigits !== null && begun.phoneDigits === phoneDigits(values.phone);
 
-  /** A password manager fills in several fields before anything is drawn anew. */
+  /** Latest values: a password manager fills in several fields before the next render. */
   const latest = useRef(values);
   const change = (name: keyof RegistrationValues, text: string) => {
     const before = latest.current;
@@ -53,7 +53,7 @@ export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: Regi
     setErrors((now) => ({ ...now, [name]: checkRegistration(next)[name] }));
   };
 
-  /** The button stands at the end of a long page, the banner at its top. */
+  /** Scrolls up to the banner: the submit button is at the end of a long page. */
   const showBanner = () => page.current?.scrollTo({ y: 0 });
 
   const submit = async () => {
@@ -81,7 +81,7 @@ export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: Regi
         });
         await registration.catch(async (error) => {
           if (getLapsedProofs(error).length === 0) throw error;
-          // After a lost answer the account is there, and what was confirmed is used up.
+          // If only the response was lost, the account exists and the confirmations are used up.
           await login(email, values.password).catch(() => Promise.reject(error));
         });
         startAfresh('/chats');

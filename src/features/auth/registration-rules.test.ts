@@ -22,11 +22,11 @@ test.each<[Partial<RegistrationValues>, object]>([
   [{ birthday: '31.02.2000' }, { birthday: 'Введите дату, например 01.04.2000' }],
   [{ passwordConfirmation: '' }, { passwordConfirmation: 'Повторите пароль' }],
   [{ passwordConfirmation: 'x' }, { passwordConfirmation: 'Пароли не совпадают' }],
-])('%j', (change, errors) => {
+])('registration with %j reports the expected errors', (change, errors) => {
   expect(checkRegistration({ ...GOOD, ...change }, TODAY)).toEqual(errors);
 });
 
-test('a device whose clock is years behind makes nobody too young', () => {
+test('the minimum age is checked against server time, not a device clock that is years behind', () => {
   learnServerTime(Date.parse('2040-01-01T12:00:00Z'));
   expect(checkRegistration({ ...GOOD, birthday: '01.04.2025' })).toEqual({});
 });

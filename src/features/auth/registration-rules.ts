@@ -41,7 +41,7 @@ export const EMPTY_REGISTRATION: RegistrationValues = {
 
 type Rule = (values: RegistrationValues, today: Date) => string | null;
 
-/** Each rule gives the text of what is wrong first, or null. */
+/** Each rule returns the first error text, or null. */
 const RULES: Record<keyof RegistrationValues, Rule> = {
   phone: ({ phone }) => (isPlausiblePhone(phone) ? null : 'Введите номер телефона полностью'),
   username: ({ username }) => checkUsername(username),

@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 
-/** Leads to a screen with nothing below it: the way back must not cross a sign-in or a sign-out. */
+/** Opens a screen with an empty back stack: going back must not cross a sign-in or sign-out. */
 export function startAfresh(screen: '/chats' | '/login') {
   if (router.canDismiss()) router.dismissAll();
   router.replace(screen);

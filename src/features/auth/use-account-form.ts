@@ -16,7 +16,7 @@ import {
 
 const NO_CONNECTION = 'Не удалось сохранить — проверьте соединение';
 
-/** The tab of the name that holds everywhere; the others are ids of spaces. */
+/** Tab of the global name; the other tabs are space ids. */
 export const GLOBAL_NAME = 'global';
 
 function savedTexts(user: SessionUser, name: string | null | undefined): AccountTexts {
@@ -28,7 +28,7 @@ function savedTexts(user: SessionUser, name: string | null | undefined): Account
   };
 }
 
-/** The freely typed texts of the account page and their common save. */
+/** Manages the free-text fields of the account page and saves them together. */
 export function useAccountForm(user: SessionUser) {
   const spaces = useSpacesStore((state) => state.spaces);
   const [tab, setTab] = useState(GLOBAL_NAME);
@@ -40,7 +40,7 @@ export function useAccountForm(user: SessionUser) {
   const changed = changedGroups(texts, saved);
   useSteadyLayout(changed.length > 0);
 
-  // A space that was left meanwhile gives its tab back to the global name.
+  // Falls back to the global name if the user has left the selected space.
   const shownTab = space?.id ?? GLOBAL_NAME;
   const [namesOf, setNamesOf] = useState(GLOBAL_NAME);
   if (namesOf !== shownTab) {
@@ -79,7 +79,7 @@ export function useAccountForm(user: SessionUser) {
     const clean = Object.fromEntries(
       Object.entries(texts).map(([field, text]) => [field, text.trim()]),
     ) as unknown as AccountTexts;
-    // One after the other: what was saved before a failure stays saved.
+    // Sent one by one: groups saved before a failure stay saved.
     for (const group of changed) {
       try {
         await send(group, clean);
@@ -95,7 +95,7 @@ export function useAccountForm(user: SessionUser) {
   return {
     space,
     selectTab(next: string) {
-      if (!saving) setTab(next); // the name on its way belongs to the present tab
+      if (!saving) setTab(next); // the name being saved belongs to the current tab
     },
     texts,
     change: (field: keyof AccountTexts, text: string) => setTexts((now) => ({ ...now, [field]: text })),

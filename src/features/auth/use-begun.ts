@@ -4,28 +4,29 @@ import { readNote, writeNote } from '@/core/notes';
 import { isDecoyMode } from '@/core/this-account';
 
 interface Begun<Value> {
-  /** Null without a session. */
+  /** The account; null without a session. */
   by: string | null;
   value: Value;
 }
 
-/** Whoever signs in next, or has the decoy PIN, sees nothing of it. */
+/** Returns the saved value, but not to another account or behind the decoy PIN. */
 export function readBegun<Value>(name: string): Value | null {
   const begun = readNote<Begun<Value>>(name);
   return begun && begun.by === getActiveAccountScope() && !isDecoyMode() ? begun.value : null;
 }
 
-/** Null forgets it. */
+/** Saves a value; null deletes it. */
 export const writeBegun = (name: string, value: unknown): void =>
   void writeNote(name, value === null ? null : { by: getActiveAccountScope(), value });
 
 /**
- * A state that outlives the page or the app, which a phone may drop while its owner reads his mail or makes his call. It
- * ends with the screen, and after an hour: the server forgets codes, calls and what was confirmed.
+ * State that survives a reload or an app restart: a phone may kill the app while the user reads their mail or
+ * makes a call. It is cleared when the screen closes, and after an hour, since the server forgets codes,
+ * calls and confirmations.
  */
 export function useBegun<Value>(name: string, nothing: Value, withoutSecrets = (value: Value) => value) {
   const [value, setValue] = useState(() => readBegun<Value>(name) ?? nothing);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another value is noted
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a changed value is saved
   useEffect(() => {
     writeBegun(name, value === nothing ? null : withoutSecrets(value));
   }, [name, value]);
@@ -35,5 +36,5 @@ export function useBegun<Value>(name: string, nothing: Value, withoutSecrets = (
 
 type CodeNote = 'registration-code' | 'reset-code' | 'email-change-code' | 'child-code' | 'child-link-code';
 
-/** Where a code is on its way to. */
+/** Address to which a code was sent. */
 export const useAskedAddress = (name: CodeNote) => useBegun<string | null>(name, null);

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { isOver } from '@/tools/is-over';
 
-/** Whole seconds that are left of a wait, and the way to start one. */
+/** Returns the whole seconds left of a countdown, and a function to start one. */
 export function useCountdown(): [secondsLeft: number, start: (seconds: number) => void] {
   const [{ begunAt, ms }, setWait] = useState({ begunAt: 0, ms: 0 });
   const [now, setNow] = useState(0);
@@ -18,7 +18,7 @@ export function useCountdown(): [secondsLeft: number, start: (seconds: number) =
   }, [begunAt, ms]);
 
   const start = (seconds: number) => {
-    const begun = Date.now(); // once: with another reading a cleared wait could have a millisecond left for ever
+    const begun = Date.now(); // read once: a second reading could leave a cleared countdown at 1 s forever
     setNow(begun);
     setWait({ begunAt: begun, ms: seconds * 1000 });
   };

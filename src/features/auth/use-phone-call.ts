@@ -12,22 +12,21 @@ const POLL_MS = 3000;
 
 export interface PhoneCallOptions {
   phone: string;
-  /** Before there is an account, or for the number of the signed-in person. */
   mode: 'registration' | 'profile';
   verified: boolean;
   onVerified(): void;
-  /** Asked for before the page was reloaded. */
+  /** Call requested before the page was reloaded. */
   begunCall?: PhoneCallInstruction | null;
-  /** What is asked for now. */
+  /** Receives the current call, or null. */
   onCall?(call: PhoneCallInstruction | null): void;
 }
 
-/** Asks for a number to call and finds out whether the call came in. */
+/** Requests a number to call and checks whether the call came in. */
 export function usePhoneCall(options: PhoneCallOptions) {
   const { phone, mode, verified, onVerified } = options;
   const [call, setCall] = useState(options.begunCall ?? null);
   const tellCall = useEffectEvent(() => options.onCall?.(call));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each call is told once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each call is reported once
   useEffect(() => tellCall(), [call]);
   const [requesting, setRequesting] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -41,7 +40,7 @@ export function usePhoneCall(options: PhoneCallOptions) {
   const latestDigits = useRef(digits);
   latestDigits.current = digits;
 
-  // Another number makes everything that was asked for the former one void.
+  // Editing the number invalidates everything requested for the previous one.
   const [askedDigits, setAskedDigits] = useState(digits);
   if (askedDigits !== digits) {
     setAskedDigits(digits);
@@ -75,7 +74,7 @@ export function usePhoneCall(options: PhoneCallOptions) {
     }
   };
 
-  /** True or false as the server says; null when it could not be asked. */
+  /** Returns whether the server has confirmed the number, or null if that is unknown. */
   const check = async (): Promise<boolean | null> => {
     if (checkRuns.current) return null;
     checkRuns.current = true;
@@ -84,7 +83,7 @@ export function usePhoneCall(options: PhoneCallOptions) {
         mode === 'registration'
           ? (await authService.verifyPhone({ phone: phone.trim() })).confirmed
           : await useAuthStore.getState().confirmPhone();
-      if (latestDigits.current !== digits) return null; // the answer is about another number
+      if (latestDigits.current !== digits) return null; // the number was edited in the meantime
       if (confirmed) {
         setCall(null);
         onVerified();

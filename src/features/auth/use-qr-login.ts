@@ -3,7 +3,7 @@ import { type AuthResponse, authService } from '@/api/auth-service';
 import { useAuthStore } from '@/store/auth-store';
 
 const POLL_MS = 2000;
-/** Codes that are replaced silently before the person has to ask for a new one. */
+/** Expired codes replaced automatically before the user has to request a new one. */
 const SILENT_CODES = 4;
 
 export type QrLoginState =
@@ -11,7 +11,7 @@ export type QrLoginState =
   | { kind: 'ready'; token: string; expiresAt: number }
   | { kind: 'expired'; error?: string };
 
-/** Shows codes, asks whether one was confirmed, and signs in with the answer. */
+/** Shows QR codes, polls until one is confirmed, and signs in. */
 export function useQrLogin(onSignedIn: () => void) {
   const [state, setState] = useState<QrLoginState>({ kind: 'loading' });
   const shown = useRef(true);
@@ -21,7 +21,7 @@ export function useQrLogin(onSignedIn: () => void) {
     setState({ kind: 'loading' });
     try {
       const { token, expiresAt, expiresInMs } = await authService.qrLoginCreate();
-      // The server's own clock may differ from ours, a length of time does not.
+      // Prefers the duration: the server's clock may differ from ours.
       const deadline = typeof expiresInMs === 'number' ? Date.now() + expiresInMs : Date.parse(expiresAt);
       if (shown.current) setState({ kind: 'ready', token, expiresAt: deadline });
     } catch {
@@ -63,7 +63,7 @@ export function useQrLogin(onSignedIn: () => void) {
       else setState({ kind: 'expired' });
       return;
     }
-    const answer = await authService.qrLoginStatus(state.token).catch(() => null); // the next turn asks again
+    const answer = await authService.qrLoginStatus(state.token).catch(() => null); // the next poll retries
     if (!answer || polled.stopped) return;
     if (answer.status === 'confirmed') {
       polled.stopped = true;

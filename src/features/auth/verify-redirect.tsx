@@ -1,6 +1,6 @@
 import { Redirect, useLocalSearchParams } from 'expo-router';
 
-/** Mailed verification links lead here. */
+/** Target of the verification links in e-mails. */
 export function VerifyRedirect() {
   const { token } = useLocalSearchParams<{ token?: string }>();
   return (

@@ -1,4 +1,4 @@
-/** A waiting time as people read it: "2:05" below an hour, "1 ч 30 мин" from there on. */
+/** Formats a waiting time: "2:05" below an hour, "1 ч 30 мин" from then on. */
 export function formatWait(seconds: number): string {
   const whole = Math.max(0, Math.ceil(seconds));
   if (whole < 3600) return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;

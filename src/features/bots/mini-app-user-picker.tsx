@@ -21,15 +21,15 @@ import { UserListItem } from '@/ui/user-row';
 import { knownPeople, matchingPeople } from './picker-people';
 
 interface MiniAppUserPickerProps {
-  /** The sheet is open while there is one. */
+  /** The sheet is open while this is set. */
   request: MiniAppUsersRequest | null;
-  /** Null: closed without an answer. */
+  /** Null when closed without a choice. */
   onDone(users: MiniAppSharedUser[] | null): void;
 }
 
-/** Lets the user choose whom to tell a mini app of, or whom to share something with. */
+/** Sheet for picking the users a mini app asks for. */
 export function MiniAppUserPicker({ request, onDone }: MiniAppUserPickerProps) {
-  // The last one is drawn while the sheet slides out. Each begins afresh.
+  // Keeps the last request rendered while the sheet slides out. Each request starts with fresh state.
   const [{ shown, number }, setShown] = useState({ shown: request, number: 0 });
   if (request && request !== shown) setShown({ shown: request, number: number + 1 });
   return (

@@ -15,7 +15,7 @@ async function findBot(idOrName: string) {
   return profile;
 }
 
-/** Where links and the home screen lead: it steps aside for the mini app. */
+/** Target of links and home screen shortcuts. Gives way to the mini app. */
 export function OpenMiniAppFromLinkScreen() {
   const styles = useStyles();
   const { colors } = useTheme();

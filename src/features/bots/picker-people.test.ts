@@ -24,7 +24,7 @@ const excluded = new Set(['me', 'oleg']);
 const aliases: Record<string, string> = { mama: 'Мамочка' };
 const ids = (people: { id: string }[]) => people.map(({ id }) => id);
 
-test('people of chats come first, each once, without bots and those who are left out', () => {
+test('people from chats come first, without duplicates, bots or excluded users', () => {
   expect(ids(knownPeople({ chats, contacts }, excluded))).toEqual(['vera', 'mama']);
 });
 
@@ -33,7 +33,7 @@ test.each([
   [' @ ', ['vera', 'mama']],
   ['МАМОЧ', ['mama', 'marina']],
   ['@ver', ['vera', 'marina']],
-])('%o offers %o', (query, offered) => {
+])('searching for %o offers %o', (query, offered) => {
   const known = knownPeople({ chats, contacts }, excluded);
   const found = [person('oleg'), person('marina'), person('bot', { isBot: true })];
   expect(ids(matchingPeople(query, known, found, (id) => aliases[id], excluded))).toEqual(offered);

@@ -10,7 +10,7 @@ interface Known {
   contacts: readonly Contact[];
 }
 
-/** People whom the user writes to, then his contacts, each once and without those of `excluded`. */
+/** Returns people the user chats with, then their contacts, without duplicates or those in `excluded`. */
 export function knownPeople({ chats, contacts }: Known, excluded: ReadonlySet<string>): UserSummary[] {
   const people = new Map<string, UserSummary>();
   for (const chat of chats) {
@@ -26,7 +26,7 @@ const isOffered =
   ({ id, isBot }: UserSummary) =>
     !isBot && !excluded.has(id);
 
-/** The known people who fit the text, then those that the directory found. */
+/** Returns the known people who match the text, then those found in the directory. */
 export function matchingPeople(
   text: string,
   known: UserSummary[],

@@ -4,6 +4,6 @@ import { SecretariesPage } from './assistants/secretaries-page';
 
 export function SecretariesScreen() {
   const decoyMode = useAppLockStore((state) => state.decoyMode);
-  // An open choice may not outlive the change to the made-up chats.
+  // The key discards an open choice when the app switches to the decoy chats.
   return useWidePageRedirect('secretaries') ? null : <SecretariesPage key={String(decoyMode)} />;
 }

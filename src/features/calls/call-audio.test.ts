@@ -13,7 +13,7 @@ import {
 } from './call-audio';
 import type { AudioRouteReport } from './engine/route-policy';
 
-/** The phone's own module offers nothing until a test gives it something. */
+/** The native module supports nothing until a test adds functions to it. */
 const phone = vi.hoisted(() => ({ addListener: () => ({ remove() {} }) }) as Record<string, unknown>);
 vi.mock('@/session/native-push-module', () => ({ nativePushModule: phone }));
 
@@ -22,7 +22,7 @@ afterEach(() => {
   for (const operation of Object.keys(phone)) if (operation !== 'addListener') delete phone[operation];
 });
 
-test('without the phone’s own module the other one leads the sound', () => {
+test('without the native module, in-call-audio controls the sound', () => {
   startCallAudioSession('AUDIO');
   expect(earpiece).toMatchObject({ isInCall: true, speaker: false, isWatched: true, screenStaysOn: false });
   startRingback('SPEAKER');
@@ -45,7 +45,7 @@ test.each([
   ['["SPEAKER_PHONE","BLUETOOTH","HDMI"]', 'BLUETOOTH', ['SPEAKER', 'BLUETOOTH'], 'BLUETOOTH'],
   ['["EARPIECE"', 'NONE', [], 'EARPIECE'],
 ])(
-  'of the ways %s and the choice %s',
+  'available devices %s with %s selected are reported as routes',
   (availableAudioDeviceList, selectedAudioDevice, available, selected) => {
     const { reports, stop } = collectReports();
     changeAudioDevicesForTest({ availableAudioDeviceList, selectedAudioDevice });
@@ -55,7 +55,7 @@ test.each([
   },
 );
 
-test('the phone’s own module leads the sound and knows its devices at once', () => {
+test('the native module controls the sound and reports its devices immediately', () => {
   const car = { id: 'car', name: 'Машина', kind: 'car' };
   Object.assign(phone, {
     setCallAudioRoute: () => true,

@@ -31,7 +31,10 @@ const ROUTES: Record<string, AudioRoute> = {
   BLUETOOTH: 'BLUETOOTH',
 };
 
-/** `native-push` has set the output: what the library behind `in-call-audio` takes for the selected one is wrong now. */
+/**
+ * `native-push` has set the output, so the selected device reported by the library behind `in-call-audio` is
+ * wrong.
+ */
 let isRoutedNatively = false;
 
 export function startCallAudioSession(media: CallMedia) {
@@ -43,7 +46,7 @@ export function startCallAudioSession(media: CallMedia) {
   watchEar(!isVideo);
 }
 
-/** For a call that has got a picture. */
+/** For a call that now has video. */
 export function switchScreenPolicyToVideo() {
   keepScreenOn(true);
   watchEar(false);
@@ -57,17 +60,17 @@ export function stopCallAudioSession() {
   leaveAudioModeToCall(false);
 }
 
-/** By `native-push`, which knows more devices; in a build without that module by `in-call-audio`. */
+/** Uses `native-push`, which knows more devices, or `in-call-audio` in builds without that module. */
 export function setRoute(route: AudioRoute) {
   if (setCallAudioRoute(route)) isRoutedNatively = true;
   else if (route === 'SPEAKER' || route === 'EARPIECE') forceSpeaker(route === 'SPEAKER');
   else chooseHeadset(route);
 }
 
-/** False without the native module, which alone can tell Bluetooth devices apart. */
+/** Returns false without the native module, the only one that can tell Bluetooth devices apart. */
 export const setBluetoothDevice = setCallAudioDevice;
 
-/** Starting a tone may change the way of the sound. */
+/** Sets the route afterwards, because starting a tone may change it. */
 export function startRingback(route: AudioRoute = 'EARPIECE') {
   if (!startCallRingback()) startRingbackTone();
   setRoute(route);
@@ -88,7 +91,7 @@ export function stopRingtone() {
   stopCallRingtone();
 }
 
-/** With the native module the first report comes at once. */
+/** With the native module, the first report comes immediately. */
 export function subscribeRouteChanges(listener: (report: AudioRouteReport) => void): () => void {
   const watch = watchCallAudioRoutes(({ available, selected, bluetooth, selectedId }) => {
     listener({

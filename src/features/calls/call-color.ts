@@ -3,7 +3,7 @@ import type { CallOutcome } from '@/model/types/calls';
 
 export const MISSED_CALL_COLOR = '#E5484D';
 
-/** Of the signs that tell how a call ended. */
+/** Colour of the icons that show how a call ended. */
 export function callColor(outcome: CallOutcome | null, isOutgoing: boolean): string {
   if (outcome === 'COMPLETED') return '#3DD68C';
   return isMissedCallOutcome(outcome, isOutgoing) ? MISSED_CALL_COLOR : '#5AA9F8';

@@ -12,11 +12,11 @@ interface CallSystemMessageProps {
   payload: SystemNoticePayload;
   currentUserId: string | null | undefined;
   timeLabel: string;
-  /** Without it nobody can be called from here. */
+  /** Omit to disable calling back. */
   onCallBack?: (media: CallMedia) => void;
 }
 
-/** What the chat keeps of a call. */
+/** A call's entry in the chat. */
 export function CallSystemMessage({ payload, currentUserId, timeLabel, onCallBack }: CallSystemMessageProps) {
   const styles = useStyles();
   const { colors } = useTheme();

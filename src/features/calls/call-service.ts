@@ -30,7 +30,7 @@ type Verb = {
   [Name in keyof Engine]: Engine[Name] extends (...values: never[]) => unknown ? Name : never;
 }[keyof Engine];
 
-/** Does the same as the engine's function, which has to be fetched first. */
+/** Wraps a function of the engine, which is loaded on first use. */
 const inEngine =
   <Name extends Verb>(name: Name) =>
   async (...values: Parameters<Engine[Name]>): Promise<void> => {
@@ -38,19 +38,18 @@ const inEngine =
     await act(...values);
   };
 
-/** Resolves when it rings there, has ended, or was not placed. */
+/** Resolves once the other side rings, the call has ended, or it could not be placed. */
 export const startCall = (...call: Parameters<Engine['startCall']>) =>
   inEngine('startCall')(...call).catch(tellNotPlaced);
 
-/** Calls whoever has the number, or shows it as busy. */
+/** Calls the user with this number, or shows the number as busy. */
 export const dialPhoneNumber = inEngine('dialPhoneNumber');
 
-/** Answers the call that rings here. */
 export const acceptCall = inEngine('acceptCall');
 export const declineCall = inEngine('declineCall');
 export const hangUp = inEngine('hangUp');
 
-/** The end has been on the screen long enough. */
+/** Closes the screen of a call that has ended. */
 export function dismissEndedCall() {
   const { phase, reset } = useCallStore.getState();
   if (phase === 'ended') reset();
@@ -70,7 +69,7 @@ export const setAudioMenuOpen = (audioMenuOpen: boolean) => useCallStore.getStat
 
 setFinishedCallListener((call) => void useCallsStore.getState().recordFinishedCall(call));
 
-// Until the engine is loaded and registers handlers of its own.
+// Handles events until the engine is loaded and registers its own handlers.
 const passOn =
   <Name extends 'onIncoming' | 'onEnded'>(name: Name) =>
   (event: Parameters<Engine['callEvents'][Name]>[0]) => {
@@ -81,6 +80,6 @@ const passOn =
 setCallEventHandlers({ onIncoming: passOn('onIncoming'), onEnded: passOn('onEnded') });
 
 const prepare = () => void fetchAhead(fetchEngine).catch(() => {}); // the first call tries again
-// On a phone the call may have been answered, on the native call screen, before the app ran.
+// On a phone, the call may have been answered on the native call screen before the app started.
 if (isCallSessionAvailable) prepare();
 else onChannelEvent('connected', () => void setTimeout(prepare, QUIET_MOMENT_MS));

@@ -8,7 +8,7 @@ const startCall = vi.hoisted(() => vi.fn());
 vi.mock('./call-service', () => ({ startCall }));
 vi.mock('expo-router', () => ({}));
 
-test('a call goes through the chat that there is, also when it lies in the archive of a space', async () => {
+test('a call uses the existing direct chat, even one archived in a space', async () => {
   setActiveAccountScope('me');
   await upsertLocalConversation(
     chat({ type: 'direct', participantId: 'boris', spaceId: 'studio', archived: true }),

@@ -14,17 +14,17 @@ interface Person {
 
 interface DirectCallOptions {
   conversationId?: string;
-  /** The chat in this space; without it, in any. */
+  /** Looks for a chat in this space only; in any space if omitted. */
   spaceId?: string;
 }
 
-/** Calls somebody in the direct chat with him, which is made if there is none. Throws when there can be none. */
+/** Calls a user in their direct chat, creating it if needed. Throws if it cannot be created. */
 export async function startDirectCall(
   { id, name, avatarUri = null }: Person,
   media: CallMedia,
   { conversationId, spaceId }: DirectCallOptions = {},
 ) {
-  // The chat of an old call may have left the device, with its space.
+  // The chat of an old call may have been removed from the device together with its space.
   const known = conversationId ? await getLocalConversation(conversationId) : null;
   const chat =
     known?.conversationId ??

@@ -4,7 +4,7 @@ type Listener = (call: LocalCallRecord) => void;
 
 let listener: Listener = () => {};
 
-/** Whoever registers takes the place of the former listener. */
+/** Replaces the previous listener. */
 export function setFinishedCallListener(next: Listener) {
   listener = next;
 }

@@ -1,6 +1,6 @@
 import { type CallState, useCallStore } from '@/store/call-store';
 
-/** Of the minimised call's bar, below the system's own. */
+/** Height of the minimised call's bar, below the system status bar. */
 export const CALL_BAR_HEIGHT = 38;
 
 export const hasRemoteVideo = ({ remoteVideoEnabled, remoteStream }: CallState): boolean =>
@@ -11,10 +11,10 @@ const isVideoFloating = (state: CallState): boolean =>
   (state.phase === 'active' || state.phase === 'reconnecting') &&
   (state.videoEnabled || hasRemoteVideo(state));
 
-/** The minimised call is a window with a picture. */
+/** Whether the minimised call is a floating window with video. */
 export const useVideoFloating = (): boolean => useCallStore(isVideoFloating);
 
-/** The room that the minimised call's bar takes at the top of every screen. */
+/** Height that the minimised call's bar takes at the top of every screen. */
 export const useCallBarOffset = (): number =>
   useCallStore((state) =>
     state.minimized && state.phase !== 'idle' && !isVideoFloating(state) ? CALL_BAR_HEIGHT : 0,

@@ -3,7 +3,7 @@ import { appAlert } from '@/store/alert-store';
 
 const tell = (why: string) => appAlert('Не удалось позвонить', why);
 
-/** Nothing was sent: the other person does not find a call that never rang. */
+/** Nothing was sent, so the other user gets no missed call that never rang. */
 export const tellNotPlaced = () => tell('Проверьте подключение и попробуйте ещё раз.');
 
 export const tellTalkingElsewhere = async () =>

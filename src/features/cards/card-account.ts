@@ -3,7 +3,7 @@ import type { ContactCard } from '@/model/contents/contact';
 import { isPlausiblePhone, normalizePhoneForMatch } from '@/model/phone';
 import { useContactsStore } from '@/store/contacts-store';
 
-/** The id of the card's person, who is known by his account or by one of his numbers. */
+/** Returns the user id behind a card, looked up by phone number if the card has none. */
 export async function findCardAccount({ userId, phones }: ContactCard): Promise<string | null> {
   if (userId) return userId;
   const wanted = phones.filter(isPlausiblePhone).map((phone) => normalizePhoneForMatch(phone)!);
@@ -14,7 +14,7 @@ export async function findCardAccount({ userId, phones }: ContactCard): Promise<
   return people[0]?.profile.id ?? null;
 }
 
-/** The id of the card's person, who is a contact from now on; null when nobody was found. */
+/** Adds the person on a card to the contacts. Returns their user id, or null if they have no account. */
 export async function addCardToAppContacts(card: ContactCard): Promise<string | null> {
   const userId = await findCardAccount(card);
   const { isContact, add } = useContactsStore.getState();

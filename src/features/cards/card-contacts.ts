@@ -4,14 +4,14 @@ import { phoneDigits } from '@/model/phone';
 import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
 
-/** Who gets the card: a chat, or a bot that has asked for somebody's number. */
+/** Recipient of the card: a chat, or a bot that requested a phone number. */
 export type ContactPickerMode = 'attach' | 'bot';
 
 const SHORTEST_NUMBER_PART = 3;
 
 const nameOf = (contact: Contact) => resolveContactName(contact, contact.displayAlias);
 
-/** By name. Bots want people whose number is known to be theirs. */
+/** Sorts by name. For bots, omits contacts without a phone number or with an unverified one. */
 export function contactRows(contacts: Contact[], mode: ContactPickerMode, search: string): Contact[] {
   const query = foldForSearch(normalizeSearchQuery(search));
   const digits = phoneDigits(query);

@@ -1,6 +1,6 @@
 import type { ContactCard } from '@/model/contents/contact';
 
-/** Heights of its parts. */
+/** Heights of the parts of a card. */
 export const CONTACT_CARD = { avatar: 44, head: 52, line: 32, aboveActions: 4, actions: 40, bottom: 2 };
 
 export const canWriteToCard = ({ userId, phones }: ContactCard, viewerId: string | null) =>

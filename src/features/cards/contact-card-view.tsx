@@ -16,9 +16,9 @@ import { saveContactToPhone } from './save-contact';
 
 interface ContactCardViewProps {
   card: ContactCard;
-  /** In the colours of the user's own bubbles. */
+  /** Uses the colours of the user's own messages. */
   own: boolean;
-  /** On a line or a button, which does nothing else then. */
+  /** Long press on a line or button, which then does nothing else. */
   onLongPress?(): void;
 }
 
@@ -79,7 +79,7 @@ interface AddressLineProps {
 function AddressLine({ icon, text, address, own, onLongPress }: AddressLineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  // A device without a dialler or mail program has nothing to open it with.
+  // Fails on a device without a dialler or mail app.
   const open = () => void openUrl(address).catch(() => {});
   return (
     <Pressable style={styles.line} accessibilityRole="link" onPress={open} onLongPress={onLongPress}>
@@ -115,7 +115,7 @@ async function writeToCardPerson(card: ContactCard): Promise<void> {
 interface CardButtonProps {
   label: string;
   own: boolean;
-  /** A wheel stands in place of the label. */
+  /** Replaces the label with a spinner. */
   isBusy?: boolean;
   onPress(): void;
   onLongPress?(): void;

@@ -23,7 +23,7 @@ test.each([
   expect(addressBookCard({ ...EMPTY, ...entry })).toEqual(card && { phones: [], emails: [], ...card });
 });
 
-test('a card is a file for address books, whatever its texts contain', () => {
+test('the vCard export escapes special characters', () => {
   const card = { name: 'Ли, Анна', phones: ['+7 1'], emails: ['a@example.com'], organization: 'A;B\nC\\' };
   expect(contactToVcard(card).split('\r\n')).toEqual([
     'BEGIN:VCARD',
@@ -43,7 +43,7 @@ vi.mock('@/api/users-api', () => ({ matchPhones }));
 const contactsStore = vi.hoisted(() => ({ isContact: (id: string) => id === 'known', add: vi.fn() }));
 vi.mock('@/store/contacts-store', () => ({ useContactsStore: { getState: () => contactsStore } }));
 
-test('the person of a card is found by whole numbers, in their order, and is no bot', async () => {
+test('the account of a card is found by complete phone numbers, in card order, skipping bots', async () => {
   const match = (phoneNormalized: string, id: string, isBot = false) => ({
     phoneNormalized,
     profile: { id, isBot },
@@ -59,7 +59,7 @@ test('the person of a card is found by whole numbers, in their order, and is no 
   expect(await findCardAccount({ name: 'Анна', phones: ['112'], emails: [] })).toBeNull();
 });
 
-test('the person of a card becomes a contact once', async () => {
+test("adding a card's person to the contacts skips existing contacts", async () => {
   for (const userId of ['known', 'new']) {
     expect(await addCardToAppContacts({ name: 'Анна', phones: [], emails: [], userId })).toBe(userId);
   }
@@ -91,11 +91,11 @@ test.each([
   ['attach', '23-45', ['1']],
   ['attach', '91', []],
   ['bot', '', ['4', '1']],
-] as const)('the picker (%s) lists for "%s" %o', (mode, query, ids) => {
+] as const)('the %s picker lists for "%s": %o', (mode, query, ids) => {
   expect(contactRows(CONTACTS, mode, query).map(({ id }) => id)).toEqual(ids);
 });
 
-test('a contact is sent under the name that the user gave him, without his mail address', () => {
+test("a shared contact carries the user's own name for the person and no e-mail address", () => {
   const person = contact('1', 'Яков', { email: 'y@example.com', phone: '+7 1' });
   expect(profileContactCard(person, 'Дядя')).toEqual({
     name: 'Дядя',
@@ -112,7 +112,7 @@ test.each([
   [{ phones: ['1'] }, true, true],
   [{ emails: ['a@example.com'] }, false, true],
   [{}, false, false],
-])('the card %o lets one write: %s, save: %s', (fields, canWrite, canSave) => {
+])('the card %o offers to message the person: %s, to save the contact: %s', (fields, canWrite, canSave) => {
   const card = { name: 'Анна', phones: [], emails: [], ...fields };
   expect([canWriteToCard(card, 'me'), canSaveCard(card)]).toEqual([canWrite, canSave]);
 });

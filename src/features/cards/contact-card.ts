@@ -4,7 +4,7 @@ import type { PersonRecord } from '@/model/types/people';
 import type { SessionUser } from '@/model/types/session';
 import type { AddressBookEntry } from '@/platform/address-book-types';
 
-/** The user's own, for those who ask him for it. */
+/** Returns the user's own card, to share on request. */
 export function ownContactCard(user: SessionUser): ContactCard {
   const { id, displayName, username, phone, email } = user;
   return {
@@ -16,7 +16,7 @@ export function ownContactCard(user: SessionUser): ContactCard {
   };
 }
 
-/** Of somebody who has an account. The e-mail address of an account is not shared this way. */
+/** Returns the card of another user, without the account's e-mail address. */
 export function profileContactCard(
   person: PersonRecord & { phone?: string | null },
   alias?: string | null,
@@ -33,7 +33,7 @@ export function profileContactCard(
 const trimmed = (text: string | null) => text?.trim() ?? '';
 const distinct = (texts: string[]) => [...new Set(texts.map(trimmed).filter(Boolean))];
 
-/** Null for an entry that names nobody and has no number. */
+/** Returns null for an entry with neither a name nor a number. */
 export function addressBookCard(entry: AddressBookEntry): ContactCard | null {
   const firstName = trimmed(entry.firstName);
   const lastName = trimmed(entry.lastName);
@@ -58,7 +58,7 @@ const escaped = (text: string) =>
     .replace(/\r\n|\r|\n/g, '\\n')
     .replace(/[,;]/g, '\\$&');
 
-/** The card as a file that address books read (vCard 3.0). */
+/** Serialises the card as vCard 3.0. */
 export function contactToVcard(card: ContactCard): string {
   const { name, firstName, lastName, organization, phones, emails } = card;
   const givenName = firstName || (lastName ? '' : name);

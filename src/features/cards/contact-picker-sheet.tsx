@@ -85,7 +85,7 @@ function emptyText(mode: ContactPickerMode, query: string): string {
   return mode === 'bot' ? 'Нет контактов с подтверждённым номером, который вам виден' : 'Контактов пока нет';
 }
 
-/** Asks the server for them once; true until it has answered. */
+/** Refreshes the contacts once. Returns true until the request has finished. */
 function useRefreshedContacts(): boolean {
   const [isLoading, setIsLoading] = useState(true);
   useEffect(() => {
@@ -126,7 +126,7 @@ function PhoneBookRow({ onPick }: Pick<ContactPickerSheetProps, 'onPick'>) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  // As high as its rows, within these.
+  // Grows with its rows within these limits.
   sheet: { height: 'auto', minHeight: '60%', maxHeight: '85%' },
   note: { paddingHorizontal: 20, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   list: { marginTop: 8 },

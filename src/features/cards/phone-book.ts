@@ -4,7 +4,7 @@ import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platf
 import { appAlert } from '@/store/alert-store';
 import { addressBookCard } from './contact-card';
 
-/** Null when nobody was picked, or somebody without name and number. */
+/** Returns null if nothing was picked, or a contact with neither name nor number. */
 export async function pickPhoneBookContact(): Promise<ContactCard | null> {
   const entry = await pickAddressBookEntry();
   return entry && addressBookCard(entry);

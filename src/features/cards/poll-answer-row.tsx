@@ -20,15 +20,15 @@ interface PollAnswerRowProps {
   answer: PollAnswer;
   index: number;
   count: number;
-  /** It was just added, to be written. */
+  /** Just added: takes the focus. */
   isNew: boolean;
   onMove(from: number, to: number): void;
   onChange(changes: Partial<PollAnswer>): void;
-  /** Absent while no answer can be spared. */
+  /** Absent while the poll has the minimum number of answers. */
   onRemove?(): void;
 }
 
-/** One answer of a poll that is being written. */
+/** Answer row of the poll editor. */
 export function PollAnswerRow(props: PollAnswerRowProps) {
   const { answer, index, count, isNew, onMove, onChange, onRemove } = props;
   const styles = useStyles();
@@ -101,7 +101,7 @@ interface ThumbnailProps {
   onPress(): void;
 }
 
-/** A press takes the picture off again. */
+/** Tapping it removes the image. */
 function Thumbnail({ uri, label, onPress }: ThumbnailProps) {
   const styles = useStyles();
   const { colors } = useTheme();

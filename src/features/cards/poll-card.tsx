@@ -12,29 +12,28 @@ import { usePollColors } from './use-poll-colors';
 
 interface PollCardProps {
   poll: Poll;
-  /** As the signed-in user sees them. */
+  /** Results as visible to the signed-in user. */
   results: PollResults;
-  /** In the colours of the user's own messages. */
+  /** Uses the colours of the user's own messages. */
   own: boolean;
   onVote(options: number[]): void;
   onOpenVoters(): void;
-  /** Nothing can be pressed. */
   disabled: boolean;
-  /** Without it no voters are drawn. */
+  /** Without it, no voters are shown. */
   voterInfo?: VoterInfo;
-  /** On an answer: it is no vote. */
+  /** Long press on an answer; does not vote. */
   onLongPress?(): void;
   centerFooter?: boolean;
 }
 
-/** A poll that takes the user's vote, and then shows how all have voted. */
+/** Poll that accepts the user's vote, then shows the results. */
 export function PollCard(props: PollCardProps) {
   const { poll, results, own, onVote, disabled, voterInfo } = props;
   const styles = useStyles();
   const { text, secondary } = usePollColors(own);
   const { mine, closed, votes, totalVotes } = results;
   const [ticked, setTicked] = useTicked(results);
-  /** Of several answers some have not arrived: the rest can be sent again. */
+  /** Only some of several chosen answers were recorded; the rest can be sent again. */
   const isHalf = poll.multiple && ticked.some((option) => !mine.includes(option));
   const hasResults = closed || (mine.length > 0 && !isHalf);
   const counts = votes.map((voters) => voters.length);
@@ -63,7 +62,7 @@ export function PollCard(props: PollCardProps) {
       </View>
       {poll.options.map((option, index) => (
         <PollOptionRow
-          // biome-ignore lint/suspicious/noArrayIndexKey: the place of an option is what votes name it by
+          // biome-ignore lint/suspicious/noArrayIndexKey: votes refer to an option by its index
           key={index}
           poll={poll}
           option={option}
@@ -93,8 +92,8 @@ export function PollCard(props: PollCardProps) {
 }
 
 /**
- * In the order in which they were ticked. A vote from another device, or the end of the poll, clears them. Behind the
- * results of the own vote they stay: it may yet fail.
+ * Returns the ticked options in the order they were ticked. A vote from another device, or the end of the
+ * poll, clears them. The user's own vote does not: sending it may still fail.
  */
 function useTicked({ mine, closed }: PollResults) {
   const [ticked, setTicked] = useState<number[]>([]);
@@ -114,7 +113,7 @@ interface VoteButtonProps {
   onPress(): void;
 }
 
-/** It keeps its room while nobody can vote. */
+/** Keeps its space while voting is not possible. */
 function VoteButton({ own, isHidden, isReady, onPress }: VoteButtonProps) {
   const styles = useStyles();
   const { accent, track } = usePollColors(own);

@@ -31,11 +31,11 @@ const LONGEST_QUESTION = 255;
 
 interface PollCreateSheetProps {
   onClose(): void;
-  /** The pictures stand in the order of the options that have one. */
+  /** `images` are in the order of the options that have one. */
   onCreate(poll: Poll, images: StagedAttachment[]): void;
 }
 
-/** Over the whole window: a new poll is written. */
+/** Full-window editor for a new poll. */
 export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();

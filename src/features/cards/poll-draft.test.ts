@@ -5,7 +5,7 @@ import { finishedPoll, moveAnswer, newAnswer, newPollDraft } from './poll-draft'
 const picture = (name: string): StagedAttachment => ({ uri: name, name, mime: 'image/jpeg', kind: 'image' });
 const answer = (text: string, image: StagedAttachment | null = null) => ({ ...newAnswer(), text, image });
 
-test('an answer that moves takes its picture along, and one without a text is left out with its own', () => {
+test('a moved answer keeps its image, and an answer without text is dropped with its image', () => {
   const answers = [
     answer('Чай', picture('tea')),
     answer(' ', picture('lost')),
@@ -35,7 +35,7 @@ test('an answer that moves takes its picture along, and one without a text is le
 test.each([
   ['a question of spaces', '  ', ['Да', 'Нет']],
   ['one answer', 'Идём?', ['Да', ' ']],
-])('%s makes no poll', (_what, question, texts) => {
+])('%s is not enough for a poll', (_what, question, texts) => {
   expect(
     finishedPoll({ ...newPollDraft(), question, answers: texts.map((text) => answer(text)) }),
   ).toBeNull();

@@ -1,7 +1,7 @@
 import type { StagedAttachment } from '@/features/media/picking/staged';
 import { POLL_MAX_OPTIONS, POLL_MIN_OPTIONS, type Poll } from '@/model/contents/poll';
 
-/** A row of a poll that is being written. */
+/** Answer row of the poll editor. */
 export interface PollAnswer {
   id: number;
   text: string;
@@ -37,7 +37,10 @@ export function moveAnswer(answers: PollAnswer[], from: number, to: number): Pol
   return moved;
 }
 
-/** Null while a question or a second answer is missing. The pictures stand in the order of the options that have one. */
+/**
+ * Returns null if the question or a second answer is missing. `images` are in the order of the options that
+ * have one.
+ */
 export function finishedPoll(draft: PollDraft): { poll: Poll; images: StagedAttachment[] } | null {
   const question = draft.question.trim();
   const answers = draft.answers.filter(({ text }) => text.trim());

@@ -1,8 +1,8 @@
 import type { Poll, PollOption } from '@/model/contents/poll';
 
-// Everything that results bring has its place before they are there, so that a poll never moves what lies around it.
+// Space for the results is reserved in advance, so that voting never shifts the surrounding layout.
 
-/** Beside each option: its share above its mark. */
+/** Column beside each option, with the percentage above the mark. */
 export const SHARE_WIDTH = 36;
 export const MARK_SIZE = 20;
 export const TILE_SIZE = 44;
@@ -15,28 +15,28 @@ export const OPTION_PADDING = 6;
 export const BAR_HEIGHT = 5;
 export const QUESTION_LINE = 21;
 export const OPTION_LINE = 20;
-/** Beside the room for results they hold what three would without it: one has to read what one votes for. */
+/** Beside the results, 5 lines hold as much as 3 at full width. Users have to read what they vote for. */
 export const OPTION_LINES = 5;
-/** Brings the text nearer to its mark. */
+/** Moves the text closer to its mark. */
 export const OPTION_DROP = 8;
 export const BAR_GAP = 4;
 export const SMALL_LINE = 17;
-/** A mark stands beside its answer until its share comes to stand above it. */
+/** Raises the mark beside its answer until the percentage appears above it. */
 export const MARK_RISE = SMALL_LINE + MARK_SIZE / 2 - OPTION_DROP - OPTION_LINE / 2;
 export const BUTTON_HEIGHT = 40;
 
 const VOTERS_WIDTH = AVATAR_SIZE + AVATAR_STEP * (SHOWN_VOTERS - 1);
 
-/** For the voters and the number of votes, beside the text of an option. */
+/** Returns the width of the voters and the vote count beside an option. */
 export const resultsWidth = (hasVoters: boolean) => COUNT_WIDTH + (hasVoters ? VOTERS_WIDTH : 0);
 
-/** A picture that is still on its way has its place, too. */
+/** Also true for an image that has not arrived yet. */
 export const hasPicture = ({ image, hasImage }: PollOption) => Boolean(image || hasImage);
 
 const linesOf = (text: string, width: number, characterWidth: number) =>
   Math.max(1, Math.ceil((text.length * characterWidth) / width));
 
-/** Near enough for a list; how wide letters run is only known once they are drawn. */
+/** Estimates the height for the list; the exact text width is only known after rendering. */
 export function pollCardHeight(
   { question, description, options, multiple, showVoters }: Poll,
   width: number,

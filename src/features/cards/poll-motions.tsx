@@ -13,7 +13,7 @@ interface PollPercentProps {
   style?: StyleProp<TextStyle>;
 }
 
-/** A number that counts up: from 0 first, from what it last showed later. */
+/** Animated number: counts up from 0 at first, later from the last displayed value. */
 export function PollPercent({ value, suffix = '%', style }: PollPercentProps) {
   const [shown, setShown] = useState(0);
   const latest = useRef(0);
@@ -38,7 +38,7 @@ export function PollPercent({ value, suffix = '%', style }: PollPercentProps) {
   );
 }
 
-/** `share` of 1 fills the whole bar. */
+/** A `share` of 1 fills the bar. */
 export function PollBarFill({ share, style }: { share: number; style: StyleProp<ViewStyle> }) {
   const width = useSharedValue(0);
   useEffect(() => width.set(withTiming(share, { duration: GROWTH_MS })), [width, share]);
@@ -47,7 +47,7 @@ export function PollBarFill({ share, style }: { share: number; style: StyleProp<
 }
 
 interface PollVoterAvatarProps {
-  /** Among those of its option. */
+  /** Index among the voters of the option. */
   position: number;
   style?: StyleProp<ViewStyle>;
   children: ReactNode;

@@ -36,7 +36,7 @@ interface PollOptionRowProps {
   own: boolean;
   voters: string[];
   percent: number;
-  /** Of the votes that the leading option has. */
+  /** Fraction of the leading option's votes. */
   share: number;
   isMarked: boolean;
   hasResults: boolean;
@@ -58,7 +58,7 @@ export function PollOptionRow(props: PollOptionRowProps) {
         disabled={disabled || hasResults}
         onPress={props.onPress}
         onLongPress={props.onLongPress}
-        // A press on a button that rests would be lost; the message below takes it from these.
+        // A disabled button would swallow the tap; with these roles it reaches the message behind it.
         accessibilityRole={poll.multiple ? 'checkbox' : 'radio'}
         accessibilityState={{ checked: isMarked, disabled: disabled || hasResults }}
         aria-checked={isMarked}
@@ -66,7 +66,7 @@ export function PollOptionRow(props: PollOptionRowProps) {
       >
         <View style={styles.share}>
           <PollPercent
-            key={String(hasResults)} // it counts from 0 whenever results appear
+            key={String(hasResults)} // restarts the count from 0 when results appear
             value={hasResults ? percent : 0}
             style={[styles.percent, { color: text, opacity: hasResults ? 1 : 0 }]}
           />
@@ -120,7 +120,7 @@ function Mark({ own, isRound, isMarked, isRaised }: MarkProps) {
   );
 }
 
-/** The latest ones. */
+/** Avatars of the latest voters. */
 function Voters({ voters, voterInfo }: { voters: string[]; voterInfo: VoterInfo }) {
   const styles = useStyles();
   return voters.slice(-SHOWN_VOTERS).map((userId, position) => (
@@ -130,7 +130,7 @@ function Voters({ voters, voterInfo }: { voters: string[]; voterInfo: VoterInfo 
   ));
 }
 
-/** Empty beside an option without a picture, so that all options are equally wide. */
+/** Empty for an option without an image, so that all options have the same width. */
 function Tile({ option: { text, image }, disabled, onLongPress }: PollOptionRowProps) {
   const styles = useStyles();
   return (

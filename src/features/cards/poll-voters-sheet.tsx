@@ -15,11 +15,11 @@ interface PollVotersSheetProps {
   poll: Poll;
   results: PollResults;
   voterInfo: VoterInfo;
-  /** The sheet has slid out. */
+  /** Called after the closing animation. */
   onClose(): void;
 }
 
-/** Who chose what. Draw it while it is open. */
+/** Lists who chose what. Render it only while it is open. */
 export function PollVotersSheet({ poll, results: { votes }, voterInfo, onClose }: PollVotersSheetProps) {
   const styles = useStyles();
   const { height } = useWindowDimensions();
@@ -39,7 +39,7 @@ export function PollVotersSheet({ poll, results: { votes }, voterInfo, onClose }
           const voters = votes[option]!;
           if (voters.length === 0) return null;
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the place of an option is what votes name it by
+            // biome-ignore lint/suspicious/noArrayIndexKey: votes refer to an option by its index
             <View key={option} style={styles.group}>
               <Text style={styles.option}>
                 {text} — {percents[option]}%
@@ -56,7 +56,7 @@ export function PollVotersSheet({ poll, results: { votes }, voterInfo, onClose }
   );
 }
 
-/** The names of a thousand voters may come one after another: each draws one line only. */
+/** Memoised: a thousand names may load one after another, and each re-renders only its own row. */
 const Voter = memo(function Voter({ userId, name, uri }: { userId: string } & ReturnType<VoterInfo>) {
   const styles = useStyles();
   return (

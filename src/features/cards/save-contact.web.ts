@@ -3,7 +3,7 @@ import { openDocument } from '@/platform/open-document';
 import { contactToVcard } from './contact-card';
 import { phoneBookErrorAlert } from './phone-book';
 
-/** As a file that the device's address book opens. */
+/** Saves the card as a file that the device's address book can open. */
 export async function saveContactToPhone(card: ContactCard): Promise<void> {
   const mime = 'text/vcard';
   const file = URL.createObjectURL(new Blob([contactToVcard(card)], { type: mime }));

@@ -1,6 +1,6 @@
 import { useTheme } from '@/ui/theme/use-theme';
 
-/** Of a poll in the user's own bubble, or in anybody else's. */
+/** Returns the colours of a poll in the user's own message or in a received one. */
 export function usePollColors(own: boolean) {
   const { colors } = useTheme();
   return own

@@ -9,17 +9,17 @@ import { AutoDeleteSheet } from './auto-delete-sheet';
 
 interface AutoDeleteMenuProps {
   conversationId: string;
-  /** In seconds; null while nothing vanishes. */
+  /** In seconds; null when auto-delete is off. */
   current: number | null;
   topOffset?: number;
-  /** To the menu that led here; without it "Назад" closes. */
+  /** Returns to the parent menu. Without it, "Назад" closes this one. */
   onBack?(): void;
   onClose(): void;
-  /** The server has taken the new period. */
+  /** Called once the server has accepted the new period. */
   onChanged(seconds: number | null): void;
 }
 
-/** After what time the messages of a chat vanish, for everybody in it. Draw it while it is open. */
+/** Sets the auto-delete period of a chat, for all its members. Render it only while it is open. */
 export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
   const { current, topOffset, onBack, onClose } = props;
   const [isChoosing, setChoosing] = useState(false);

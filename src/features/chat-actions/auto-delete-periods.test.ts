@@ -13,11 +13,11 @@ test.each([
   [365 * DAY_SECONDS, 365, DAY_SECONDS],
   [3600, 1, DAY_SECONDS],
   [400 * DAY_SECONDS, 365, DAY_SECONDS],
-])('a period of %s s opens as %d units of %d s', (seconds, count, unit) => {
+])('a period of %s s is shown as %d units of %d s', (seconds, count, unit) => {
   expect(periodOf(seconds)).toEqual({ count, unit });
 });
 
-test('a larger unit takes the count down to what it offers', () => {
+test('switching to a larger unit caps the count at the maximum of that unit', () => {
   const weeks = inUnit({ count: 200, unit: DAY_SECONDS }, WEEK);
   expect(weeks).toEqual({ count: 52, unit: WEEK });
   expect(inUnit(weeks, MONTH).count).toBe(12);

@@ -16,7 +16,7 @@ export interface Period {
 
 const largestCount = (unit: number) => UNITS.find(({ seconds }) => seconds === unit)?.max ?? 1;
 
-/** In the largest unit that divides it; other periods are rounded to days. */
+/** Expresses a period in the largest unit that divides it; other periods are rounded to days. */
 export function periodOf(seconds: number | null): Period {
   if (!seconds) return { count: 1, unit: DAY_SECONDS };
   const exact = UNITS.findLast((unit) => seconds % unit.seconds === 0 && seconds / unit.seconds <= unit.max);
@@ -33,7 +33,7 @@ export const inUnit = ({ count }: Period, unit: number): Period => ({
 export const countOptions = (unit: number) =>
   Array.from({ length: largestCount(unit) }, (_, index) => ({ value: index + 1, label: String(index + 1) }));
 
-/** The words fit the number beside them. */
+/** Labels are inflected to match the count. */
 export const unitOptions = (count: number) =>
   UNITS.map(({ seconds, forms: [one, few, many] }) => ({
     value: seconds,

@@ -6,7 +6,7 @@ import { WheelPicker } from '@/ui/wheel-picker';
 import { countOptions, inUnit, periodOf, unitOptions } from './auto-delete-periods';
 
 interface AutoDeleteSheetProps {
-  /** In seconds; null while nothing vanishes. */
+  /** In seconds; null when auto-delete is off. */
   current: number | null;
   onCancel(): void;
   onConfirm(seconds: number | null): void;

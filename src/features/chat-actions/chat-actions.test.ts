@@ -16,10 +16,10 @@ import { askForSecretPhrase, confirmDeleteDirect, leaveOrDeleteGroup, toggleCont
 vi.mock('expo-router', () => ({ router: {} }));
 
 let folder: string;
-/** What went to the server and, at the end, whether the chat left the list. */
+/** Requests sent to the server and, last, whether the chat was removed from the list. */
 let steps: string[];
 let status: number;
-/** What alone the server refuses. */
+/** The only request that the server rejects. */
 let refused: string | null;
 
 beforeAll(() => {
@@ -85,7 +85,7 @@ test.each([
   await vi.waitFor(() => expect(steps).toEqual(expected));
 });
 
-test('a bot that cannot be blocked does not keep the chat', async () => {
+test('a chat with a bot is deleted even if blocking the bot fails', async () => {
   refused = 'POST /blocks/anna';
   confirmDeleteDirect(chat({ type: 'direct', participantIsBot: true }));
   alerts()[0]?.buttons[1]?.onPress?.(undefined, true);
@@ -93,7 +93,7 @@ test('a bot that cannot be blocked does not keep the chat', async () => {
   expect(alerts()[1]?.title).toBe('Не удалось заблокировать');
 });
 
-test('a chat that must stay with the other one can still go here', async () => {
+test('if deleting for both sides is forbidden, the user is told to delete the chat only for themselves', async () => {
   status = 403;
   confirmDeleteDirect(chat({ type: 'direct' }));
   alerts()[0]?.buttons[1]?.onPress?.(undefined, true);
@@ -101,7 +101,7 @@ test('a chat that must stay with the other one can still go here', async () => {
   expect(steps).toEqual(['POST /conversations/c/delete-for-all']);
 });
 
-test('a chat that the server keeps stays in the list, and the user is told', async () => {
+test('a chat stays in the list if the server fails to delete it, and the user sees an error', async () => {
   status = 500;
   confirmDeleteDirect(chat({ type: 'direct' }));
   expect(alerts()[0]?.message).toBe('Удалить чат с собеседника без возможности восстановления?');
@@ -113,12 +113,15 @@ test('a chat that the server keeps stays in the list, and the user is told', asy
 test.each([
   ['MEMBER', [LEFT, 'synced']],
   ['OWNER', [CLEARED, 'hidden']],
-] as const)('what deleting a group means for a %s', async (myRole, expected) => {
-  await leaveOrDeleteGroup(chat({ type: 'group', myRole }));
-  expect(steps).toEqual(expected);
-});
+] as const)(
+  'deleting a group as %s: a member leaves it, the owner only clears it',
+  async (myRole, expected) => {
+    await leaveOrDeleteGroup(chat({ type: 'group', myRole }));
+    expect(steps).toEqual(expected);
+  },
+);
 
-test('a group closes beside the list as soon as it is left, and says why it is not', async () => {
+test('leaving a group closes its pane; a failure is explained and keeps the pane open', async () => {
   const group = chat({ type: 'group', myRole: 'MEMBER' });
   useWidePaneStore.getState().select('c');
   status = 400;
@@ -132,14 +135,14 @@ test('a group closes beside the list as soon as it is left, and says why it is n
   expect(useWidePaneStore.getState().chatId).toBeNull();
 });
 
-test('a contact that could not be added is told', async () => {
+test('a failure to add a contact is reported', async () => {
   status = 403;
   toggleContact(chat({}));
   const message = 'Не удалось добавить контакт. Проверьте соединение и попробуйте снова.';
   await vi.waitFor(() => expect(alerts()).toMatchObject([{ title: FAILED, message }]));
 });
 
-test('a contact is removed only after a question', async () => {
+test('a contact is removed only after confirmation', async () => {
   useContactsStore.setState({ contactsById: { anna: { id: 'anna', displayName: 'Анна' } as Contact } });
   toggleContact(chat({}));
   const [question] = alerts();
@@ -153,7 +156,7 @@ test.each([
   ['chosen on another device', true, {}, null],
   ['chosen nowhere', true, null, 'Скрытые чаты'],
   ['not known for want of a line', false, null, 'Ошибка'],
-])('a chat to hide, and a phrase that is %s', async (_, isCertain, verifier, question) => {
+])('hiding a chat when the phrase is %s', async (_, isCertain, verifier, question) => {
   const hidden: string[] = [];
   useConversationListStore.setState({ setSecret: async (id) => void hidden.push(id) });
   const load = async () => {

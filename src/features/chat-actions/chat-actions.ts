@@ -26,11 +26,11 @@ import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
 import { cancelledWith, closePaneOf, exitFailure, leaveGroup } from './exits';
 
-/** What can be done with a chat, from the lists and partly from its own menu. */
+/** Chat actions for the chat lists, some also for the chat's own menu. */
 
 type Chat = LocalConversationRecord;
 
-/** The other person of a chat, as the list knows him. */
+/** A direct chat and its other participant, as known from the chat list. */
 export type DirectChat = Pick<
   Chat,
   'conversationId' | 'participantId' | 'participantIsBot' | 'participantDisplayName' | 'participantUsername'
@@ -38,7 +38,7 @@ export type DirectChat = Pick<
 
 const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
 
-/** Runs an action that the user waits for, and tells when it failed. */
+/** Awaits an action and alerts the user if it fails. */
 export async function orTell(
   action: Promise<unknown>,
   text: string | ((reason: unknown) => string) = TRY_AGAIN,
@@ -57,7 +57,7 @@ export function markChatRead({ conversationId, lastMessageSequence, hasUnreadRea
   if (!hasUnreadReaction) return;
   unreadReactionMessageIds().delete(conversationId);
   void useConversationListStore.getState().setUnreadReaction(conversationId, false);
-  markConversationReactionsSeen(conversationId).catch(() => {}); // the next opened chat tells it again
+  markConversationReactionsSeen(conversationId).catch(() => {}); // opening the chat reports it again
 }
 
 export function toggleContact({ participantId }: Pick<Chat, 'participantId'>) {
@@ -87,7 +87,7 @@ export async function clearHistory({ conversationId }: Pick<Chat, 'conversationI
 
 export const leavesGroup = ({ type, myRole }: Chat): boolean => type === 'group' && myRole !== 'OWNER';
 
-/** A failure is told, not thrown. */
+/** Alerts the user on failure instead of throwing. */
 export function leaveOrDeleteGroup(chat: Chat): Promise<void> {
   const group = { id: chat.conversationId, isChannel: chat.isChannel };
   if (leavesGroup(chat)) return orTell(leaveGroup(group), (reason) => exitFailure(reason, group, 'leave'));
@@ -107,7 +107,7 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
         style: 'destructive',
         onPress: (_value, checked) => {
           if (checked && chat.participantIsBot && chat.participantId) {
-            void blockUser({ id: chat.participantId, isBot: true }, name); // the chat goes all the same
+            void blockUser({ id: chat.participantId, isBot: true }, name); // the chat is deleted even if this fails
           }
           void orTell(deleteDirect(chat, checked ?? false).then(onDeleted), deletionFailure);
         },
@@ -117,7 +117,7 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
   );
 }
 
-/** Between two people with a block nobody deletes what the other one has. */
+/** If either user has blocked the other, the chat cannot be deleted for both. */
 const deletionFailure = (reason: unknown): string =>
   reason instanceof ApiError && reason.status === 403
     ? 'Сейчас чат можно удалить только у себя: уберите отметку и попробуйте снова.'
@@ -128,7 +128,7 @@ function deleteDirect({ conversationId, participantIsBot }: DirectChat, boxTicke
   return removeChat(conversationId, forAll ? deleteConversationForAll : clearConversationHistory);
 }
 
-/** With it goes what was begun, is planned or waits there: it would leave later, and bring the chat back. */
+/** Also discards the draft, scheduled and unsent messages: sending them would bring the chat back. */
 async function removeChat(conversationId: string, empty: (id: string) => Promise<void>): Promise<void> {
   await empty(conversationId);
   await useScheduledMessageStore.getState().cancelAll(conversationId);
@@ -139,7 +139,7 @@ async function removeChat(conversationId: string, empty: (id: string) => Promise
   await useConversationListStore.getState().hideConversation(conversationId);
 }
 
-/** The mute that came with the archive stays. */
+/** Keeps the mute that archiving set. */
 export const unarchive = ({ conversationId }: Chat): Promise<void> =>
   useConversationListStore.getState().unarchiveConversation(conversationId);
 
@@ -154,7 +154,7 @@ export async function moveToSecret({ conversationId }: Chat): Promise<void> {
   }
 }
 
-/** Hides the chat after all if the phrase was chosen on another device meanwhile. */
+/** Hides the chat if another device has set a phrase meanwhile; otherwise asks the user to set one. */
 export async function askForSecretPhrase(chat: Chat): Promise<void> {
   const isCertain = await forThisAccount(useHiddenChatsStore.getState().load());
   if (useHiddenChatsStore.getState().verifier) return moveToSecret(chat);

@@ -28,7 +28,7 @@ const MENU_PADDING = 12;
 const ROOM_BELOW = 96;
 const HIGHEST_TOP = 48;
 
-/** At the touch, but high enough for the whole menu to fit. */
+/** Places the menu at the touch, but high enough to fit on the screen. */
 function menuTop(pageY: number, itemCount: number, windowHeight: number): number {
   const lowest = windowHeight - (itemCount * ITEM_HEIGHT + MENU_PADDING) - ROOM_BELOW;
   return Math.max(HIGHEST_TOP, Math.min(pageY, lowest));
@@ -36,7 +36,7 @@ function menuTop(pageY: number, itemCount: number, windowHeight: number): number
 
 type Folder = 'main' | 'archived' | 'secret';
 
-/** The menu of the rows of a list, and what its items ask. Last among the list's children. */
+/** The context menu of chat rows, with its dialogs. Render it last among the list's children. */
 export function ChatRowMenuLayer({ menu, folder }: { menu: ChatRowMenu; folder: Folder }) {
   const { target, question, notificationsOf } = menu;
   return (
@@ -134,7 +134,7 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       stays: true,
       onPress: () => menu.runThenClose(returnFromSecret),
     },
-    // A channel of one's own would stay where it is.
+    // Hiding the user's own channel only archives it, so outside the main list it would stay where it is.
     (folder === 'main' || !isOwnChannel(chat)) && {
       icon: 'eye-off',
       label: 'Скрыть чат',
@@ -162,7 +162,7 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
         onPress: () => menu.closeThenRun((doomed) => askToDelete(menu, doomed)),
       },
   ];
-  return items.filter((item) => item !== false); // the place depends on how many there are
+  return items.filter((item) => item !== false); // the menu's position depends on the item count
 }
 
 function askToClear(menu: ChatRowMenu, chat: LocalConversationRecord) {

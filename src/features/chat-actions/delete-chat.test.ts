@@ -10,7 +10,7 @@ import { confirmDeleteDirect } from './chat-actions';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
-test('a deleted chat leaves nothing on show and nothing that would leave later', async () => {
+test('deleting a chat closes it and discards its draft, scheduled and unsent messages', async () => {
   signInSomebodyNew();
   const steps: string[] = [];
   const planned = {

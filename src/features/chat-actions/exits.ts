@@ -13,21 +13,21 @@ export interface GroupRef {
   isChannel?: boolean | null;
 }
 
-/** For oneself. Whoever calls it leads away from the screens of the group. */
+/** Removes the user from a group. The caller navigates away from the group's screens. */
 export async function leaveGroup({ id }: GroupRef): Promise<void> {
   const userId = ownUserId();
-  if (!userId) throw new LateAnswerError(); // signed out since the question
+  if (!userId) throw new LateAnswerError(); // signed out since the confirmation
   await removeConversationMember(id, userId);
   takeAway(id);
 }
 
-/** For everybody. */
+/** Deletes a group for all members. */
 export async function deleteGroup({ id }: GroupRef): Promise<void> {
   await deleteGroupConversation(id);
   takeAway(id);
 }
 
-/** No list and no pane goes on showing it, and what was half written there goes with it. */
+/** Removes the chat from lists and panes, along with its draft. */
 function takeAway(id: string) {
   closePaneOf(id);
   useDraftStore.getState().clearDraft(id);
@@ -39,13 +39,13 @@ export function closePaneOf(id: string) {
   if (pane.chatId === id) pane.clear();
 }
 
-/** What every screen says when it did not work. */
+/** Returns the error message that all screens share. */
 export function exitFailure(reason: unknown, { isChannel }: GroupRef, way: 'leave' | 'delete'): string {
   if (way === 'leave') return getConversationErrorMessage(reason, 'removeMember');
   return isChannel ? 'Не удалось удалить канал' : 'Не удалось удалить группу';
 }
 
-/** For the question before a way out: whoever leaves or deletes a chat loses what he has planned there. */
+/** For confirmation dialogs: leaving or deleting a chat cancels the user's scheduled messages in it. */
 export function cancelledWith(chatId: string): string {
   const count = useScheduledMessageStore.getState().countByConversation[chatId] ?? 0;
   const word = pluralWord(count, 'сообщение', 'сообщения', 'сообщений');

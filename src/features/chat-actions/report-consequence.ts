@@ -3,8 +3,8 @@ import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { leaveGroup } from './exits';
 
 /**
- * After a report the reporter hears no more from whom or what he reported. Answers what to tell him; the report
- * itself has reached the server and is never called a failure.
+ * Blocks the reported user or leaves the reported chat. Returns the message to show; the report itself has
+ * already been sent, so the message never calls it a failure.
  */
 export async function applyReportConsequence({ subject, target }: ReportRequest): Promise<string> {
   const { targetUserId, conversationId } = target;
@@ -15,7 +15,7 @@ export async function applyReportConsequence({ subject, target }: ReportRequest)
       return `Жалоба отправлена, ${subject === 'bot' ? 'бот' : 'пользователь'} заблокирован`;
     }
     if ((subject === 'group' || subject === 'channel') && conversationId) {
-      await leaveGroup({ id: conversationId }); // its screens close as it leaves the device
+      await leaveGroup({ id: conversationId }); // removing it from the device closes its screens
       return `Жалоба отправлена, вы вышли из ${subject === 'group' ? 'группы' : 'канала'}`;
     }
   } catch {

@@ -15,7 +15,7 @@ function List() {
 }
 const chat = (conversationId: string) => ({ conversationId }) as LocalConversationRecord;
 
-test('the menu of a chat works, and stays, while the server is still busy with another one', async () => {
+test("a chat's menu works and stays open while an action on another chat is still running", async () => {
   await act(async () => createRoot().render(createElement(List)));
   const done: string[] = [];
   const ends: (() => void)[] = [];

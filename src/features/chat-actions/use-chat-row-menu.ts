@@ -10,10 +10,10 @@ type Chat = LocalConversationRecord;
 
 export type ChatRowMenu = ReturnType<typeof useChatRowMenu>;
 
-/** Which chat's menu is open in a list of chats, and which question of that menu waits for an answer. */
+/** State of the chat row menu: the chat it is open for, and the dialog opened from it. */
 export function useChatRowMenu() {
   const [target, setTarget] = useState<{ chat: Chat; pageY: number } | null>(null);
-  /** Whose action runs. */
+  /** The target whose action is running. */
   const [busy, setBusy] = useState<typeof target>(null);
   const question = useQuestion();
   const [notificationsOf, setNotificationsOf] = useState<Chat | null>(null);
@@ -26,12 +26,12 @@ export function useChatRowMenu() {
     open: (chat: Chat, pageY: number) => setTarget({ chat, pageY }),
     close: () => setTarget(null),
 
-    /** The menu stays, and hears nothing else, until the action has ended. */
+    /** Keeps the menu open and ignores further taps until the action has finished. */
     runThenClose: async (action: (chat: Chat) => Promise<unknown>) => {
       if (!target || busy === target) return;
       setBusy(target);
       await orTell(action(target.chat));
-      setTarget((now) => (now === target ? null : now)); // another one may have been opened meanwhile
+      setTarget((now) => (now === target ? null : now)); // another menu may have been opened meanwhile
     },
     closeThenRun: (action: (chat: Chat) => void) => {
       setTarget(null);

@@ -7,14 +7,14 @@ interface Exit<Place> {
 }
 
 interface Exits<Place> {
-  /** For oneself. */
+  /** Only for the current user. */
   leave: Exit<Place>;
-  /** For everybody. */
+  /** For all members. */
   remove: Exit<Place>;
   failure(reason: unknown, place: Place, way: 'leave' | 'delete'): string;
-  /** Null takes back what was told before. */
+  /** Null clears the previous message. */
   tell?(failure: string | null): void;
-  /** Leads away, or shows what is left. */
+  /** Navigates away, or shows what remains. */
   onOut?(): unknown;
 }
 
@@ -22,7 +22,7 @@ const alertFailure = (text: string | null) => {
   if (text) appAlert('Ошибка', text);
 };
 
-/** The ways out of groups, channels or spaces, each after its question. */
+/** Leaves or deletes groups, channels or spaces, each after a confirmation. */
 export function useExits<Place extends { id: string }>(exits: Exits<Place>) {
   const { failure, tell = alertFailure, onOut } = exits;
   const leaving = useRequest();

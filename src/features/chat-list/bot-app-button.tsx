@@ -12,7 +12,7 @@ interface BotAppButtonProps {
   botAvatarUri: string | null | undefined;
 }
 
-/** Opens a bot's page straight from its row. Draws nothing for a bot that has none. */
+/** Opens a bot's mini app from its row. Renders nothing for bots without one. */
 export function BotAppButton({ botUserId, chatId, botAvatarUri }: BotAppButtonProps) {
   const styles = useStyles();
   const bot = useBotInfo(botUserId, true);

@@ -5,7 +5,7 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { toast } from '@/store/toast';
 import { ActionMenu } from '@/ui/action-menu';
 
-/** A bot can be talked to in every space: its chat of another one may not be the one that is wanted. */
+/** Bots have a separate chat in each space, so the one in another space may not be the one the user wants. */
 export function isBotOfAnotherSpace(chat: LocalConversationRecord): boolean {
   const { activeSpaceId } = useSpacesStore.getState();
   return chat.participantIsBot && chat.participantId !== null && spaceIdOf(chat) !== activeSpaceId;
@@ -14,7 +14,7 @@ export function isBotOfAnotherSpace(chat: LocalConversationRecord): boolean {
 interface BotChoiceMenuProps {
   chat: LocalConversationRecord;
   onClose(): void;
-  /** The menu itself opens the bot's chat of this space. */
+  /** Called when the menu opens the bot's chat in the active space. */
   onOpenHere(): void;
   onOpenChat(chat: LocalConversationRecord): void;
 }

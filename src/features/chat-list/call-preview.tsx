@@ -7,7 +7,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-/** In the row of a chat whose last message tells of a call. */
+/** Preview line of a chat whose last message is a call. */
 export function CallPreview({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const { colors } = useTheme();

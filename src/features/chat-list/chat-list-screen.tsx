@@ -29,7 +29,7 @@ const FADE_MS = 180;
 
 type Chat = LocalConversationRecord;
 
-/** The chats of the active space; on wide windows the folders lie over them. */
+/** The chats of the active space. In wide windows, folders open on top of them. */
 export function ChatListScreen() {
   const styles = useStyles();
   const wide = useWideLayout();
@@ -58,7 +58,7 @@ function ChatListColumn() {
   const styles = useStyles();
   const wide = useWideLayout();
   const focused = useIsFocused();
-  const hasChatBeside = useWidePaneStore((state) => state.chatId !== null) && wide; // it shows what plays
+  const hasChatBeside = useWidePaneStore((state) => state.chatId !== null) && wide; // the open chat shows the player
   const header = useScrollAwayHeader();
   const search = useListSearch(header);
   const rowMenu = useChatRowMenu();

@@ -46,24 +46,24 @@ export const PREVIEW_LINES = 2;
 export const PREVIEW_LINE_HEIGHT = 19;
 export const SEPARATOR_HEIGHT = 1;
 
-/** The same for every chat, whatever it has to say. Some people have the system enlarge its texts. */
+/** The same for every chat, regardless of content. Accounts for the system font scale. */
 const rowHeight = () =>
   2 * ROW_PADDING +
   Math.ceil((NAME_LINE_HEIGHT + PREVIEW_LINES * PREVIEW_LINE_HEIGHT) * PixelRatio.getFontScale());
 
 /**
- * The `getItemLayout` of a list of chats whose first one stands so far down. Without it the list guesses where rows are
- * that have moved, and may draw all of them.
+ * The `getItemLayout` of a chat list whose first row is `top` pixels down. Without it the list estimates the
+ * positions of moved rows, and may render all of them.
  */
 export const rowPlaces = (top: number) => {
   const length = rowHeight() + SEPARATOR_HEIGHT;
   return (_chats: unknown, index: number) => ({ length, offset: top + length * index, index });
 };
 
-/** A message found by the search; the row shows it in place of the chat's last one. */
+/** A message found by search, displayed instead of the chat's last message. */
 export interface ChatRowSearchHit {
   snippet: string;
-  /** Place of the match within the snippet. */
+  /** Offset of the match in the snippet. */
   matchStart: number;
   matchLength: number;
   at: string;
@@ -72,22 +72,22 @@ export interface ChatRowSearchHit {
 interface ChatListItemProps {
   conversation: LocalConversationRecord;
   onPress(chat: LocalConversationRecord): void;
-  /** `pageY` is where on the page the menu belongs. */
+  /** `pageY` is the vertical position of the menu on the page. */
   onLongPress?: (chat: LocalConversationRecord, pageY: number) => void;
   selected?: boolean;
-  /** Sends files that are dropped on the row. */
+  /** Sends files dropped on the row. */
   acceptFileDrop?: boolean;
-  /** One of several that are being chosen. */
+  /** Checked in a multi-select list. */
   checked?: boolean;
   searchHit?: ChatRowSearchHit;
-  /** Instead of the last message. */
+  /** Displayed instead of the last message. */
   subtitleOverride?: string | null;
   avatarSize?: number;
-  /** When given, the avatar is marked with this space; null is the global one. */
+  /** Marks the avatar with this space; null is the global one. */
   spaceId?: string | null;
 }
 
-/** One chat of a list. Pass handlers that stay the same: a row is drawn again only when something it shows changes. */
+/** A row of a chat list. Pass stable handlers, so that it re-renders only when its content changes. */
 export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps) {
   return (
     <FailsAlone of={props.conversation} text="Не удалось показать чат">
@@ -120,7 +120,7 @@ function Row(props: ChatListItemProps) {
       onLongPress={
         openMenu &&
         (({ nativeEvent }: GestureResponderEvent) => {
-          endPressWithoutClick(); // the menu has an entry under the finger
+          endPressWithoutClick(); // a menu item appears under the finger
           hapticLongPress();
           openMenu(nativeEvent.pageY);
         })
@@ -218,13 +218,13 @@ function TopLine({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
   );
 }
 
-/** Of a chat that was opened lately: it may be newer than what the list knows. Nobody writes among notices. */
+/** Newest message of a recently opened chat; the list may lag behind. Users never write among notices. */
 const useNewestRow = ({ type, conversationId }: LocalConversationRecord) =>
   useMessageStore(({ byConversation }) =>
     type === 'system' ? undefined : byConversation[conversationId]?.rows[0],
   );
 
-/** How far the user's own last message got. Groups show it in the chat only. */
+/** Delivery status of the user's own last message. Groups show it only inside the chat. */
 function DeliveryMark({ chat }: { chat: LocalConversationRecord }) {
   const ownId = useAuthStore((state) => state.user?.id);
   const newest = useNewestRow(chat);
@@ -301,7 +301,7 @@ function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   );
 }
 
-/** `mayAsk`: the server may be asked for a name that the device does not know yet. */
+/** `mayAsk` allows requesting a name that this device does not know yet. */
 function useSenderName(chat: LocalConversationRecord, mayAsk: boolean): string | null {
   const { conversationId, lastMessageSenderId: senderId } = chat;
   const isOwn = useAuthStore((state) => senderId !== null && state.user?.id === senderId);

@@ -21,7 +21,7 @@ interface ChatsHeaderProps {
   onOpenMenu(): void;
 }
 
-/** Where the user is: in the app at large, or in one of the spaces. */
+/** Shows the name of the app, or of the active space. */
 export function ChatsHeader({ showSearch, onSearch, onOpenMenu }: ChatsHeaderProps) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();

@@ -1,2 +1,2 @@
-/** Set by the chat list while its search is open: a press on the chats tab then closes the search. */
+/** Set by the chat list while its search is open; tapping the chats tab then closes the search. */
 export const chatsSearchOpen = { current: false };

@@ -12,7 +12,7 @@ interface FolderRowProps {
   label: string;
   detail?: string;
   unread: number;
-  /** Where nothing is unread. */
+  /** Displayed when nothing is unread. */
   quietCount?: number;
   onPress(): void;
 }

@@ -16,7 +16,7 @@ import { ChatPickerList } from './sharing/chat-picker-list';
 import { SendBar } from './sharing/send-bar';
 import { useChatPicker } from './sharing/use-chat-picker';
 
-/** Chooses the chats that get the messages, after a caption if there is one. */
+/** Forwards messages to the chosen chats, after an optional caption. */
 export function ForwardScreen() {
   const styles = useStyles();
   const goBack = useGoBackFromHere();
@@ -62,7 +62,7 @@ export function ForwardScreen() {
   );
 }
 
-/** They don't outlive the page. */
+/** The selected messages are lost when the page reloads. */
 const NOTHING_WAITS = 'Страница открылась заново. Вернитесь в чат и выберите сообщения ещё раз.';
 
 const failureText = (error: unknown) =>

@@ -6,13 +6,13 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { toast } from '@/store/toast';
 import { useWidePaneStore } from '@/ui/wide-layout';
 
-/** Beside the list on a wide window, over it on a narrow one. */
+/** Opens a chat next to the list in wide windows, and on top of it in narrow ones. */
 export function openChatFromList(conversationId: string, wide: boolean, messageId?: string) {
   if (wide) useWidePaneStore.getState().select(conversationId, messageId);
   else void openChatScreen(conversationId, { messageId });
 }
 
-/** Opens the chat with somebody, or begins one. Without a space it is the active one. False when it cannot be. */
+/** Opens or creates a direct chat, by default in the active space. Returns false if that is impossible. */
 export async function openDirectChat(user: UserSummary, spaceId?: string | null): Promise<boolean> {
   if (!user.messagingReady) {
     toast(getReadinessText(user.readinessReason ?? '') || 'Этот пользователь пока недоступен для сообщений');

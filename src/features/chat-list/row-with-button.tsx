@@ -4,7 +4,7 @@ import { pressFill } from '@/ui/press-fill';
 import { useTheme } from '@/ui/theme/use-theme';
 
 interface RowWithButtonProps {
-  /** What stands in the row, read aloud. */
+  /** Accessibility label of the row. */
   label: string;
   style: StyleProp<ViewStyle>;
   disabled?: boolean;
@@ -13,7 +13,7 @@ interface RowWithButtonProps {
   children: ReactNode;
 }
 
-/** Pressed as a whole, from behind what it shows: a button inside another one is none to a browser. */
+/** The row's pressable lies behind its content, because browsers do not support nested buttons. */
 export function RowWithButton({ label, style, disabled, onPress, button, children }: RowWithButtonProps) {
   const { colors } = useTheme();
   return (

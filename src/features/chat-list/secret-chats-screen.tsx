@@ -16,7 +16,7 @@ import { useFolder } from './use-folder';
 const HINT = 'Без уведомлений. Папка снова скроется при закрытии приложения или через 10 минут без действий.';
 const EMPTY = 'Здесь пусто. Чтобы скрыть чат, зажмите его в списке и выберите «В скрытые чаты».';
 
-/** Only there while the folder is revealed. */
+/** The folder of hidden chats, available only while it is revealed. */
 export function SecretChatsScreen({ embedded = false }: { embedded?: boolean }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
@@ -24,7 +24,7 @@ export function SecretChatsScreen({ embedded = false }: { embedded?: boolean }) 
   const unread = useConversationListStore((state) => state.secretUnreadBySpace);
   const folder = useFolder({ embedded, list: listLocalSecretConversations, version: unread });
   const close = useEffectEvent(folder.close);
-  // Below an open chat it waits: going back would close the chat in its place.
+  // Waits while a chat is open on top: going back would close that chat instead.
   const isFocused = useIsFocused();
   useEffect(() => {
     if (!revealed && isFocused) close();

@@ -17,13 +17,13 @@ import { SharedFiles } from './sharing/shared-files';
 import { sharedMessages } from './sharing/shared-messages';
 import { useChatPicker } from './sharing/use-chat-picker';
 
-/** Back to the app from which something was shared. */
+/** Returns to the app that shared the content. */
 function leave() {
   router.dismissTo('/chats');
   void moveAppToBack();
 }
 
-/** Chooses the chats that get what another app shares. */
+/** Sends content shared by another app to the chosen chats. */
 export function ShareScreen() {
   const styles = useStyles();
   const params = useLocalSearchParams<{ text?: string }>();
@@ -43,7 +43,7 @@ export function ShareScreen() {
       async () => {
         const [failure] = await sendToChats(picker.chosen, sharedMessages(text.trim(), items), sent);
         if (failure) throw failure.error;
-        if (!navigation.isFocused()) return; // he has left meanwhile
+        if (!navigation.isFocused()) return; // the user has left meanwhile
         useSpacesStore.getState().setActiveSpace(picker.spaceId);
         leave();
       },

@@ -25,13 +25,13 @@ interface SpaceChatListProps {
   onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
   selectedChatId: string | null;
   topInset: number;
-  /** Of the list in view only. */
+  /** Set only for the visible list. */
   scrollHandler?: ScrollAwayHeader['scrollHandler'];
-  /** Where the list came to rest; 0 when it goes. */
+  /** Reports the offset at which scrolling stopped, and 0 on unmount. */
   onRest(spaceId: string, offset: number): void;
 }
 
-/** The chats of one space, below the folders of those that were put away. */
+/** The chats of a space, below its archive and hidden folder. */
 export function SpaceChatList(props: SpaceChatListProps) {
   const { spaceId, conversations, onOpenChat, onLongPressRow, selectedChatId, topInset, onRest } = props;
   const { bottom } = useSafeAreaInsets();

@@ -16,7 +16,7 @@ type Chat = LocalConversationRecord;
 
 export type SpaceCarousel = ReturnType<typeof useSpaceCarousel>;
 
-/** The list in view is that of the active space. */
+/** Keeps the visible list and the active space in sync. */
 export function useSpaceCarousel(focused: boolean, header: ScrollAwayHeader) {
   const wide = useWideLayout();
   const windowWidth = useWindowDimensions().width;
@@ -36,19 +36,19 @@ export function useSpaceCarousel(focused: boolean, header: ScrollAwayHeader) {
   });
 
   const { resnap } = carousel;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time the tab comes into view
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs each time the tab becomes visible
   useEffect(() => {
     if (focused) resnap();
   }, [focused]);
 
-  // The search row stands as the list that comes into view has left it. Noted in the layout phase: a list that is
-  // put away with this change says afterwards that it will begin at its top.
+  // Restores the search row to where the new list left it. The offset is saved in the layout phase, because a
+  // list that unmounts with this change reports 0 afterwards.
   const { reset, getOffset } = header;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change of the space
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change of space
   useLayoutEffect(() => {
     const offsets = restOffsets.current;
     reset(offsets.get(activeSpaceId));
-    // Browsers do not tell when a list has come to rest.
+    // Browsers do not report when scrolling stops.
     return () => void offsets.set(activeSpaceId, getOffset());
   }, [activeSpaceId]);
   const onRest = useCallback((spaceId: string, offset: number) => {
@@ -68,7 +68,7 @@ interface SpaceListsProps {
 export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: SpaceListsProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  // The chips of the spaces stand above the chats: coming later they would push them down.
+  // Wait for the space chips above the chats: arriving later, they would push the chats down.
   const hasSpaces = useSpacesStore((state) => state.isLoaded);
   const hasChats = useConversationListStore(
     (state) => !state.isLoadingInitial || state.conversations.length > 0,

@@ -13,19 +13,19 @@ import { PillTab } from '@/ui/pill-tabs';
 import { useTheme } from '@/ui/theme/use-theme';
 
 interface SpaceSwitcherChipsProps {
-  /** The highlight follows a swipe between the spaces' lists. */
+  /** Moves the highlight along with a swipe between the spaces' lists. */
   position?: SharedValue<number>;
-  /** Without these two the chips choose the active space of the app. */
+  /** Without these two, the chips switch the active space of the app. */
   selectedId?: string;
   onSelect?: (spaceId: string) => void;
 }
 
-/** One chip for each space, with its unread messages. Who has only one space sees none. */
+/** One chip per space, with its unread count. Renders nothing for users with a single space. */
 export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwitcherChipsProps) {
   const { colors } = useTheme();
   const { spaces, spaceNames, activeSpaceId, setActiveSpace } = useSpacesStore();
   const unread = useUnreadBySpace();
-  const now = new Date(useMinute()); // quiet hours begin and end while nothing else happens
+  const now = new Date(useMinute()); // quiet hours start and end without any other update
   useFocusEffect(useCallback(() => void useSpacesStore.getState().refresh(), []));
   if (spaces.length < 2) return null;
 

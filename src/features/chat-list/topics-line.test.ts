@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
 import { topicsLine } from './topics-line';
 
-test('the topic in which somebody wrote last is named first', () => {
+test('the topic with the newest message is listed first', () => {
   const topics = [
     { id: 'a', title: 'Кухня', iconEmoji: null },
     { id: 'b', title: 'Крыша', iconEmoji: '🏠' },

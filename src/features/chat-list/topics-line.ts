@@ -5,7 +5,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 
-/** The topic of the newest message comes first. */
+/** Lists the topics of a group, the one with the newest message first. */
 export function topicsLine(topics: readonly GroupTopic[], newestThreadId: string | null | undefined): string {
   const newest = topics.find(({ id }) => id === newestThreadId);
   const named = topics.map((topic) => ({ topic, text: `${topic.iconEmoji || '#'} ${topic.title}` }));
@@ -14,7 +14,7 @@ export function topicsLine(topics: readonly GroupTopic[], newestThreadId: string
   return [...first, { text: `# ${GENERAL}` }, ...others].map(({ text }) => text).join(', ');
 }
 
-/** Null for chats without topics, and until they are known. */
+/** Null for chats without topics, and until the topics have loaded. */
 export function useTopicsLine({ conversationId, type, topicsMode }: LocalConversationRecord): string | null {
   const isOn = type === 'group' && Boolean(topicsMode);
   const topics = useGroupTopicsStore(({ byChat }) => (isOn ? byChat[conversationId] : undefined));

@@ -15,7 +15,7 @@ function Archive() {
   return null;
 }
 
-test('a group in the archive is named once its name is known', async () => {
+test('an archived group is listed once its name is known', async () => {
   signInSomebodyNew();
   const archived = { type: 'group', archived: true } as const;
   await upsertLocalConversations([

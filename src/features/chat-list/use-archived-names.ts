@@ -7,17 +7,16 @@ import { listArchivedChats, useConversationListStore } from '@/store/conversatio
 
 const NAMES_MAX = 8;
 
-/** Of the chats that were put into the archive of a space. */
 export function useArchivedNames(spaceId: string): string {
   const [archived, setArchived] = useState<LocalConversationRecord[]>([]);
   const contacts = useContactsStore((state) => state.contactsById);
   const version = useConversationListStore((state) => state.archivedUnreadBySpace);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other figures tell that the archive has changed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: changed unread counts mean that the archive has changed
   useEffect(() => {
     let isCurrent = true;
     listArchivedChats().then(
       (chats) => isCurrent && setArchived(chats.filter((chat) => spaceIdOf(chat) === spaceId)),
-      () => {}, // the row does without the names
+      () => {}, // the row works without the names
     );
     return () => {
       isCurrent = false;

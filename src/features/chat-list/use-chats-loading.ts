@@ -10,7 +10,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('chats-list');
 
-/** What the chats tab brings up to date each time it comes into view: the chats first, for they are seen at once. */
+/** Refreshes the chats tab each time it is focused, starting with the chats, which are visible first. */
 export function useChatsLoading() {
   const signedIn = useAuthStore((state) => state.status === 'authenticated');
   useFocusEffect(
@@ -27,7 +27,7 @@ export function useChatsLoading() {
         device: shown.then(ensureDeviceRegistered).then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
       };
       for (const [step, done] of Object.entries(steps)) {
-        // What is shown stays; the next focus tries again.
+        // Keep what is displayed; the next focus retries.
         done.catch((error: unknown) => log(`${step} failed`, { error }));
       }
     }, [signedIn]),

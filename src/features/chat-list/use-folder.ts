@@ -9,16 +9,16 @@ import { useWidePaneStore } from '@/ui/wide-layout';
 import { openChatFromList } from './open-chat-from-list';
 
 interface FolderOptions {
-  /** Over the chat list of a wide window, not on a route of its own. */
+  /** Displayed over the chat list of a wide window instead of on its own route. */
   embedded: boolean;
   list(): Promise<LocalConversationRecord[]>;
-  /** What the folder brings up to date when it comes into view. */
+  /** Refreshes the folder's data when it becomes visible. */
   refresh?: () => Promise<unknown>;
-  /** Another value is a reason to read the folder again. */
+  /** Reloads the folder when it changes. */
   version?: unknown;
 }
 
-/** The chats of the active space that were put into a folder. */
+/** Returns the chats of a folder in the active space. */
 export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
   const goBack = useGoBack();
   const menu = useChatRowMenu();
@@ -30,7 +30,7 @@ export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
   const load = useCallback(async () => {
     const turn = ++latestLoad.current;
     const all = await list().catch(() => null);
-    // Meanwhile another space was chosen.
+    // Superseded by a newer load, for example of another space.
     if (turn !== latestLoad.current) return;
     if (all) setChats(all.filter((chat) => spaceIdOf(chat) === spaceId));
     setFailed(all === null);
@@ -42,9 +42,9 @@ export function useFolder({ embedded, list, refresh, version }: FolderOptions) {
       if (refresh) void refresh().then(load);
     }, [load, refresh]),
   );
-  // An action of the menu may have taken a chat out of the folder.
+  // A menu action may have removed a chat from the folder.
   const menuOpen = menu.target !== null;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the version is a reason to read again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version must trigger a reload
   useEffect(() => {
     if (!menuOpen) void load();
   }, [menuOpen, load, version]);

@@ -22,22 +22,22 @@ import { ConversationMessageView } from './view/conversation-message-view';
 import { useIsBelowChat } from './view/use-below-chat';
 import { useNoLeavePrompt } from './view/use-no-leave-prompt';
 
-/** Slower towards its end. */
+/** Ease-out. */
 const IN = { duration: 200, curve: [1 / 3, 1, 2 / 3, 1] } as const;
-/** Slower at its beginning. */
+/** Ease-in. */
 const OUT = { duration: 200, curve: [1 / 3, 0, 2 / 3, 0] } as const;
-/** Of the window's width. The slide's first frame already shows a piece of the chat. */
+/** Share of the window width. The slide starts with part of the chat already visible. */
 const FIRST_STEP = 0.78;
-/** The screen comes in even when the chat does not say that it is ready. */
+/** Slides the screen in even if the chat does not report that it is ready. */
 const LATEST_START_MS = 450;
 
-/** The address of one chat. Wide windows show it in their pane and leave the address. */
+/** The route of a chat. Wide windows open the chat in their pane and leave the route. */
 export function ChatScreen() {
   const params = useLocalSearchParams<ChatRouteParams>();
   const wide = useWideLayout();
   const isInFront = useIsFocused();
   const [isOver, setOver] = useState(false);
-  // Not from below another screen: that would go with the chat.
+  // Only in front: otherwise the screen above would close along with the chat.
   if (wide && isInFront && !isOver) setOver(true);
   if (isOver) return <HandOver {...params} />;
   return (
@@ -47,13 +47,13 @@ export function ChatScreen() {
   );
 }
 
-/** While a chat is being pressed, its screen is only drawn: nothing is read, loaded or sent before it opens. */
+/** Prerenders the screen while the user presses a chat. Nothing is read, loaded or sent until it opens. */
 function RunsOnceOpen({ children }: { children: ReactNode }) {
   const isFocused = useIsFocused();
   const { isPreloaded } = useRoute();
   const [state, setState] = useState<'ahead' | 'open' | 'out of date'>('ahead');
   if (isFocused && state !== 'open') setState('open');
-  // The browser's way back keeps the route for the next time, but the screen has slid out.
+  // The browser's back button leaves the route preloaded, but the screen has slid out.
   if (!isFocused && isPreloaded && state === 'open') setState('out of date');
   useEffect(() => {
     if (state !== 'ahead') return;
@@ -66,7 +66,7 @@ function RunsOnceOpen({ children }: { children: ReactNode }) {
 
 function HandOver({ chatId, messageId, jumpAt, search, from }: ChatRouteParams) {
   const router = useRouter();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same place again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new `jumpAt` repeats the jump to the same message
   useEffect(() => {
     const way = { startInSearch: search === '1', fromFeed: from === 'feed' };
     useWidePaneStore.getState().select(chatId, messageId ?? null, way);
@@ -96,7 +96,7 @@ function SlidingChat({ chatId, messageId, jumpAt, search, atUnread }: ChatRouteP
   );
 }
 
-/** In from the right once the chat stands where it should, out again before the route goes. */
+/** Slides the screen in once the chat is at its scroll position, and out before the route is removed. */
 function useSlide(layer: RefObject<unknown>) {
   const { width } = useWindowDimensions();
   const [phase, setPhase] = useState<'coming' | 'open' | 'leaving' | 'gone'>('coming');
@@ -106,7 +106,7 @@ function useSlide(layer: RefObject<unknown>) {
   const slideIn = () => {
     if (motion.started) return;
     motion.started = true;
-    // The messages have been put in place only now: this frame draws them, so that the slide is smooth.
+    // The messages have only just been positioned: render them first, so that the slide is smooth.
     requestAnimationFrame(() =>
       slideLayer(layer.current, offset, { ...IN, from: width * FIRST_STEP, to: 0 }, () => setPhase('open')),
     );
@@ -118,7 +118,7 @@ function useSlide(layer: RefObject<unknown>) {
   }, []);
 
   useNoLeavePrompt();
-  // Telling the router draws every screen again: not while this one comes in.
+  // Notifying the router re-renders every screen, so wait until this one has slid in.
   usePreventRemove(phase === 'open' || phase === 'leaving', ({ data, repeat }) => {
     const leave = () => {
       if (motion.gone) return;
@@ -126,14 +126,15 @@ function useSlide(layer: RefObject<unknown>) {
       setPhase('gone');
       repeat();
     };
-    if (motion.closing) return leave(); // whoever asks again does not wait
+    if (motion.closing) return leave(); // a second request does not wait for the animation
     const begin = () => {
       motion.closing = true;
       setPhase('leaving');
       Keyboard.dismiss();
       slideLayer(layer.current, offset, { ...OUT, from: 0, to: width }, leave);
     };
-    // The browser's own way back. All others have asked, or must not, as when the hidden chats close.
+    // Only the browser's back button still has to ask about unsaved work. All other callers have already
+    // asked, or must not, as when the hidden chats close.
     if (data.action.type === 'RESET') unlessUnsaved(begin);
     else begin();
   });

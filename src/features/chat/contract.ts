@@ -13,130 +13,130 @@ import type { createFreshAnswers } from '@/tools/fresh-answers';
 import type { AnswerStatus } from '@/ui/answer-status';
 
 /**
- * One shown chat. The view creates it, every hook, component and action of the chat screen takes it
- * from the context. Its state is what several of them share; what only one needs stays in that one.
+ * An open chat. The view creates it; every hook, component and action of the chat screen takes it from the
+ * context. Its state holds what several of them share; anything that only one of them needs stays there.
  */
 export interface ChatView {
   readonly chatId: string;
-  /** In the right pane of the wide layout: leaving closes the pane instead of the route. Changes with the window. */
+  /** In the pane of wide windows, where leaving closes the pane, not the route. Changes with the window. */
   embedded: boolean;
   readonly store: StoreApi<ChatViewState>;
-  /** What the server tells of the chat. */
+  /** Requests the chat's details, ignoring outdated responses. */
   readonly details: ReturnType<typeof createFreshAnswers>;
-  /** Of the draft in the composer: the chat, or the topic on show. */
+  /** The place of the draft in the composer: the chat, or the topic being displayed. */
   place: string;
-  /** Names the chat in every action of the message store. */
+  /** Identifies the chat in every action of the message store. */
   context(): ConversationContext;
-  /** The timeline and the composer hand themselves over while they are mounted. */
+  /** Set by the timeline and the composer while they are mounted. */
   timeline: TimelineHandle | null;
   composer: ComposerHandle | null;
 }
 
 export interface ChatViewState {
-  /** From the device first, then from the server. */
+  /** Loaded from the device first, then from the server. */
   detail: ConversationDetail | null;
-  /** Decrypted; null for chats without a sealed title. */
+  /** Decrypted; null for chats without an encrypted title. */
   groupTitle: string | null;
   /** Replaces the content of the view, never its header. */
   loadError: string | null;
-  /** One line under the timeline: what went wrong with the last action. */
+  /** The error of the last action, displayed in one line below the timeline. */
   errorLine: string | null;
   people: ChatPeople;
-  /** The store was asked for the chat's messages. */
+  /** The chat's messages were requested from the store. */
   isOpened: boolean;
-  /** The screen slides away, and does not change any more. */
+  /** The screen is sliding away and no longer updates. */
   isLeaving: boolean;
-  /** The post under which this chat's messages are comments. */
+  /** The post that the messages of this chat comment on. */
   discussionParent: DiscussionParent | null;
 
   replyTarget: ReplyTarget | null;
   editTarget: EditTarget | null;
-  /** Files that go out with the next message. */
+  /** Files to send with the next message. */
   staged: StagedAttachment[];
   /** A voice message is being recorded. */
   isRecording: boolean;
-  /** The question whether the recording may be lost, with what happens then. */
+  /** The question whether to discard the recording, and what happens then. */
   discardRequest: { onDiscard(): void } | null;
   emojiPanelOpen: boolean;
-  /** The composer stands over the timeline, which runs on below it. 0 where there is none. */
+  /** The timeline continues behind the composer. 0 if there is none. */
   composerHeight: number;
-  /** The part of it that the open emoji panel takes. */
+  /** The part of it that the open emoji panel takes up. */
   panelHeight: number;
 
-  /** What lies over the chat until it is done or left: a picker, a composer of polls. Null again closes it. */
+  /** Covers the chat until done or dismissed, for example a picker or the poll editor. Null closes it. */
   sheet: ReactElement | null;
 
-  /** Null outside the search in this chat. */
+  /** Null while the chat is not being searched. */
   search: ChatSearch | null;
 
-  /** By id, messages beyond the loaded history that loaded ones answer. */
+  /** Messages outside the loaded history that loaded ones reply to, by id. */
   answeredRows: Readonly<Record<string, MessageRow | undefined>>;
 
   /** The message whose menu is open. */
   menu: MessageMenuTarget | null;
   /** Null outside selection mode. */
   selectedIds: ReadonlySet<string> | null;
-  /** By message, the attachments picked of an own one. Without an entry it counts whole. */
+  /** Selected attachments of the user's own messages, by message id. No entry selects the whole message. */
   pickedPictures?: Readonly<Record<string, readonly string[]>>;
 
-  /** Marked for a moment after a jump; a new `tick` starts the mark anew. */
+  /** Highlighted briefly after a jump; a new `tick` restarts the highlight. */
   highlight: { messageId: string; tick: number } | null;
-  /** Is gone to as soon as messages show: its topic has just been opened, or the chat still loads. */
+  /** Scroll target once messages are visible: its topic was just opened, or the chat is still loading. */
   waitingTarget: string | null;
-  /** A message is being looked for, and its topic opens next. */
+  /** A message is being located, and its topic opens next. */
   isFinding: boolean;
-  /** Of a chat with a bot, the thread that alone is on show. Null shows all. */
+  /** The only thread displayed in a chat with a bot. Null shows all of them. */
   openBotThread: string | null;
-  /** Whether the panel with the threads lies over the chat. */
+  /** Whether the thread panel covers the chat. */
   botThreadsOpen: boolean;
-  /** The reader scrolls, or did so a moment ago. */
+  /** The user is scrolling, or was a moment ago. */
   isMoving: boolean;
-  /** What the timeline showed last: which opening of the chat, and where it was asked to go. Null before that. */
+  /** What the timeline displayed last: the opening of the chat, and the requested target. Null at first. */
   lastShown: { opening: number; wish: string } | null;
-  /** The newest message is in view, as measured last. Null before anything was measured. */
+  /** Whether the newest message is in view, as last measured. Null before the first measurement. */
   atLiveEnd: boolean | null;
-  /** Key of the row above which the rule "Непрочитанные сообщения" stands. */
+  /** Key of the row below the "Непрочитанные сообщения" divider. */
   unreadAnchorKey: string | null;
-  /** Unread messages of what is on show, for the button that leads down. */
+  /** Unread messages in the displayed chat or topic, for the jump-to-end button. */
   unreadBelow: number;
-  /** In all topics of the chat. */
+  /** Unread messages in all topics of the chat. */
   unreadInChat: number;
 }
 
 export interface ChatSearch {
   query: string;
-  /** The matches stand in place of the timeline, which otherwise shows one after the other. */
+  /** The matches replace the timeline, which otherwise shows them one at a time. */
   asList: boolean;
   /** Newest first. */
   matches: HistorySearchMatch[];
-  /** Place in `matches` of the one that is shown. */
+  /** Index in `matches` of the one being displayed. */
   active: number;
-  /** Counts how often the timeline was asked to go to it. */
+  /** How often the timeline was asked to jump to it. */
   jumps: number;
-  /** While it is loading more may follow; after an error a part of the history could not be looked through. */
+  /** While loading, more matches may follow. After an error, part of the history could not be searched. */
   status: AnswerStatus;
 }
 
 export interface DiscussionParent {
   chatId: string;
-  /** As the device has it, listed or not. */
+  /** As stored on the device, listed or not. */
   chat: LocalConversationRecord | null;
   row: MessageRow;
 }
 
-/** Everybody the chat shows by name. The records change only when a person does. */
+/** Everyone the chat displays by name. The records change only when a person does. */
 export interface ChatPeople {
-  /** Display name by user id: members, the other person, authors of forwarded messages. */
+  /** Display names by user id: members, the other person, authors of forwarded messages. */
   names: Readonly<Record<string, string>>;
   avatars: Readonly<Record<string, string | null>>;
   /** Chips beside the names in groups. */
   tags: Readonly<Record<string, MemberTag>>;
   botIds: ReadonlySet<string>;
-  /** User id by mention token in lower case, without "@". Groups only. */
+  /** User ids by mention token in lower case, without "@". Groups only. */
   mentions: Readonly<Record<string, string>>;
 }
 
-/** What the composer answers to. */
+/** The message that the composer replies to. */
 export interface ReplyTarget {
   messageId: string;
   preview: string;
@@ -145,12 +145,12 @@ export interface ReplyTarget {
   quote?: QuoteRange | null;
 }
 
-/** The sent message that is being changed in the composer. */
+/** The sent message being edited in the composer. */
 export interface EditTarget {
   messageId: string;
   initialText: string;
   existingAttachments: MessageAttachment[];
-  /** Files that join those of the message. */
+  /** Files to add to those of the message. */
   staged: StagedAttachment[];
 }
 
@@ -160,28 +160,28 @@ export interface MessageMenuTarget {
   pageX: number | null;
   pageY: number | null;
   selectedText: string | null;
-  /** The attachment on which it was opened. */
+  /** The attachment on which the menu was opened. */
   pictureId: string | null;
 }
 
 export interface TimelineHandle {
-  /** The messages of the open topic, or of the whole chat. Newest first. */
+  /** The messages of the open topic, or of the whole chat, newest first. */
   rows: MessageRow[];
-  /** Loads the history around the message when it is not there yet. */
+  /** Loads the history around the message if necessary. */
   scrollToMessage(messageId: string): Promise<boolean>;
   scrollToNewest(options?: { animated?: boolean }): void;
-  /** The user has written, and has done with what waited before. */
+  /** Marks everything as read, because the user has written a message. */
   readToEnd(): void;
 }
 
 export interface ComposerHandle {
   focus(): void;
   blur(): void;
-  /** Puts a text back that could not be sent, before what was typed since. */
+  /** Restores text that could not be sent, in front of what was typed since. */
   restoreText(markup: string): void;
-  /** Adds a plain text below what is written. */
+  /** Adds plain text below the current text. */
   addLine(text: string): void;
-  /** Removes a text that has been scheduled; what was typed beside it stays. */
+  /** Removes text that has been scheduled, and keeps what was typed next to it. */
   takeText(markup: string): void;
   /** Ends a voice recording without sending it. */
   discardRecording(): void;
@@ -197,7 +197,7 @@ export function useChatView(): ChatView {
   return view;
 }
 
-/** Select a value that stands in the state, never a fresh object. */
+/** `select` must return a value that is part of the state, never a new object. */
 export function useChatState<T>(select: (state: ChatViewState) => T): T {
   return useStore(useChatView().store, select);
 }

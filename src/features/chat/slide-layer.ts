@@ -4,11 +4,11 @@ export interface Slide {
   from: number;
   to: number;
   duration: number;
-  /** The control points, as style sheets have them. */
+  /** The control points, as in CSS. */
   curve: readonly [number, number, number, number];
 }
 
-/** Sideways. `offset` is where the layer stands. */
+/** Slides a layer horizontally. `offset` is its position. */
 export function slideLayer(
   _layer: unknown,
   offset: Animated.Value,

@@ -1,15 +1,15 @@
 import type { Animated } from 'react-native';
 import type { Slide } from './slide-layer';
 
-/** The browser moves the layer by itself, also while scripts work. */
+/** Animated by the browser itself, also while scripts are running. */
 export function slideLayer(
   layer: unknown,
   offset: Animated.Value,
   { from, to, duration, curve }: Slide,
   onEnd: () => void,
 ) {
-  offset.setValue(to); // it stays there, whatever becomes of the motion
-  // A page that nobody looks at draws no frames, and the motion would wait for them.
+  offset.setValue(to); // the final position, whatever happens to the animation
+  // A hidden page renders no frames, and the animation would wait for them.
   const isStill = document.hidden || window.matchMedia('(prefers-reduced-motion: reduce)').matches;
   if (isStill || !(layer instanceof HTMLElement)) return onEnd();
   const motion = layer.animate(

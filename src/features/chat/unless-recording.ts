@@ -1,6 +1,6 @@
 import type { ChatView } from './contract';
 
-/** What ends the composer would lose the voice message that is being recorded there: it may go on after a question. */
+/** Runs an action that unmounts the composer, after asking whether to discard a recording in progress. */
 export function unlessRecording({ store }: ChatView, act: () => void) {
   if (store.getState().isRecording) store.setState({ discardRequest: { onDiscard: act } });
   else act();

@@ -66,7 +66,7 @@ export function PersonSamples() {
   const { colors } = useTheme();
   return (
     <Card>
-      {/* Marked with its space when the signed-in person has several. */}
+      {/* Marked with its space if the user has several. */}
       <UserListItem user={ANNA} onPress={stay} spaceId={null} />
       <UserListItem user={ANNA} onPress={stay} showHandle showPresence contactAlias="Аня с моря" />
       <UserListItem

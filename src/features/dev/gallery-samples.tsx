@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
 import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
-import { lendGallery } from '@/platform/gallery.web'; // phones show their own
+import { lendGallery } from '@/platform/gallery.web'; // phones use their own gallery
 import { Button } from '@/ui/button';
 import { fetchedLater } from '@/ui/fetched-later';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -34,7 +34,7 @@ const ASSETS = Array.from({ length: COUNT }, (_, index) => {
   };
 });
 
-/** Browsers have no gallery: here is one of made-up pictures, for what shows it. */
+/** Provides a gallery of generated images, since browsers have none. */
 export function GallerySamples() {
   const { colors } = useTheme();
   const [open, setOpen] = useState<'sheet' | 'camera' | null>(null);

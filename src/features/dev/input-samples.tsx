@@ -135,7 +135,7 @@ export function PillSamples() {
 
 const PAGES = SPACES.slice(0, 4);
 
-/** The highlight follows the pages that are swiped. */
+/** The highlight follows the page being swiped. */
 export function PageSamples() {
   const styles = useStyles();
   const [page, setPage] = useState(PAGES[0]!);

@@ -187,7 +187,7 @@ const CHATS: Record<string, MessageRow[]> = {
   ],
 };
 
-/** Every kind of file in every state of its way, as a chat shows it. */
+/** Shows every kind of attachment in every transfer state, as in a chat. */
 export function MediaSamples() {
   const styles = useStyles();
   const isReady = useSampleFiles();
@@ -207,7 +207,7 @@ export function MediaSamples() {
   );
 }
 
-/** They lie where downloads do. Transfers stand still, and nobody is asked for anything. */
+/** Stores the sample files where downloads are kept. Transfers do not progress, and no requests are sent. */
 function useSampleFiles(): boolean {
   const [isReady, setReady] = useState(false);
   useEffect(() => {

@@ -21,7 +21,7 @@ test.each([
   ['a joiner at the end', 'a', JOINER],
   ['half an emoji', 'a', '\udc4d'],
   ['nothing', '', ''],
-])('one press erases %s', (_, kept, erased) => {
+])('one backspace deletes %s', (_, kept, erased) => {
   const text = kept + erased;
   expect(deleteBackward(text, text.length, text.length)).toEqual({ text: kept, cursor: kept.length });
 });

@@ -1,18 +1,18 @@
 const JOINER = 0x200d;
 
 const isExtender = (code: number) =>
-  code === 0xfe0f || // as an emoji
-  code === 0xfe0e || // as a letter
-  code === 0x20e3 || // in a key cap
+  code === 0xfe0f || // emoji presentation
+  code === 0xfe0e || // text presentation
+  code === 0x20e3 || // keycap
   (code >= 0x1f3fb && code <= 0x1f3ff) || // skin tones
   (code >= 0x300 && code <= 0x36f); // accents
 
-/** Two of them are a flag. */
+/** Two of them form a flag. */
 const isFlagLetter = (code: number) => code >= 0x1f1e6 && code <= 0x1f1ff;
 
 /**
- * What a press of the erase key leaves: without the selection or, where there is none, without the whole emoji or
- * accented letter before the caret.
+ * Applies a backspace: deletes the selection or, without one, the whole emoji or accented letter before the
+ * caret.
  */
 export function deleteBackward(text: string, selectionStart: number, selectionEnd: number) {
   const start = Math.min(Math.max(selectionStart, 0), text.length);
@@ -41,7 +41,7 @@ function startOfCluster(text: string, end: number): number {
 
 const codeAt = (text: string, position: number) => text.codePointAt(position) ?? 0;
 
-/** Where the character that ends here begins. */
+/** Returns the start of the character that ends at `end`. */
 function stepBack(text: string, end: number): number {
   if (end <= 0) return 0;
   return end >= 2 && codeAt(text, end - 2) > 0xffff ? end - 2 : end - 1;

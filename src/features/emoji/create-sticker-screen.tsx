@@ -18,7 +18,7 @@ import { useNewSticker } from './packs/use-new-sticker';
 
 const LARGEST_PREVIEW = 280;
 
-/** Makes a sticker of a photo. */
+/** Creates a sticker from a photo. */
 export function CreateStickerScreen() {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
@@ -70,7 +70,7 @@ function Preview({ picture, onPress }: { picture: string | null; onPress(): void
     <Pressable style={pressFade(styles.preview)} onPress={onPress} accessibilityRole="button">
       <View style={[styles.square, { width: side, height: side }]}>
         {picture ? (
-          // The square that will be sent: in a browser, where nobody chooses one, the middle.
+          // The square that will be sent. In a browser, where the user cannot crop, it is the centre.
           <Image source={picture} style={styles.picture} contentFit="cover" />
         ) : (
           <Feather name="image" size={40} color={colors.textSecondary} />

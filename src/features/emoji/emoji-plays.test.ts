@@ -30,7 +30,7 @@ const playToEnd = () =>
   });
 const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 
-test('a message plays when it comes into view, to its end, and again after a rest', () => {
+test('a message plays to its end when it comes into view, and again after a pause', () => {
   show(createElement(Message));
   expect(plays).toBe(false);
   see('hello', 'another');

@@ -3,7 +3,7 @@ import { isOver } from '@/tools/is-over';
 import { createListeners } from '@/tools/listeners';
 import { useIsCovered } from '@/ui/cover';
 
-/** Which emoji messages may move: those in view, each for one play and then not for a while. */
+/** Decides which emoji messages may animate: those in view, once, and then not for a while. */
 
 const REST_MS = 30_000;
 
@@ -11,7 +11,7 @@ let inView = new Set<string>();
 const lastPlayedAt = new Map<string, number>();
 const changes = createListeners();
 
-/** The keys of all messages in view, as the timeline lists them. */
+/** Sets the keys of all messages in view, as the timeline lists them. */
 export function setVisibleAnimatedEmojiMessages(keys: string[]) {
   if (keys.length === inView.size && keys.every((key) => inView.has(key))) return;
   inView = new Set(keys);
@@ -27,7 +27,7 @@ function mayPlay(messageKey: string): boolean {
   return inView.has(messageKey) && isOver(lastPlayedAt.get(messageKey) ?? 0, REST_MS);
 }
 
-/** Whether the message plays, and how it stops. Once begun, a play goes on out of view, too. */
+/** Returns whether the message plays, and a way to stop it. Once started, it also continues out of view. */
 export function useShouldPlayAnimatedEmoji(messageKey: string): [plays: boolean, stop: () => void] {
   const isCovered = useIsCovered();
   const isDue = useSyncExternalStore(changes.on, () => !isCovered && mayPlay(messageKey));

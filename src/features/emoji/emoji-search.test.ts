@@ -20,19 +20,19 @@ test.each([
   ['eye ro', '🙄', ''],
   ['american', '🏈', '🏈'],
   ['огонь', '🔥', '🔥'],
-])('"%s" finds %s, and typed as a word suggests %s', (text, found, suggested) => {
+])('"%s" finds %s, and suggests %s while being typed', (text, found, suggested) => {
   expect(emojisOf(searchEmojis(text))).toBe(found);
   expect(emojisOf(suggestEmojisForWord(text))).toBe(suggested);
 });
 
-test('of many emoji for a letter the first are suggested, each once', () => {
+test('a letter suggests the first of many matching emoji, without duplicates', () => {
   const all = emojisOf(suggestEmojisForWord('s', 400)).split(' ');
   expect(all.length).toBeGreaterThan(24);
   expect(new Set(all).size).toBe(all.length);
   expect(emojisOf(suggestEmojisForWord('s')).split(' ')).toEqual(all.slice(0, 24));
 });
 
-test('every emoji is found by small letters, the English words before the Russian ones', () => {
+test('every emoji has lower-case keywords, English before Russian', () => {
   expect(EMOJI_CATEGORIES.map(({ emojis }) => emojis.length)).toEqual([97, 44, 21, 25, 50, 38, 24, 33]);
   const inOrder = /^([a-z ]+)(,[a-z ]+)*(,[а-яё -]+)+$/;
   const others = ALL_EMOJIS.filter(

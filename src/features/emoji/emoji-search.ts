@@ -2,14 +2,14 @@ import { ALL_EMOJIS, type TaggedEmoji } from './emoji-table';
 
 const SUGGESTIONS = 24;
 
-/** Every entry with the text anywhere in its words; an emoji of two categories comes twice. */
+/** Returns every entry with the text anywhere in its keywords. An emoji in two categories appears twice. */
 export function searchEmojis(query: string): TaggedEmoji[] {
   const wanted = query.trim().toLowerCase();
   if (!wanted) return [];
   return ALL_EMOJIS.filter(({ tags }) => tags.some((tag) => tag.includes(wanted)));
 }
 
-/** Emoji for the word being typed: each once, when one of its words begins so. */
+/** Suggests emoji with a keyword that starts with the word being typed, without duplicates. */
 export function suggestEmojisForWord(word: string, limit = SUGGESTIONS): TaggedEmoji[] {
   const wanted = word.trim().toLowerCase();
   if (!wanted) return [];

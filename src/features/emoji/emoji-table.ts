@@ -1,6 +1,6 @@
 export interface TaggedEmoji {
   emoji: string;
-  /** Words that find it: English ones first, then Russian ones with their "ё". */
+  /** Search keywords: English first, then Russian, spelled with "ё". */
   tags: readonly string[];
 }
 
@@ -10,7 +10,7 @@ export interface EmojiCategory {
   emojis: readonly TaggedEmoji[];
 }
 
-/** In the order in which the panel shows them. */
+/** In the order of the emoji panel. */
 export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
   category(
     'smileys',
@@ -396,7 +396,7 @@ export const EMOJI_CATEGORIES: readonly EmojiCategory[] = [
 
 export const ALL_EMOJIS: readonly TaggedEmoji[] = EMOJI_CATEGORIES.flatMap(({ emojis }) => emojis);
 
-/** A line for each emoji: itself, a space, its words between commas. */
+/** Parses one emoji per line: the emoji, a space, and its keywords separated by commas. */
 function category(id: string, label: string, lines: string): EmojiCategory {
   const emojis = lines
     .trim()

@@ -1,6 +1,6 @@
 import { Redirect, useLocalSearchParams } from 'expo-router';
 
-/** Shared links to sticker packs lead here. */
+/** Target of shared links to sticker packs. */
 export function GetStickersLink() {
   const { packId = '' } = useLocalSearchParams<{ packId?: string }>();
   return <Redirect href={`/stickers/pack/${encodeURIComponent(packId)}`} />;

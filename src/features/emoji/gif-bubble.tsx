@@ -9,11 +9,11 @@ import { GIF_GAP, gifBoxHeight } from './gif-size';
 interface GifLinkViewProps {
   gif: GifLink;
   maxWidth?: number;
-  /** Nothing in it can be pressed. */
+  /** Nothing in it can be tapped. */
   disabled?: boolean;
 }
 
-/** A GIF sent as a link. It is as large from the first moment as it will be. */
+/** A GIF sent as a link. It has its final size from the start. */
 export function GifLinkView({ gif, maxWidth = 220, disabled = false }: GifLinkViewProps) {
   const [attempt, setAttempt] = useState(0);
   const [hasFailed, setFailed] = useState(false);

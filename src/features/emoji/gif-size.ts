@@ -1,6 +1,6 @@
-/** Below it. */
+/** Gap below a GIF. */
 export const GIF_GAP = 2;
-/** Of its width: what is higher is cut off at the top and at the bottom. */
+/** Maximum height, relative to the width. Taller GIFs are cropped at the top and bottom. */
 const MOST_HEIGHT = 1.2;
 
 export const gifBoxHeight = (gif: { width: number; height: number }, width: number): number =>

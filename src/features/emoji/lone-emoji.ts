@@ -6,7 +6,7 @@ const LONE_EMOJI = new RegExp(
   'u',
 );
 
-/** The emoji, when the text is one and nothing else. */
+/** Returns the emoji if the text consists of exactly one. */
 export function loneEmoji(text: string): string | null {
   const trimmed = text.trim();
   return trimmed.length <= LONGEST && LONE_EMOJI.test(trimmed) ? trimmed : null;

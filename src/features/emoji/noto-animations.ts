@@ -1,4 +1,4 @@
-/** Milliseconds that one play of an emoji's moving picture takes; the others have none. */
+/** Duration of one loop of each emoji's animation, in milliseconds. All others are static. */
 export const NOTO_ANIMATION_DURATIONS: Readonly<Record<string, number>> = {
   '😀': 2333,
   '😃': 2000,

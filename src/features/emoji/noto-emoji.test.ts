@@ -12,14 +12,14 @@ import {
 const HEART = '\u2764\ufe0f';
 const BURNING_HEART = `${HEART}\u200d🔥`;
 
-test('every emoji of the panel and every moving one has its picture, and no picture is left over', () => {
+test('every emoji in the panel and every animated one has an image, and no image is unused', () => {
   const wanted = new Set([...SEARCHABLE_NOTO_EMOJIS, ...ALL_EMOJIS.map(({ emoji }) => emoji)]);
   expect([...PANEL_EMOJIS].sort()).toEqual([...wanted].sort());
   const pictures = readdirSync('assets/emoji').filter((name) => name.endsWith('.webp'));
   expect(pictures.sort()).toEqual([...PANEL_EMOJIS].map((emoji) => `${notoEmojiCode(emoji)}.webp`).sort());
 });
 
-test('the sets are whole', () => {
+test('the emoji sets are complete', () => {
   const sizes = [PANEL_EMOJIS, SEARCHABLE_NOTO_EMOJIS, POPULAR_NOTO_EMOJIS].map(({ size }) => size);
   expect(sizes).toEqual([335, 266, 189]);
   const popular = ['🔔', '😰', '💩', '🏸'].filter((emoji) => POPULAR_NOTO_EMOJIS.has(emoji));
@@ -39,6 +39,6 @@ test.each([
   ['💸', null],
   ['👍\u200d', null],
   ['😀😀😀😀😀😀👍', ['😀', '😀', '😀', '😀', '😀', '😀', '👍']],
-])('%j has the emoji %j and nothing else', (text, emojis) => {
+])('%j consists only of the emoji %j', (text, emojis) => {
   expect(splitNotoEmojiOnlyText(text)).toEqual(emojis);
 });

@@ -1,10 +1,10 @@
 import { settings } from '@/settings';
 import { NOTO_ANIMATION_DURATIONS } from './noto-animations';
 
-/** Those that move. */
+/** The animated emoji. */
 export const SEARCHABLE_NOTO_EMOJIS: ReadonlySet<string> = new Set(Object.keys(NOTO_ANIMATION_DURATIONS));
 
-/** The most used ones: the first of the table, and one that stands among the rest. */
+/** The most used emoji: the first ones in the table, and one from further down. */
 export const POPULAR_NOTO_EMOJIS: ReadonlySet<string> = new Set([
   ...[...SEARCHABLE_NOTO_EMOJIS].slice(0, 188),
   '😰',
@@ -15,10 +15,10 @@ const STILL_EMOJIS =
     ' ',
   );
 
-/** All that the app has pictures of. Listed here, so that a chat can be drawn without the words of the panel. */
+/** All emoji with images in the app. Listed here so that a chat can render without the panel's keywords. */
 export const PANEL_EMOJIS: ReadonlySet<string> = new Set([...SEARCHABLE_NOTO_EMOJIS, ...STILL_EMOJIS]);
 
-/** As the files of its pictures are named: "2764_fe0f" for a red heart. */
+/** Returns the code used in the names of image files, such as "2764_fe0f" for a red heart. */
 export const notoEmojiCode = (emoji: string) =>
   Array.from(emoji, (character) => character.codePointAt(0)?.toString(16)).join('_');
 
@@ -30,7 +30,7 @@ export const notoEmojiLottieUrl = (emoji: string) => address(emoji, 'lottie.json
 
 const LONGEST_FIRST = [...PANEL_EMOJIS].sort((a, b) => b.length - a.length);
 
-/** The emoji of a text that has nothing else but white space, or null. */
+/** Returns the emoji of a text that otherwise contains only white space, or null. */
 export function splitNotoEmojiOnlyText(text: string): string[] | null {
   const emojis: string[] = [];
   let rest = text.replace(/\s/g, '');

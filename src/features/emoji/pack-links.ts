@@ -4,7 +4,7 @@ import { shareText } from '@/platform/links';
 import { settings } from '@/settings';
 import { toast } from '@/store/toast';
 
-/** Public links to sticker packs. The captured id is the pack's. */
+/** Matches public links to sticker packs, and captures the pack's id. */
 export const STICKER_PACK_LINK_PATTERN = new RegExp(
   `^https?://(?:www\\.)?(?:${PROFILE_HOSTS})/getstickers/([0-9a-f-]{36})/?$`,
   'i',
@@ -23,6 +23,6 @@ export function copyStickerPackLink(packId: string) {
 export function shareStickerPack(packId: string, title: string) {
   shareText(`Набор стикеров «${title}»: ${stickerPackLink(packId)}`).then(
     (way) => way === 'copied' && toast('Ссылка скопирована'),
-    () => {}, // nothing was shared, as the person can see
+    () => {}, // nothing was shared, as the user can see
   );
 }

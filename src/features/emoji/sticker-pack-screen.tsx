@@ -27,7 +27,7 @@ const GRID_MARGIN = 12;
 const COLUMNS = 5;
 const WIDEST_GRID = 640;
 
-/** All stickers of one pack, which a link may have led to. */
+/** All stickers of one pack, possibly opened from a link. */
 export function StickerPackScreen() {
   const { packId } = useLocalSearchParams<{ packId: string }>();
   return <PackById key={packId} packId={packId} />;
@@ -67,7 +67,7 @@ function PackById({ packId }: { packId: string }) {
   );
 }
 
-/** Null is the answer for a pack that is no more. */
+/** Returns null for a pack that no longer exists. */
 function usePack(packId: string) {
   useFreshPacks();
   return useContents(packId, () => ifRefused(fetchPack(packId), null));

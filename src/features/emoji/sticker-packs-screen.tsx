@@ -24,11 +24,11 @@ import { useFreshPacks } from './packs/use-fresh-packs';
 import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 
 const CATALOG_STEP = 10;
-/** More packs are drawn before the end of the others is in view. */
+/** More packs are rendered before the end of the list is in view. */
 const ROOM_BELOW = 900;
 const PLACEHOLDERS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
 
-/** The person's sticker packs, and where to find more. */
+/** The user's sticker packs, and a catalogue of more. */
 export function StickerPacksScreen() {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
@@ -113,7 +113,7 @@ export function StickerPacksScreen() {
 
 type Run = (packId: string, change: () => Promise<void>) => Promise<void>;
 
-/** The pack whose change is under way. */
+/** Tracks the pack that is being changed. */
 function useBusyPack(): { busyId: string | null; run: Run } {
   const [busyId, setBusyId] = useState<string | null>(null);
   return {
@@ -126,7 +126,7 @@ function useBusyPack(): { busyId: string | null; run: Run } {
   };
 }
 
-/** Own packs go for everybody, so the person is asked first. */
+/** The user's own packs are deleted for everyone, so this asks first. */
 function removePack({ id, title, isOwn }: StickerPack, run: Run) {
   const { uninstall, deletePack } = useStickersStore.getState();
   if (!isOwn) return void run(id, () => uninstall(id));
@@ -138,7 +138,7 @@ function removePack({ id, title, isOwn }: StickerPack, run: Run) {
 interface PackMenuProps {
   pack: StickerPack;
   onClose(): void;
-  /** Null: there is nothing to put in order. */
+  /** Null when there is nothing to reorder. */
   onReorder: (() => void) | null;
   onRemove(): void;
 }

@@ -1,4 +1,4 @@
 import { create } from 'zustand';
 
-/** The suggested stickers lie over the lower end of the messages, and over what floats there. */
+/** Sticker suggestions cover the lower end of the messages, and anything that floats there. */
 export const useStickerSuggestionsOpen = create<{ open: boolean }>()(() => ({ open: false }));

@@ -14,9 +14,9 @@ test.each([
   ['7', null],
   ['🇷', null],
   ['  ', null],
-  // One emoji, but longer than what stickers are found for.
+  // One emoji, but too long for a sticker search.
   ['\u{1F469}\u{1F3FD}\u200D\u2764\uFE0F\u200D\u{1F48B}\u200D\u{1F469}\u{1F3FD}\u200D\u{1F466}', null],
-])('%j is the lone emoji %j', (text, emoji) => {
+])('the single emoji that makes up %j is %j', (text, emoji) => {
   expect(loneEmoji(text)).toBe(emoji);
 });
 
@@ -33,13 +33,13 @@ const pack = (...stickers: Sticker[]) => [{ stickers } as StickerPack];
 const ids = (emoji: string, packs: StickerPack[], found: string[]) =>
   suggestStickers(emoji, packs, found.map(link)).map(({ id }) => id);
 
-test('stickers of own packs come first, each once, however their emoji are written', () => {
+test('installed stickers come first, without duplicates, whatever variant of the emoji they use', () => {
   const packs = pack(sticker('heart', '😀\u2764\uFE0F'), sticker('none', ''), sticker('thumb', '👍🏽'));
   expect(ids('\u2764', packs, ['found', 'heart', 'gifs:1'])).toEqual(['heart', 'found', 'gifs:1']);
   expect(ids('👍', packs, [])).toEqual(['thumb']);
 });
 
-test('there are never more than 48', () => {
+test('at most 48 stickers are suggested', () => {
   const many = Array.from({ length: 60 }, (_, index) => sticker(`${index}`, '👍'));
   expect(ids('👍', pack(...many), ['found'])).toEqual(many.slice(0, 48).map(({ id }) => id));
 });

@@ -18,16 +18,16 @@ import { findGifStickers, findOwnStickers } from './stickers/find-stickers';
 import { StickerImage } from './stickers/sticker-image';
 import { suggestStickers } from './suggested-stickers';
 
-/** Who types fast replaces an emoji before anybody is asked for it. */
+/** Debounces the search: a user who types fast replaces an emoji before it is searched for. */
 const SUGGESTION_DELAY_MS = 250;
 const SUGGESTION_COLUMNS = 5;
 const ROWS = 2;
 const EXPANDED_ROWS = 5;
-/** Of the window's height: wide windows have large cells, and the panel must stay below the chat's header. */
+/** Share of the window's height: wide windows have large cells, which must not cover the chat's header. */
 const MOST_HEIGHT = 0.5;
 const GRID_PADDING = 4;
 const BORDER = 1;
-/** Less is no scrolling. */
+/** Smaller offsets do not count as scrolling. */
 const SCROLLED_PX = 6;
 const GROW = { duration: 180, easing: Easing.out(Easing.cubic) };
 
@@ -36,7 +36,7 @@ interface StickerSuggestionsProps {
   onSend(sticker: StickerLink): void;
 }
 
-/** Stickers for the one emoji in the composer, above which they lie. */
+/** Stickers for the single emoji in the composer, shown above it. */
 export function StickerSuggestions({ emoji, onSend }: StickerSuggestionsProps) {
   const packs = useStickersStore((state) => state.packs);
   useEffect(() => void useStickersStore.getState().refresh(), []);
@@ -112,7 +112,7 @@ function Panel({ emoji, stickers, onSend }: StickerSuggestionsProps & { stickers
   );
 }
 
-/** Scrolling down makes room for more rows, coming back to the top gives it up. */
+/** Scrolling down makes space for more rows; scrolling back to the top gives it up. */
 function useExpansion(emoji: string, count: number, cell: number) {
   const list = useRef<FlatList<StickerLink>>(null);
   const { height: windowHeight } = useWindowDimensions();

@@ -4,17 +4,17 @@ import type { StickerPack } from '@/model/types/stickers';
 
 const SUGGESTION_LIMIT = 48;
 
-/** The same emoji is written with and without this mark. */
+/** The same emoji may be written with or without this variation selector. */
 const plain = (emojis: string) => emojis.replaceAll('\uFE0F', '');
 
-/** Those of the person's own packs for any of the emoji. */
+/** Returns stickers from the user's packs that match any of the emoji. */
 export const installedStickers = (emojis: string[], packs: StickerPack[]): StickerLink[] =>
   packs
     .flatMap(({ stickers }) => stickers)
     .filter((sticker) => emojis.some((emoji) => plain(sticker.emojis).includes(plain(emoji))))
     .map(stickerToLink);
 
-/** Stickers for an emoji, each once: those of the person's own packs, then what was found elsewhere. */
+/** Returns stickers for an emoji without duplicates: first from the user's packs, then from elsewhere. */
 export function suggestStickers(emoji: string, packs: StickerPack[], found: StickerLink[]): StickerLink[] {
   const suggested = new Map<string, StickerLink>();
   for (const sticker of [...installedStickers([emoji], packs), ...found]) {

@@ -18,14 +18,14 @@ import { type MutedFeedSourceRow, mutedRow } from './screens/muted-rows';
 const TITLE = 'Скрытые';
 const AVATAR_SIZE = 44;
 
-/** Channels and bots that the user took out of the feed, with a way back for each. */
+/** Channels and bots that the user has removed from the feed, with a button to restore each. */
 export function FeedMutedScreen() {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const isPopup = useDetailPopupLayout();
   const mutedIds = useMutedSources();
   const known = useFeedStore();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another number of them means others
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a different number means a different list
   useEffect(() => void useFeedStore.getState().loadMuted(), [mutedIds.length]);
   return (
     <DetailPopupFrame title={TITLE}>

@@ -20,7 +20,7 @@ import { useNewMembers } from './joining/use-new-members';
 
 type NewMembers = ReturnType<typeof useNewMembers>;
 
-/** Adds people to a group or channel, or bots. */
+/** Adds people or bots to a group or channel. */
 export function AddMemberScreen() {
   const styles = useStyles();
   const adding = useNewMembers();
@@ -41,8 +41,8 @@ export function AddMemberScreen() {
 }
 
 /**
- * People of the space and contacts once they are known, and whom the directory finds: in a space only until then, since
- * its groups are for its own people.
+ * Finds members of the space and contacts once they are loaded, and users in the directory. In a space, the
+ * directory is searched only until then, since its groups are for its own members.
  */
 function useFoundUsers({ group, spacePeople, wantsBots, addedIds }: NewMembers, query: string) {
   const contacts = useContactsStore((state) => state.contacts);

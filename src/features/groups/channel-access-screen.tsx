@@ -24,7 +24,7 @@ import { useChannelAccess } from './forms/use-channel-access';
 
 type Access = ReturnType<typeof useChannelAccess>;
 
-/** Who finds a channel, by which link, and whether its admins let people in one by one. */
+/** Settings for who can find a channel, its link, and whether admins approve new members. */
 export function ChannelAccessScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -187,7 +187,7 @@ function LinkButtons({ link }: { link: string }) {
   );
 }
 
-/** The public link leads only those into a channel who are in its space already. */
+/** The public link admits only members of the channel's space; others need an invitation to the space. */
 function InviteToSpace({ channel }: { channel: ConversationDetail }) {
   const router = useRouter();
   const spaceId = ownSpaceOf(channel);

@@ -1,7 +1,7 @@
 import type { MemberRole } from '@/model/types/chats';
 import type { LocalConversationRecord } from '@/storage/types';
 
-/** Readers of a channel only read. */
+/** Subscribers of a channel can only read. */
 export function canPostInChannel(role: MemberRole | null | undefined): boolean {
   return role === 'OWNER' || role === 'ADMIN';
 }

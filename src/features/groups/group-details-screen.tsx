@@ -36,17 +36,17 @@ import { type Group, useGroup } from './details/use-group';
 import { channelLink } from './forms/channel-names';
 import { askBeforeDeleting, askBeforeLeaving } from './leaving-questions';
 
-/** Of a channel. */
+/** Member lists of a channel. */
 type ListKind = 'admins' | 'subscribers';
 const VIEW_TITLES: Record<ListKind, string> = { admins: 'Администраторы', subscribers: 'Подписчики' };
 
-/** Drawn at once. */
+/** Rendered immediately. */
 const MEMBERS_IN_VIEW = 12;
-/** Drawn right after; more of them follow while one scrolls. */
+/** Rendered right after; more follow on scroll. */
 const FIRST_MEMBERS = 40;
 const MORE_MEMBERS = 100;
 
-/** The page of a group or channel, or the list of a channel's people. */
+/** Page of a group or channel, or a channel's list of admins or subscribers. */
 export function GroupDetailsScreen() {
   const styles = useStyles();
   const router = useRouter();
@@ -102,7 +102,7 @@ interface Qr {
   label: string;
 }
 
-/** The name of a private channel lets nobody in: who leads it hands out an invitation. */
+/** The name of a private channel admits no one: its admins share an invitation instead. */
 async function qrOfChannel(channel: ConversationDetail, title: string): Promise<Qr> {
   const name = channel.channelUsername ?? '';
   if (channel.isOpen) return { link: channelLink(name), label: handleLabel(name) };
@@ -114,7 +114,7 @@ interface GroupPageProps {
   group: Group;
   detail: ConversationDetail;
   list: ListKind | null;
-  /** What the menus lie over. */
+  /** Frame in which the menus are positioned. */
   frame: Measured;
   onShowQr(link: string): void;
 }
@@ -166,13 +166,13 @@ function Page({
     remove: { ask: askBeforeDeleting, go: deleteGroup },
     failure: exitFailure,
     tell: actions.setError,
-    // Whoever has gone elsewhere meanwhile stays there.
+    // Stays where the user is if they have left this screen in the meantime.
     onOut: () => navigation.isFocused() && router.dismissTo('/chats'),
   });
   const listed = useConversationListStore(({ conversations }) =>
     conversations.find(({ conversationId }) => conversationId === detail.id),
   );
-  const silence = listed ?? detail; // the archive is not in the list
+  const silence = listed ?? detail; // archived chats are not in the list
   const isReachable = listed !== undefined || (detail.archived && !detail.secret);
   const media = detail.isMember && isReachable ? contextOfDetail(detail) : null;
   const contacts = useContactsStore((state) => state.contactsById);
@@ -265,7 +265,7 @@ function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
   );
 }
 
-/** Only for those who lead the channel. */
+/** Only for the owner and admins of the channel. */
 function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps & { list: ListKind }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();

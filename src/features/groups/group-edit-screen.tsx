@@ -8,7 +8,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { type GroupSwitch, useGroupForm } from './forms/use-group-form';
 
-/** Name, picture and description of a group or channel, and its settings, which count at once. */
+/** Edits the name, avatar and description of a group or channel. Its switches take effect immediately. */
 export function GroupEditScreen() {
   const { chatId } = useLocalSearchParams<{ chatId: string }>();
   const { form, switches } = useGroupForm(chatId);
@@ -37,7 +37,7 @@ function SwitchCard({ setting }: { setting: GroupSwitch }) {
         <View style={styles.texts}>
           <SettingsRow title={label} subtitle={hint} onPress={leadsTo && (() => router.push(leadsTo))} />
         </View>
-        {/* Within the row its press would count as one of the row, too. */}
+        {/* Outside the row: otherwise a tap on it would also count as a tap on the row. */}
         {isBusy ? (
           <ActivityIndicator size="small" color={colors.accent} />
         ) : (

@@ -13,7 +13,7 @@ import { FAILED, memberCountText } from './joining/join-texts';
 
 type Invite = GroupInvitePreview & { name: string };
 
-/** Where the link of a group or channel leads. */
+/** Target page of an invite link to a group or channel. */
 export const GroupInviteScreen = () => (
   <InvitePage kind="group" load={loadInvite}>
     {(token, invite) => (
@@ -40,7 +40,7 @@ async function loadInvite(token: string): Promise<Invite> {
   return { ...preview, name: opened?.trim() || groupTitle?.trim() || 'Группа' };
 }
 
-/** A member goes in, who has asked waits, and everybody else decides. */
+/** Opens the chat for members, shows a pending request, or offers to join. */
 function Ending({ token, invite }: { token: string; invite: Invite }) {
   const router = useRouter();
   const { conversationId, isChannel } = invite;

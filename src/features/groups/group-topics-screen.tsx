@@ -33,7 +33,7 @@ function useTopicSettings() {
   return { group, missing, isBusy, error, change };
 }
 
-/** Whether a group talks by topics, and how its members see them. */
+/** Settings for whether a group uses topics, and how its members see them. */
 export function GroupTopicsScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -98,7 +98,7 @@ interface LayoutOptionProps {
   onPress(): void;
 }
 
-/** A small phone that shows the layout. */
+/** Miniature phone that previews the layout. */
 function LayoutOption({ kind, selected, onPress }: LayoutOptionProps) {
   const styles = useStyles();
   return (

@@ -5,8 +5,8 @@ import { useMoveIntoPane, useWidePaneStore } from '@/ui/wide-layout';
 import { JoinGroupView } from './joining/join-group-view';
 
 /**
- * An open group or channel before one belongs to it. Its address holds all that is shown: behind the decoy PIN, where
- * none can be found, the real person has left it.
+ * Preview of an open group or channel before joining. The URL contains everything it shows: behind the decoy
+ * PIN, where no such group can be found, it is left over from the real account.
  */
 export const JoinGroupScreen = () => (isDecoyMode() ? <Redirect href="/chats" /> : <JoinGroup />);
 

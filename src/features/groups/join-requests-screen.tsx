@@ -14,14 +14,14 @@ import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { EVERYBODY, useJoinRequests } from './use-join-requests';
 
-/** Who wants to join a channel whose admins decide. */
+/** Lists the requests to join a channel whose admins approve members. */
 export function JoinRequestsScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const { chatId } = useLocalSearchParams<{ chatId: string }>();
   const contacts = useContactsStore((state) => state.contactsById);
-  /** Beside the buttons a phone has no room for the name. */
+  /** On a phone the name does not fit beside the buttons. */
   const isRoomy = useDetailPopupLayout();
   const { requests, missing, answering, error, approve, decline, approveAll } = useJoinRequests(chatId);
   return (

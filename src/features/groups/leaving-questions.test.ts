@@ -7,7 +7,7 @@ test.each([
   ['OWNER', /^Право владельца перейдёт/],
   ['ADMIN', /^Вы перестанете получать сообщения/],
   ['MEMBER', /^Вы перестанете получать сообщения/],
-])('%s reads what his own leaving does', (myRole, consequence) => {
+])('%s sees the consequences of leaving', (myRole, consequence) => {
   askBeforeLeaving({ id: 'group', isChannel: false, myRole } as ConversationDetail, () => {});
   expect(useAppAlertStore.getState().queue.at(-1)!.message).toMatch(consequence);
 });

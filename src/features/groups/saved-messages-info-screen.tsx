@@ -17,7 +17,7 @@ import { useDetailPopupLayout } from '@/ui/wide-layout';
 
 const TITLE = 'Избранное';
 
-/** What somebody keeps for himself. */
+/** Info page of the user's saved messages. */
 export function SavedMessagesInfoScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -36,7 +36,7 @@ export function SavedMessagesInfoScreen() {
   const wasListed = useRef(isListed);
   const goBack = useEffectEvent(useGoBackFromHere());
   useEffect(() => {
-    if (wasListed.current && !isListed) goBack(); // archived or hidden here
+    if (wasListed.current && !isListed) goBack(); // archived or hidden on this screen
     wasListed.current = isListed;
   }, [isListed]);
   const [groupStateVersion] = useState(chat?.groupStateVersion ?? null);

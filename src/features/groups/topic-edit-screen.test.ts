@@ -28,7 +28,7 @@ const press = (role: string, name: string) => {
   return act(async () => found.find((one) => (one.ariaLabel ?? one.textContent) === name)?.click());
 };
 
-test('another icon leaves the name alone, which may not have opened here yet; after a reload the topic is found', async () => {
+test('a new icon is saved without the name, which may still be encrypted, also after a reload', async () => {
   const { TopicEditScreen } = await import('./topic-edit-screen');
   api.listGroupTopics.mockResolvedValue([{ id: 'topic', title: 'Тема', iconEmoji: null }]);
   await act(async () => show(createElement(TopicEditScreen)));

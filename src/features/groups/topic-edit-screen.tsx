@@ -21,7 +21,7 @@ function useTopicForm() {
   const goBack = useGoBackFromHere();
   const topics = useGroupTopicsStore(({ byChat }) => byChat[chatId]);
   const topic = topics?.find(({ id }) => id === topicId);
-  /** What was touched, and nothing else: the topic's name may open later than this form. */
+  /** Only the edited fields: the topic's name may be decrypted after this form opens. */
   const [touched, setTouched] = useState<{ text?: string; iconEmoji?: string | null }>({});
   const { text = topic?.title ?? '', iconEmoji = topic?.iconEmoji ?? null } = touched;
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
@@ -31,7 +31,7 @@ function useTopicForm() {
   const isMissing = Boolean(topicId) && !topic;
   const canSave = title !== '' && !isMissing && (!topic || isRenamed || hasNewIcon);
 
-  // After a reload nobody else has loaded them.
+  // After a reload no other screen has loaded the topics.
   useEffect(() => {
     if (isMissing) void useGroupTopicsStore.getState().load(chatId);
   }, [isMissing, chatId]);
@@ -62,7 +62,7 @@ function useTopicForm() {
   };
 }
 
-/** A new topic of a group, or another name and icon for one. */
+/** Creates a topic of a group, or changes the name and icon of one. */
 export function TopicEditScreen() {
   const styles = useStyles();
   const { colors, scheme } = useTheme();

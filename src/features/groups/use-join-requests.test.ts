@@ -26,7 +26,7 @@ function Waiting() {
   return page.requests?.map(({ userId }) => userId).join();
 }
 
-test('who was let in waits no more, whatever an answer from before says', async () => {
+test('an approved request is not brought back by an older response', async () => {
   const before = Promise.withResolvers<object[]>();
   api.listJoinRequests
     .mockResolvedValueOnce(requests('anna', 'boris'))

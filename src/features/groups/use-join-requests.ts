@@ -9,7 +9,7 @@ import { whenChanged } from '@/session/server-events';
 import { useContents } from '@/ui/use-contents';
 import { useRequest } from '@/ui/use-request';
 
-/** In place of the id of one who waits. */
+/** Used instead of a user id for all requests at once. */
 export const EVERYBODY = 'everybody';
 
 export function useJoinRequests(chatId: string) {

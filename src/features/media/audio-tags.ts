@@ -15,7 +15,7 @@ const SENT_COVER = { width: 128, quality: 0.75 };
 
 export type SentAudioTags = Pick<OutgoingAttachment, 'audioTitle' | 'audioArtist' | 'audioCover'>;
 
-/** Each file is read once; what could not be read has no tags. */
+/** Each file is read once; an unreadable file counts as having no tags. */
 const knownTags = perAccount(() => new Map<string, Promise<AudioTags | null>>());
 
 export function readAudioTags(cacheKey: string, uri: string): Promise<AudioTags | null> {
@@ -30,7 +30,7 @@ export function readAudioTags(cacheKey: string, uri: string): Promise<AudioTags 
   return found;
 }
 
-/** No further than the tag reaches: songs are large. */
+/** Reads only as far as the tag reaches, because songs are large. */
 async function readTags(uri: string): Promise<AudioTags | null> {
   const source = await openSource(uri);
   if (!source) return null;
@@ -42,7 +42,7 @@ async function readTags(uri: string): Promise<AudioTags | null> {
   }
 }
 
-/** What travels with a song, for those who do not have the file yet. */
+/** Returns the tags that are sent with a song, for recipients who do not have the file yet. */
 export async function readTagsForSend(uri: string): Promise<SentAudioTags> {
   const tags = await readAudioTags(`send:${uri}`, uri);
   if (!tags) return {};
@@ -56,7 +56,7 @@ export async function readTagsForSend(uri: string): Promise<SentAudioTags> {
 
 let lastCover = 0;
 
-/** Phones make pictures smaller only if they lie in a file. */
+/** Phones can only resize images that are in a file. */
 async function smallCover(cover: string): Promise<string | null> {
   const path = cachePath(`song-cover-${Date.now()}-${++lastCover}.img`);
   try {
@@ -65,7 +65,7 @@ async function smallCover(cover: string): Promise<string | null> {
     return uri && (await encodePictureAsText(uri, SENT_COVER));
   } catch (error) {
     log('cover not made', { error: String(error) });
-    return null; // the song travels without it
+    return null; // the song is sent without it
   } finally {
     await deleteFile(path).catch(() => {}); // the system clears its cache
   }

@@ -11,12 +11,12 @@ interface CircularProgressProps {
   color?: string;
   trackColor?: string;
   icon?: GlyphName;
-  /** What a press does, in words. */
+  /** What a tap does, for screen readers. */
   label?: string;
   onPress?(): void;
 }
 
-/** How far a transfer has come. A press usually cancels it. */
+/** Ring with the progress of a transfer. A tap usually cancels it. */
 export function CircularProgress({
   progress,
   size = 40,
@@ -31,7 +31,7 @@ export function CircularProgress({
   return (
     <Pressable
       accessibilityRole={onPress ? 'button' : 'progressbar'}
-      accessibilityLabel={onPress ? `${label}, ${percent}%` : undefined} // nobody asks a button for a value
+      accessibilityLabel={onPress ? `${label}, ${percent}%` : undefined} // screen readers do not read the value of a button
       aria-valuemin={0}
       aria-valuemax={100}
       aria-valuenow={onPress ? undefined : percent}

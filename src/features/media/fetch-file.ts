@@ -2,7 +2,7 @@ import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
 
-/** An attachment's whole file, which comes first where it is not here. Null when it cannot be had. */
+/** Returns the path of an attachment's whole file, downloading it first if needed, or null on failure. */
 export async function fetchAttachmentFile(attachment: MessageAttachment): Promise<string | null> {
   const { attachmentId } = attachment;
   const find = () => getFinalAttachmentPathIfCached(attachment).catch(() => null);

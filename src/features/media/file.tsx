@@ -18,19 +18,19 @@ const POSTER_SECONDS = 1;
 
 interface AttachmentFileProps {
   attachment: MessageAttachment;
-  /** In the colours of the user's own messages. */
+  /** Uses the colours of the user's own messages. */
   own: boolean;
   onOpenMenu?(event: GestureResponderEvent): void;
   selectionMode?: boolean;
   onToggleSelect?(): void;
   onLongPress?(): void;
-  /** Closes a message without a text. */
+  /** Ends a message without text. */
   last?: boolean;
-  /** The only file of its message: a picture may reach to the bubble's edge. */
+  /** The only file of its message: an image may extend to the edge of the bubble. */
   alone?: boolean;
 }
 
-/** A document, and whatever was sent as one. */
+/** A document, or anything sent as one. */
 export function AttachmentFile(props: AttachmentFileProps) {
   return <FileCard key={props.attachment.attachmentId} {...props} />;
 }
@@ -42,13 +42,13 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
   const isPicture = attachment.mime.startsWith('image/');
   useDownloadWhenShown(file, isPicture);
   const preview = useVideoPreview(attachment, file.uri);
-  /** The address that gave no picture. */
+  /** URI of an image that failed to load. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   const thumbnail = preview ?? (isPicture && file.uri !== brokenUri ? file.uri : null);
 
   const act = async () => {
     if (file.place === 'coming') return;
-    // It may have left the device, or its address may have ended, while the card was shown.
+    // The file may have been deleted, or its URI revoked, while the card was shown.
     const uri = file.uri && (await getFinalAttachmentPathIfCached(attachment).catch(() => null));
     if (uri) await openDocument(uri, attachment.name, attachment.mime);
     else file.download();
@@ -59,7 +59,7 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
     <View
       style={[
         styles.card,
-        { minHeight: documentHeight(attachment) }, // also before its picture is there
+        { minHeight: documentHeight(attachment) }, // also before its image has loaded
         thumbnail && alone && styles.cardWithThumbnail,
         last && styles.last,
       ]}
@@ -96,7 +96,7 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
   );
 }
 
-/** Of a video: a frame of the file, or the small one that the message carries. */
+/** Returns the preview of a video: a frame from the file, or the small one in the message. */
 function useVideoPreview({ attachmentId, mime, poster, thumb }: MessageAttachment, uri: string | null) {
   const isVideo = mime.startsWith('video/');
   const [made, setMade] = useState(() => (isVideo ? getCachedVideoPosterSync(attachmentId) : null));
@@ -117,7 +117,7 @@ function statusText(
   { place, progress }: AttachmentFileState,
   { size, plainSize }: MessageAttachment,
 ): string {
-  const isSizeKnown = plainSize > 0 || size === 0; // or it is empty
+  const isSizeKnown = plainSize > 0 || size === 0; // or the file is empty
   switch (place) {
     case 'coming':
       return isSizeKnown

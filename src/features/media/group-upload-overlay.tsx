@@ -3,13 +3,13 @@ import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/att
 import { CircularProgress } from './circular-progress';
 
 interface GroupUploadOverlayProps {
-  /** Null for a picture without a transfer yet. */
+  /** Null for an image without a transfer yet. */
   transferIds: (string | null)[];
-  /** Somebody does not want to send them. Absent where nothing but all could go. */
+  /** Cancels sending the images. Omitted where they can be cancelled only together with the whole post. */
   onCancel?(): void;
 }
 
-/** One ring for all pictures that are sent together; those that have stopped say so themselves. */
+/** One progress ring for all images that are sent together. Those that have stopped show it themselves. */
 export function GroupUploadOverlay({ transferIds, onCancel }: GroupUploadOverlayProps) {
   const progress = useAttachmentTransferStore(({ transfers }) =>
     jointProgress(transferIds.flatMap((id) => transfers[id ?? ''] ?? [])),
@@ -30,7 +30,7 @@ export function GroupUploadOverlay({ transferIds, onCancel }: GroupUploadOverlay
   );
 }
 
-/** Null when none is running. */
+/** Returns null if none is in progress. */
 function jointProgress(transfers: AttachmentTransfer[]): number | null {
   const running = transfers.filter(({ status }) => status === 'in_progress');
   if (running.length === 0) return null;

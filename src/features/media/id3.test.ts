@@ -123,13 +123,13 @@ test.each<[string, Uint8Array, object | null]>([
   expect(parseId3(bytes)).toEqual(tags);
 });
 
-test('a title of zeros takes no longer than others', () => {
+test('a title of zeros takes no longer to parse than others', () => {
   const title = new Uint8Array(300_001);
   title[300_000] = 65;
   expect(computingTime(() => parseId3(tag(3, [['TIT2', title]])))).toBeLessThan(2000);
 });
 
-test('the header tells how far a tag reaches', () => {
+test('the header gives the length of a tag', () => {
   expect(id3TagLength(Uint8Array.from([...letters('ID3'), 4, 0, 0, 0, 0, 2, 1]))).toBe(10 + 257);
   expect(id3TagLength(Uint8Array.from(letters('ID3')))).toBe(0);
 });

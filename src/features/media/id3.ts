@@ -1,7 +1,7 @@
 import { bytesToBase64 } from '@/crypto/encoding';
 import { isDrawable } from '@/model/picture-sides';
 
-/** What a song says of itself in the ID3 tag at its beginning. */
+/** What the ID3 tag at the start of a song contains. */
 export interface AudioTags {
   title: string | null;
   artist: string | null;
@@ -11,12 +11,12 @@ export interface AudioTags {
 
 export const TAG_HEADER_BYTES = 10;
 const MAX_PICTURE_BYTES = 1_572_864;
-/** Records are sold with covers of 3000 by 3000. */
+/** Albums are sold with covers of 3000 by 3000 pixels. */
 const MOST_COVER_PIXELS = 16_000_000;
-/** Of a title: longer ones are made to hold up whoever draws them. */
+/** Limit for a title: longer ones are meant to block whatever renders them. */
 const MAX_TEXT_BYTES = 1000;
 
-/** Numbers of up to 28 bits that can never look like the beginning of a sound: seven bits from each byte. */
+/** Reads a synchsafe integer: seven bits from each byte, so that it never looks like the start of audio. */
 const spacedNumber = (bytes: Uint8Array, at: number) =>
   bytes.subarray(at, at + 4).reduce((value, byte) => value * 128 + (byte & 127), 0);
 
@@ -25,7 +25,7 @@ const plainNumber = (bytes: Uint8Array, at: number, length: number) =>
 
 const latin = (bytes: Uint8Array) => String.fromCharCode(...bytes);
 
-/** How far the tag reaches into the file; 0 for a file without one. */
+/** Returns the length of the tag in bytes; 0 for a file without one. */
 export function id3TagLength(start: Uint8Array): number {
   if (start.length < TAG_HEADER_BYTES || latin(start.subarray(0, 3)) !== 'ID3') return 0;
   return TAG_HEADER_BYTES + spacedNumber(start, 6);
@@ -35,7 +35,7 @@ interface FrameForm {
   idLength: number;
   headerLength: number;
   size(bytes: Uint8Array, at: number): number;
-  /** What lies between the tag's header and its first frame, if the header announces it. */
+  /** Size of what is between the tag's header and its first frame, if the header announces it. */
   extension(bytes: Uint8Array): number;
 }
 
@@ -66,7 +66,7 @@ interface Frame {
   data: Uint8Array;
 }
 
-/** Padding and damage end the walk. */
+/** Stops at padding and at damaged data. */
 function* framesOf(bytes: Uint8Array, form: FrameForm): Generator<Frame> {
   const end = Math.min(id3TagLength(bytes), bytes.length);
   const isExtended = (bytes[5]! & 0x40) !== 0 && bytes.length >= 14;
@@ -88,7 +88,7 @@ const TEXT_FRAMES: Record<string, 'title' | 'artist'> = {
   TP1: 'artist',
 };
 
-/** Null when the bytes begin with no tag of a known version. */
+/** Returns null if the bytes do not start with a tag of a known version. */
 export function parseId3(bytes: Uint8Array): AudioTags | null {
   const form = id3TagLength(bytes) > 0 && FRAME_FORMS[bytes[3]!];
   if (!form) return null;
@@ -108,7 +108,7 @@ export function parseId3(bytes: Uint8Array): AudioTags | null {
 
 interface PictureHead {
   type: string;
-  /** Where its description begins, which stands before the picture itself. */
+  /** Offset of the description, which precedes the image itself. */
   descriptionAt: number;
 }
 
@@ -135,7 +135,7 @@ function coverOf(data: Uint8Array, { type, descriptionAt }: PictureHead): string
 
 // Texts
 
-/** Tried only where zeros begin: a long title of them would take minutes otherwise. */
+/** Matches only at the start of a run of zeros; otherwise a long title of zeros would take minutes. */
 const ENDING_ZEROS = /(?<!\0)\0+$/;
 
 function textOf(encoding: number, bytes: Uint8Array): string {
@@ -149,7 +149,7 @@ function decoded(encoding: number, bytes: Uint8Array): string {
   if (encoding === 1) return utf16(bytes, bytes[0] === 0xfe && bytes[1] === 0xff);
   if (encoding === 2) return utf16(bytes, true);
   if (encoding === 3) return utf8(bytes);
-  // Russian songs often say nothing of their letters.
+  // Russian songs often do not declare their encoding.
   const isRussian = bytes.some((byte) => byte >= 0xc0);
   return Array.from(bytes, (byte) => (isRussian ? windows1251(byte) : String.fromCharCode(byte))).join('');
 }
@@ -163,7 +163,7 @@ function utf16(bytes: Uint8Array, isBigEndian: boolean): string {
   return text;
 }
 
-/** Reads also what old programs wrote wrongly, like each half of an emoji by itself. */
+/** Also reads what old programs encoded wrongly, such as the two halves of an emoji separately. */
 function utf8(bytes: Uint8Array): string {
   let text = '';
   for (let at = 0; at < bytes.length; ) {
@@ -180,7 +180,7 @@ function utf8(bytes: Uint8Array): string {
   return text;
 }
 
-/** From 0x80 to 0xBF; the letters of today follow in their order. */
+/** From 0x80 to 0xBF; the modern Russian letters follow in order. */
 const WINDOWS_1251 = 'ЂЃ‚ѓ„…†‡€‰Љ‹ЊЌЋЏђ‘’“”•–—\u0098™љ›њќћџ\u00A0ЎўЈ¤Ґ¦§Ё©Є«¬\u00AD®Ї°±Ііґµ¶·ё№є»јЅѕї';
 
 function windows1251(byte: number): string {

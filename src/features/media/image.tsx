@@ -22,7 +22,7 @@ const RING_SIZE = 40;
 const SMALL_RING_SIZE = 32;
 const SHOWN_REACTIONS = 3;
 
-/** What the viewer pages through. */
+/** The images that the viewer pages through. */
 export interface ImageGallery {
   attachments: MessageAttachment[];
   /** In the same order. */
@@ -30,28 +30,28 @@ export interface ImageGallery {
 }
 
 interface TileSize {
-  /** Of a picture that stands alone; its height follows from the picture. */
+  /** Width of a single image; its height follows from the aspect ratio. */
   maxWidth?: number;
-  /** The side of a square. */
+  /** Side length of a square. */
   size?: number;
   tileWidth?: number;
   tileHeight?: number;
 }
 
 interface TileMarks {
-  /** How many more pictures there are than tiles. */
+  /** Number of further images without a tile. */
   overlayCount?: number;
-  /** Draws a mark for picking this one picture. */
+  /** Shows a selection mark on this image. */
   selectionTick?: boolean;
-  /** To this one picture. */
+  /** Reactions to this image only. */
   reactions?: { emoji: string; count: number; isOwn: boolean }[];
 }
 
 interface AttachmentImageProps extends TileSize, TileMarks {
   attachment: MessageAttachment;
-  /** Of an album, from 1 on. */
+  /** Position in an album, from 1. */
   number?: number;
-  /** Asked for when the viewer opens. */
+  /** Called when the viewer opens. */
   gallery(): ImageGallery;
   radius?: number;
   selectionMode?: boolean;
@@ -59,7 +59,7 @@ interface AttachmentImageProps extends TileSize, TileMarks {
   onLongPress?(): void;
 }
 
-/** A photo, or a GIF that is a picture. */
+/** A photo, or a GIF sent as an image. */
 export function AttachmentImage(props: AttachmentImageProps) {
   return <ImageTile key={props.attachment.attachmentId} {...props} />;
 }
@@ -118,7 +118,7 @@ function tileBox(attachment: MessageAttachment, { tileWidth, tileHeight, size, m
   return { width, height: pictureHeight(width, attachment) };
 }
 
-/** Comes in over its preview; a picture that was shown before stands there at once. */
+/** Fades the image in over its preview. An image that was shown before appears immediately. */
 function useFadingPicture(attachmentId: string, uri: string | null) {
   const [isKnown] = useState(() => shownPictures().has(attachmentId));
   const [loadedUri, setLoadedUri] = useState<string | null>(null);
@@ -148,7 +148,7 @@ function DownloadState({ attachment, file, size, waitsForTap }: DownloadStatePro
   const { place, isStopped, progress } = file;
   const side = size.tileWidth && size.tileHeight ? Math.min(size.tileWidth, size.tileHeight) : size.size;
   const text = side ? null : stateText(place, progress, attachment.plainSize);
-  if (place === 'unknown') return null; // for a moment only, in which nothing should flash up
+  if (place === 'unknown') return null; // lasts only a moment, in which nothing should flash
   return (
     <View style={styles.state} pointerEvents={place === 'coming' ? 'box-none' : 'none'}>
       {waitsForTap ? (
@@ -174,7 +174,7 @@ function stateText(place: AttachmentFileState['place'], progress: number, plainS
   return `${formatFileSize(Math.round(progress * plainSize))} / ${formatFileSize(plainSize)}`;
 }
 
-/** What lies over the picture and takes no presses. */
+/** Overlays on the image that do not receive taps. */
 function Marks({ overlayCount, selectionTick, reactions = [], isGif }: TileMarks & { isGif: boolean }) {
   const themed = useStyles();
   const { colors } = useTheme();

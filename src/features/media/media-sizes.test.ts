@@ -7,7 +7,7 @@ test.each([
   [{}, 165],
   [{ width: 0, height: 0 }, 165],
   [{ width: 440, height: 100 }, 50],
-])('a picture of %o is %i high', (picture, height) => {
+])('an image of %o is %i high', (picture, height) => {
   expect(pictureHeight(220, picture)).toBeCloseTo(height);
 });
 
@@ -16,7 +16,7 @@ test.each([
   [{ width: 1080, height: 1920 }, null, 288],
   [{}, 1, 240],
   [{ width: null, height: null }, null, 135],
-])('a video of %o whose frame tells %s is %i high', (video, seenAspect, height) => {
+])('a video of %o with a frame of the aspect ratio %s is %i high', (video, seenAspect, height) => {
   expect(videoHeight(240, video, seenAspect)).toBe(height);
 });
 
@@ -40,7 +40,7 @@ test.each([
     ],
     [98, 72, 98],
   ],
-])('%i pictures', (count, widths, heights) => {
+])('mosaic of %i images', (count, widths, heights) => {
   const rows = buildMosaic(count, 300);
   expect(rows.map((row) => row.widths)).toEqual(widths);
   expect(rows.map((row) => row.height)).toEqual(heights);

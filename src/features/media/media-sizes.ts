@@ -13,16 +13,16 @@ interface PixelSize {
 
 const aspectOf = ({ width, height }: PixelSize): number | null => (width && height ? width / height : null);
 
-/** Of a picture that stands alone; a taller one is cut. */
+/** Returns the height of a single image; a taller one is cropped. */
 export function pictureHeight(boxWidth: number, picture: PixelSize): number {
   return Math.min(boxWidth / (aspectOf(picture) ?? PICTURE_ASPECT), boxWidth * MAX_PICTURE_HEIGHT_RATIO);
 }
 
-/** `seenAspect` is what a frame of the video has told, for a message that says nothing. */
+/** `seenAspect` is the aspect ratio of a frame of the video, for a message without dimensions. */
 export function videoHeight(boxWidth: number, video: PixelSize, seenAspect?: number | null): number {
   const aspect = aspectOf(video) ?? seenAspect ?? DEFAULT_ASPECT;
   return Math.round(Math.min(boxWidth / aspect, boxWidth * MAX_VIDEO_HEIGHT_RATIO));
 }
 
-/** Of a card; one with a picture is higher than one with an icon. */
+/** Height of a document's card; one with an image is higher than one with an icon. */
 export const documentHeight = ({ mime }: { mime: string }) => (/^(image|video)\//.test(mime) ? 84 : 72);

@@ -1,18 +1,18 @@
 export const MOSAIC_MAX_TILES = 10;
 export const MOSAIC_GAP = 3;
 
-/** By the number of tiles, from two on: how many each row holds. */
+/** Tiles in each row, by the total number of tiles, from two on. */
 export const MOSAIC_ROW_SIZES = [[2], [1, 2], [2, 2], [2, 3], [3, 3], [3, 4], [4, 4], [3, 3, 3], [3, 4, 3]];
 
 export interface MosaicRow {
-  /** The place of its first tile among all. */
+  /** Index of its first tile among all. */
   start: number;
   count: number;
   widths: number[];
   height: number;
 }
 
-/** Rows as wide as the mosaic, in whole points; the last tile of each takes what is left. */
+/** Returns rows as wide as the mosaic, in whole points. The last tile of each row takes the remainder. */
 export function buildMosaic(tileCount: number, mosaicWidth: number): MosaicRow[] {
   const tiles = Math.max(2, Math.min(MOSAIC_MAX_TILES, tileCount));
   let start = 0;

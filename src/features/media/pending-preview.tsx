@@ -13,7 +13,7 @@ import { PendingVideoNote } from './pending/video-note';
 import { PendingVoice } from './pending/voice';
 import { PressLayer } from './press-layer';
 
-/** Others are pictures. */
+/** All other kinds are shown as images. */
 const IS_ROW: Partial<Record<AttachmentKind, true>> = { audio: true, file: true };
 
 const PREVIEWS: Record<AttachmentKind, (props: PreviewProps) => ReactNode> = {
@@ -24,7 +24,7 @@ const PREVIEWS: Record<AttachmentKind, (props: PreviewProps) => ReactNode> = {
   file: PendingFile,
 };
 
-/** One file of a message that is on its way. */
+/** One file of a message that is being sent. */
 export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
   const { attachment, transferId, onRetry, onCancel } = props;
   const { colors } = useTheme();

@@ -17,7 +17,6 @@ const GLYPHS: Record<BadgeIcon, ReactNode> = {
   x: <Path d="M5 5L19 19M19 5L5 19" fill="none" {...LINE} />,
 };
 
-/** The round dark mark over videos. */
 export function MediaPlayBadge({ icon = 'play', size = 46 }: { icon?: BadgeIcon; size?: number }) {
   return (
     <Svg aria-hidden width={size} height={size} viewBox="0 0 48 48">

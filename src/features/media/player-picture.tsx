@@ -3,17 +3,17 @@ import { useEffect, useEffectEvent } from 'react';
 import { Animated, StyleSheet } from 'react-native';
 import { useMediaReveal } from './use-media-reveal';
 
-/** Not every player tells of its first frame. */
+/** Not every player reports its first frame. */
 const FRAME_IS_THERE_MS = 1500;
 
 interface PlayerPictureProps {
   player: VideoPlayer;
   uri: string;
-  /** Shows all of it instead of covering its box. */
+  /** Fits the whole video into its box instead of covering it. */
   isWhole?: boolean;
 }
 
-/** What a player shows, without controls; it fades in with the first frame. */
+/** The video of a player, without controls. Fades in with the first frame. */
 export function PlayerPicture({ player, uri, isWhole }: PlayerPictureProps) {
   const { opacity, reveal } = useMediaReveal(uri);
   const revealAnyway = useEffectEvent(reveal);

@@ -1,13 +1,13 @@
 import { Pressable, type PressableProps, StyleSheet } from 'react-native';
 
 interface PressLayerProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
-  /** Read aloud. */
+  /** For screen readers. */
   label: string;
 }
 
 /**
- * Takes the presses on a box from what stands before it there. Buttons of their own come after it: one button inside
- * another is none to a browser. Without a press it leaves them to the message.
+ * Covers a box and takes its taps, instead of anything rendered before it. Separate buttons come after it,
+ * because browsers do not support nested buttons. Without `onPress`, taps go to the message.
  */
 export function PressLayer({ label, onPress, onLongPress }: PressLayerProps) {
   return (

@@ -1,11 +1,11 @@
 import type { ViewProps } from 'react-native';
 
-/** Only browsers copy single pictures. */
+/** Single images can be copied only in browsers. */
 export function pictureAt(_place: { pageX: number; pageY: number }): string | null {
   return null;
 }
 
-/** Marks the view that shows a picture. */
+/** Marks the view that shows an image. */
 export function pictureMark(_attachmentId: string): ViewProps {
   return {};
 }

@@ -1,10 +1,10 @@
 import type { ViewProps } from 'react-native';
 
-/** The attachment that is shown at such a place of the window. */
+/** Returns the attachment displayed at a position in the window. */
 export function pictureAt({ pageX, pageY }: { pageX: number; pageY: number }): string | null {
   const tile = document.elementFromPoint(pageX, pageY)?.closest<HTMLElement>('[data-picture]');
   return tile?.dataset.picture ?? null;
 }
 
-/** Marks the view that shows a picture. */
+/** Marks the view that shows an image. */
 export const pictureMark = (attachmentId: string) => ({ dataSet: { picture: attachmentId } }) as ViewProps;

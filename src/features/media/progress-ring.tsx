@@ -5,13 +5,13 @@ interface ProgressRingProps {
   size: number;
   strokeWidth: number;
   color: string;
-  /** Of the whole ring, under what is done. */
+  /** Colour of the full ring, under the progress. */
   trackColor?: string;
   /** From 0 to 1. */
   progress: number;
 }
 
-/** Fills clockwise from the top, over what stands in the same place. */
+/** Ring that fills clockwise from the top, over whatever is in the same place. */
 export function ProgressRing({ size, strokeWidth, color, trackColor, progress }: ProgressRingProps) {
   const middle = size / 2;
   const radius = (size - strokeWidth) / 2;

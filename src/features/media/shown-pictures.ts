@@ -2,12 +2,12 @@ import { perWorld } from '@/core/account-store';
 import { holdAddress } from '@/platform/held-addresses';
 import { isFromHere } from '@/platform/picked-files';
 
-/** Attachment ids. What was shown before stands in the first frame again, without its preview. */
+/** Attachment ids. Images shown before appear in the first frame, without their preview. */
 export const shownPictures = perWorld(() => new Set<string>());
 
 /**
- * By attachment id, the addresses under which own pictures were shown on their way. Messages that have arrived begin
- * with them: a file of their own needs a moment to be found, in which the picture would vanish.
+ * URIs of the user's own images while they were being sent, by attachment id. Delivered messages start with
+ * them: finding their own file takes a moment, in which the image would disappear.
  */
 const sentPictures = perWorld(
   () => new Map<string, { uri: string; letGo(): void }>(),

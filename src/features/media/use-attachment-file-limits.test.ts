@@ -42,7 +42,7 @@ const untilShown = (text: string) =>
     expect(document.body.textContent).toBe(text);
   });
 
-test('films of which the limit allows one come once each; what had to go waits for a tap', async () => {
+test('videos over the cache limit are downloaded once each, and an evicted one waits for a tap', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   signInSomebodyNew();
   await saveStorageSettings({ maxCacheBytes: 100_000, maxAgeDays: null, autoDownload: {} as never });

@@ -42,7 +42,7 @@ test.each<[string, TransferStatus, string, boolean, number]>([
   expect(retryDownload).toHaveBeenCalledTimes(times);
 });
 
-test('a film that failed in the last run of the app is not begun anew before that is known', async () => {
+test('a video that failed in the previous run of the app is not downloaded again automatically', async () => {
   const startDownload = vi.fn();
   let tell = () => {};
   const reading = new Promise<void>((resolve) => (tell = resolve));

@@ -18,7 +18,7 @@ const log = createDevLogger('attachments');
 
 export type FilePlace = 'unknown' | 'here' | 'coming' | 'absent' | 'failed' | 'cancelled';
 
-/** The answer of the last look, and how far the download was then. */
+/** Result of the last lookup, and the status of the download at that time. */
 interface Found {
   attachmentId: string;
   uri: string | null | undefined;
@@ -33,7 +33,7 @@ export function filePlace(
   if (status === 'in_progress') return 'coming';
   if (status === 'failed' || status === 'paused') return 'failed';
   if (status === 'cancelled') return 'cancelled';
-  // A file that has left the device since its download is as absent as one that never came.
+  // A file deleted from the device since its download is as absent as one that was never downloaded.
   if (found.uri === null && found.status === status) return 'absent';
   return status === 'completed' ? 'coming' : 'unknown';
 }
@@ -48,7 +48,7 @@ const firstLook = (attachment: MessageAttachment, status: TransferStatus | undef
   status,
 });
 
-/** Where an attachment's file is, as it changes. Of all transfers it hears the own one only. */
+/** Follows where an attachment's file is. Re-renders only for the transfer of this attachment. */
 export function useAttachmentFile(attachment: MessageAttachment) {
   const { attachmentId } = attachment;
   const transfer = useAttachmentTransferStore(({ transfers }) => transfers[attachmentId]);
@@ -61,10 +61,10 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     getFinalAttachmentPathIfCached(attachment).then(
       (uri) => {
         const address = uri ?? sentPicture(attachmentId) ?? null;
-        // What is shown keeps its address: with another one the picture would come anew.
+        // A displayed file keeps its URI: a different one would reload the image.
         if (!isOver) setFound((shown) => ({ ...shown, uri: address && (shown.uri ?? address), status }));
       },
-      () => {}, // it stays unknown until a tap asks again
+      () => {}, // stays unknown until a tap tries again
     );
     return () => {
       isOver = true;
@@ -83,9 +83,9 @@ export function useAttachmentFile(attachment: MessageAttachment) {
   return {
     attachmentId,
     place,
-    /** It was on its way, and goes on when asked. */
+    /** The download had started, and continues on request. */
     isStopped: place === 'failed' || place === 'cancelled',
-    /** The end of the app has broken it off, or it is one of the small ones, which may try again. */
+    /** The download was interrupted when the app ended, or failed for a small file, which may be retried. */
     mayGoOn:
       status === 'paused' ||
       (status === 'failed' && (isImageAttachment(attachment) || isAudioAttachment(attachment))),
@@ -103,8 +103,9 @@ export type AttachmentFileState = ReturnType<typeof useAttachmentFile>;
 const retried = perAccount(() => new Set<string>());
 
 /**
- * Fetches what the user wants to have without asking for it. What was fetched once is not fetched for being shown. Where
- * he wants it so, a download that broke off goes on by itself, once in a run of the app. All others wait for a tap.
+ * Downloads what the user wants to have automatically. A file that was downloaded before is not downloaded
+ * again just for being shown. Where the user's settings allow it, an interrupted download resumes on its own,
+ * once per run of the app. All others wait for a tap.
  */
 export function useDownloadWhenShown(
   { attachmentId, place, hasTransfer, mayGoOn, download }: AttachmentFileState,
@@ -114,7 +115,7 @@ export function useDownloadWhenShown(
   const start = useEffectEvent(async () => {
     const { getState } = useAttachmentTransferStore;
     const { hydrate } = getState();
-    await hydrate().catch(() => {}); // the last run of the app may have tried in vain
+    await hydrate().catch(() => {}); // the download may have failed in the previous run of the app
     if (!getState().transfers[attachmentId]) download();
   });
   useEffect(() => {
@@ -133,8 +134,8 @@ export function useDownloadWhenShown(
 }
 
 /**
- * Fetches what somebody looks at, once by itself, also when it has left the device since it came. What was broken off
- * waits for a tap: then the answer is true.
+ * Downloads a file that the user opens, once automatically, even if it was downloaded before and has been
+ * deleted since. Returns true if the download has stopped and waits for a tap.
  */
 export function useFetchWhenOpened(
   { place, isStopped, download }: AttachmentFileState,

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { isAutoDownloadAllowed } from '@/messaging/attachments/auto-download';
 import type { AutoDownloadKind } from '@/messaging/attachments/storage-settings';
 
-/** Undefined until it is known. The answer stays for as long as the file is shown. */
+/** Returns undefined until known. The result does not change while the file is shown. */
 export function useAutoDownloadAllowed(kind: AutoDownloadKind): boolean | undefined {
   const [answer, setAnswer] = useState<{ kind: AutoDownloadKind; isAllowed: boolean }>();
   useEffect(() => {

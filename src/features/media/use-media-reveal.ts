@@ -2,17 +2,17 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { Animated, Easing } from 'react-native';
 import { isOver } from '@/tools/is-over';
 
-/** What is ready as soon as this stands there at once. */
+/** An image that is ready within this time appears without fading in. */
 const AT_ONCE_MS = 120;
 const FADE_MS = 260;
 
-/** Fades a picture in over its placeholder. `reveal` is called when the picture is ready, or has failed. */
+/** Fades an image in over its placeholder. Call `reveal` when the image is ready, or has failed. */
 export function useMediaReveal(source: string | null) {
   const [opacity] = useState(() => new Animated.Value(0));
   const [revealedSource, setRevealedSource] = useState<string | null>(null);
   const startedAt = useRef(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each source begins anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each source starts from the beginning
   useLayoutEffect(() => {
     startedAt.current = Date.now();
     opacity.setValue(0);

@@ -18,25 +18,25 @@ import { useAutoDownloadAllowed } from './use-auto-download';
 
 const RING_WIDTH = 3;
 const CLOSE_SIZE = 30;
-/** From the corner of a square to the rim of the circle in it, as a part of the side. */
+/** Inset from the corner of a square to the rim of its inscribed circle, as a fraction of the side. */
 const CORNER_TO_RIM = (1 - Math.SQRT1_2) / 2;
 const TELL_TIME_EVERY_S = 0.1;
 
 interface AttachmentVideoNoteProps {
   attachment: MessageAttachment;
-  /** What it may grow to while it plays. */
+  /** Maximum width while playing. */
   expandedWidth: number;
   selectionMode?: boolean;
   onToggleSelect?(): void;
   onLongPress?(): void;
 }
 
-/** A round video that plays where it stands. */
+/** A round video that plays in place. */
 export function AttachmentVideoNote(props: AttachmentVideoNoteProps) {
   return <Note key={props.attachment.attachmentId} {...props} />;
 }
 
-/** A paused note stays large. */
+/** A paused note stays expanded. */
 type Mode = 'idle' | 'playing' | 'paused';
 
 function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps) {
@@ -88,7 +88,7 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
   );
 }
 
-/** The one place in which a note plays is taken and left with the mode; whoever else takes it ends this note. */
+/** Ties the mode to the app's only playback slot: anything else that takes the slot ends this note. */
 function usePlaybackPlace(attachmentId: string) {
   const [mode, setMode] = useState<Mode>('idle');
   const isTaken = useVideoNotePlaybackStore(
@@ -99,7 +99,7 @@ function usePlaybackPlace(attachmentId: string) {
     const { play, stop } = useVideoNotePlaybackStore.getState();
     if (next === 'playing') play(attachmentId);
     else stop(attachmentId);
-    // On phones the pause at its end is told after the end.
+    // On phones, the pause at the end is reported after the end.
     setMode((now) => (next === 'paused' && now === 'idle' ? now : next));
   };
   return [mode, change] as const;
@@ -110,7 +110,7 @@ interface NotePlayerProps {
   mode: Mode;
   onDuration(seconds: number): void;
   onTime(seconds: number): void;
-  /** Something else has interrupted it, like a call. */
+  /** Called when something else interrupts it, such as a call. */
   onPause(): void;
   onEnd(): void;
 }
@@ -128,7 +128,7 @@ function NotePlayer({ uri, mode, onDuration, onTime, onPause, onEnd }: NotePlaye
     player.pause();
     if (mode === 'idle') player.currentTime = 0;
   }, [player, mode]);
-  // Ends before the player is released: its clock would run on.
+  // Stops the updates before the player is released, because its timer would keep running.
   useLayoutEffect(() => {
     if (mode === 'idle') return;
     player.timeUpdateEventInterval = TELL_TIME_EVERY_S;
@@ -168,7 +168,7 @@ function TimeLabel({ seconds }: { seconds: number }) {
   );
 }
 
-/** Its middle lies on the rim, at the upper right. */
+/** Centred on the rim, at the upper right. */
 function CloseButton({ noteSize, onPress }: { noteSize: number; onPress(): void }) {
   const inset = noteSize * CORNER_TO_RIM - CLOSE_SIZE / 2;
   return (

@@ -25,7 +25,7 @@ beforeEach(() => {
   restart();
 });
 
-test('a poster is made once, and found again after a restart', async () => {
+test('a poster is created once, and found again after a restart', async () => {
   const [one, other] = await Promise.all([ensureVideoPoster('a', 'v', 1), ensureVideoPoster('a', 'v', 1.2)]);
   expect(one).toMatchObject({ durationSeconds: 12.5, aspect: 720 / 405 });
   expect(other).toBe(one);
@@ -38,7 +38,7 @@ test('a poster is made once, and found again after a restart', async () => {
   expect(takeVideoFrame).toHaveBeenCalledTimes(1);
 });
 
-test('a poster whose file has gone, or whose details are damaged, is made again', async () => {
+test('a poster with a missing file or damaged details is created again', async () => {
   await ensureVideoPoster('b', 'v', 1);
   await deleteFile(picture('b'));
   expect(getCachedVideoPosterSync('b')).toBeNull();
@@ -49,7 +49,7 @@ test('a poster whose file has gone, or whose details are damaged, is made again'
   expect(takeVideoFrame).toHaveBeenCalledTimes(3);
 });
 
-test('one video after the other is opened; one that fails holds up none', async () => {
+test('videos are opened one at a time, and one that fails does not block the others', async () => {
   const order: string[] = [];
   takeVideoFrame.mockImplementation(async (uri) => {
     order.push(`${uri} begins`);
@@ -66,14 +66,14 @@ test('one video after the other is opened; one that fails holds up none', async 
   expect(order).toEqual(['broken begins', 'broken ends', 'whole begins', 'whole ends']);
 });
 
-test.each(['../../account', 'a/b', '', 'recent-../x'])('the key %j leads nowhere', async (key) => {
+test.each(['../../account', 'a/b', '', 'recent-../x'])('the key %j is rejected', async (key) => {
   const before = listFolder(cachePath(''));
   expect(await ensureVideoPoster(key, 'v', 1)).toBeNull();
   expect(listFolder(cachePath(''))).toEqual(before);
   expect(takeVideoFrame).not.toHaveBeenCalled();
 });
 
-test('recent files of any name have posters', async () => {
+test('recent files with any name have posters', async () => {
   expect(await ensureVideoPoster('recent-Море 100%.mp4', 'v', 1)).not.toBeNull();
   expect(fileExists(picture('recent-Море 100%.mp4'))).toBe(true);
 });

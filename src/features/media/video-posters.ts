@@ -16,14 +16,17 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const FRAME = { maxSide: 720, quality: 0.8 };
 
-/** An attachment's id, or a name that the app has given to a recent file. Anything else would leave the folder. */
+/**
+ * An attachment id, or a name that the app has given to a recent file. Anything else could lead out of the
+ * folder.
+ */
 const KEY = /^(?:[\w-]+|recent-[^/\\]+)$/;
 
 export interface VideoPoster {
   uri: string;
-  /** 0 when it is not known. */
+  /** 0 if unknown. */
   durationSeconds: number;
-  /** Width by height. */
+  /** Width divided by height. */
   aspect: number | null;
 }
 
@@ -33,13 +36,13 @@ const memory = perAccount(() => ({
   posters: new Map<string, VideoPoster>(),
   jobs: new Map<string, Promise<VideoPoster | null>>(),
 }));
-/** Many players at once would hold up a list full of videos. */
+/** One video at a time: many players at once would block a list full of videos. */
 const inTurn = createKeyedQueue();
 
 const picturePath = (key: string) => cachePath(`video-posters/${key}.jpg`);
 const detailsPath = (key: string) => cachePath(`video-posters/${key}.json`);
 
-/** For the first frame. */
+/** Synchronous, for the first frame. */
 export function getCachedVideoPosterSync(key: string): VideoPoster | null {
   const uri = KEY.test(key) ? knownFileUri(picturePath(key)) : null;
   const { posters } = memory();
@@ -50,8 +53,8 @@ export function getCachedVideoPosterSync(key: string): VideoPoster | null {
 }
 
 /**
- * The still picture of a video on this device, made from the frame at that second if it is not there yet. Null when it
- * cannot be made.
+ * Returns the poster of a video on this device, creating it from the frame at `atSeconds` if needed. Returns
+ * null if that fails.
  */
 export function ensureVideoPoster(
   key: string,
@@ -84,7 +87,7 @@ async function readPoster(key: string): Promise<VideoPoster | null> {
   return uri ? posterOf(uri, await readText(detailsPath(key))) : null;
 }
 
-/** Null when its details are damaged: it is made again. */
+/** Returns null if the details are damaged, so that the poster is created again. */
 function posterOf(uri: string, detailsText: string | null): VideoPoster | null {
   try {
     const details = asObject(JSON.parse(detailsText ?? '{}'));

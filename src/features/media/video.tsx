@@ -26,19 +26,19 @@ const POSTER_SECONDS = 1.2;
 interface AttachmentVideoProps {
   attachment: MessageAttachment;
   maxWidth?: number;
-  /** Asked for when the viewer opens. */
+  /** Called when the viewer opens. */
   actions?(): MediaViewerActions;
   selectionMode?: boolean;
   onToggleSelect?(): void;
   onLongPress?(): void;
 }
 
-/** A video, or a short silent one that runs like a GIF. */
+/** A video, or a short silent one that loops like a GIF. */
 export function AttachmentVideo(props: AttachmentVideoProps) {
   return <VideoTile key={props.attachment.attachmentId} {...props} />;
 }
 
-/** What a frame of the video has told. */
+/** Details taken from a frame of the video. */
 interface Seen {
   durationSeconds?: number;
   aspect?: number | null;
@@ -102,7 +102,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
   );
 }
 
-/** The still picture of a video that is here. */
+/** Returns the poster of a video that is on the device. */
 function usePoster({ attachmentId }: MessageAttachment, uri: string | null) {
   const [made, setMade] = useState<VideoPoster | null>(() => getCachedVideoPosterSync(attachmentId));
   const [wasKnown] = useState(made !== null);
@@ -125,7 +125,7 @@ function usePoster({ attachmentId }: MessageAttachment, uri: string | null) {
 
 function DownloadState({ attachment, file }: { attachment: MessageAttachment; file: AttachmentFileState }) {
   const { place, isStopped, progress, cancel } = file;
-  if (place === 'unknown') return null; // for a moment only, in which nothing should flash up
+  if (place === 'unknown') return null; // lasts only a moment, in which nothing should flash
   const text = isStopped
     ? 'Не удалось загрузить — нажмите, чтобы повторить'
     : place === 'coming'
@@ -157,7 +157,7 @@ function GifLoop({ uri }: { uri: string }) {
   const box = useRef<ComponentRef<typeof View>>(null);
   const isInView = useIsInView(box);
   const isSeen = !useIsCovered() && isInView;
-  // In browsers a player plays only once its picture is there.
+  // In an effect, because browsers start a player only once its view is mounted.
   useEffect(() => (isSeen ? player.play() : player.pause()), [player, isSeen]);
   return (
     <View ref={box} style={StyleSheet.absoluteFill} pointerEvents="none">
@@ -172,11 +172,11 @@ function GifLoop({ uri }: { uri: string }) {
 interface BubbleVideoFrameProps {
   uri: string;
   onDuration(seconds: number): void;
-  /** Width by height. */
+  /** Width divided by height. */
   onAspect(aspect: number): void;
 }
 
-/** A paused player in place of a poster that could not be made. */
+/** A paused player in place of a poster that could not be created. */
 function BubbleVideoFrame({ uri, onDuration, onAspect }: BubbleVideoFrameProps) {
   const player = useVideoPlayer(uri, (created) => {
     created.muted = true;

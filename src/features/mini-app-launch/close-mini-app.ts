@@ -1,7 +1,7 @@
 import { appAlert } from '@/store/alert-store';
 import { selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
 
-/** Asks first if the page wishes so. The answer tells whether it is closed. */
+/** Closes a mini app, after confirmation if the page requires it. Returns whether it was closed. */
 export async function closeMiniApp(sessionId: string, skipConfirm = false): Promise<boolean> {
   const entry = () => selectMiniAppEntry(useMiniAppStore.getState(), sessionId);
   const close = () => useMiniAppStore.getState().close(sessionId);
@@ -10,7 +10,7 @@ export async function closeMiniApp(sessionId: string, skipConfirm = false): Prom
     return true;
   }
   return new Promise((answer) => {
-    // It may have closed by itself meanwhile, which withdraws the question.
+    // The app may have closed on its own in the meantime, which dismisses the dialog.
     const end = () => answer(entry() === null);
     appAlert(
       'Закрыть мини-приложение?',

@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useMiniAppConsentStore } from './consent';
 import { openPage, openTerms } from './pages';
 
-/** Asks before the first mini app. */
+/** Asks for consent before the first mini app opens. */
 export function MiniAppConsentDialog() {
   const styles = useStyles();
   const request = useMiniAppConsentStore((state) => state.request);

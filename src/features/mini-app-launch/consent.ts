@@ -3,7 +3,7 @@ import { createAccountStore } from '@/core/account-store';
 import { accountWatch } from '@/core/this-account';
 import { getMiniAppConsents, saveMiniAppConsents } from '@/storage/ui-state';
 
-/** In the list of bots: the terms were accepted for all mini apps. */
+/** Entry in the list of accepted bots that covers all mini apps. */
 const ALL = '*';
 
 interface MiniAppBot {
@@ -21,15 +21,15 @@ export const useMiniAppConsentStore = createAccountStore<{ request: MiniAppConse
   request: null,
 }));
 
-/** Whether the user accepts the terms of use. Asked once, for all mini apps, and only as long as somebody wants to know. */
+/** Returns whether the terms of use are accepted. Asks once for all mini apps, while `isInTime()` holds. */
 export async function ensureMiniAppConsent(bot: MiniAppBot, isInTime = accountWatch()): Promise<boolean> {
   const accepted = await readAccepted();
   if (accepted.includes(ALL) || accepted.includes(bot.botUserId)) return isInTime();
 
   const isKnown = await hasAcceptedMiniAppTerms().catch(() => false);
   if (!isInTime() || !(isKnown || (await ask(bot))) || !isInTime()) return false;
-  if (!isKnown) acceptMiniAppTerms().catch(() => {}); // another device asks once more
-  await saveMiniAppConsents(JSON.stringify([...accepted, ALL])).catch(() => {}); // the next launch asks again
+  if (!isKnown) acceptMiniAppTerms().catch(() => {}); // on failure other devices ask again
+  await saveMiniAppConsents(JSON.stringify([...accepted, ALL])).catch(() => {}); // on failure the next launch asks again
   return true;
 }
 
@@ -42,7 +42,7 @@ async function readAccepted(): Promise<string[]> {
   }
 }
 
-/** There is one question at a time: a new one is the answer no to the one before. */
+/** Shows one dialog at a time: a new one declines the previous one. */
 function ask(bot: MiniAppBot): Promise<boolean> {
   useMiniAppConsentStore.getState().request?.resolve(false);
   return new Promise((answer) => {

@@ -1,6 +1,6 @@
 import { getDesktopShell } from '@/session/desktop-shell';
 
-/** This page is the window of one mini app. */
+/** Returns whether this page is a mini app window. */
 export const isMiniAppWindow = (): boolean => Boolean(getDesktopShell()?.miniAppWindow);
 
 export function canOpenMiniAppWindows(): boolean {
@@ -8,7 +8,7 @@ export function canOpenMiniAppWindows(): boolean {
   return Boolean(shell?.openMiniAppWindow && !shell.miniAppWindow);
 }
 
-/** Null for no answer, from whatever cause. */
+/** Returns null if there is no response, for whatever reason. */
 export async function delegateToMainWindow(action: string, payload: object | null = null): Promise<unknown> {
   try {
     return (await getDesktopShell()?.miniAppWindow?.delegate(action, payload)) ?? null;

@@ -2,7 +2,7 @@ import { getAvatarColor } from '@/model/people';
 import type { MiniAppSession } from '@/model/types/bots';
 import { homeShortcut } from '@/platform/home-shortcut';
 
-/** The user may leave the system's question open for ever. */
+/** The user may leave the system dialog open forever. */
 const PIN_WAIT_MS = 5 * 60_000;
 
 const shortcutId = (botUserId: string) => `miniapp_${botUserId}`;
@@ -15,13 +15,13 @@ export function canAddMiniAppToHomeScreen(): boolean {
   }
 }
 
-/** "added", "unsupported", "unknown", or what else the system says. */
+/** Returns "added", "unsupported", "unknown" or another status reported by the system. */
 export async function getMiniAppHomeScreenStatus(botUserId: string): Promise<string> {
   if (!homeShortcut || !canAddMiniAppToHomeScreen()) return 'unsupported';
   return homeShortcut.getStatus(shortcutId(botUserId)).catch(() => 'unknown');
 }
 
-/** True when the system asks the user now; `onPinned` tells that he has agreed. */
+/** Returns whether the system dialog was opened. `onPinned` is called if the user agrees. */
 export async function addMiniAppToHomeScreen(
   { botUserId, botName, botAvatarUri }: MiniAppSession,
   onPinned?: () => void,

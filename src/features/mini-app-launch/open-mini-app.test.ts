@@ -60,7 +60,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('shows itself while it comes, and opens with what the server has told', async () => {
+test('a mini app shows a loading screen, then opens with the data from the server', async () => {
   server.open.mockImplementation(async () => {
     expect(store().launching).toMatchObject({ botUserId: 'bot', error: null });
     return answer();
@@ -74,7 +74,7 @@ test('shows itself while it comes, and opens with what the server has told', asy
   expect(cache.forget).toHaveBeenCalledWith('bot');
 });
 
-test('a refusal is for the caller, a broken line for the screen', async () => {
+test('a refusal is thrown to the caller, a network error is shown on the screen', async () => {
   server.open.mockRejectedValueOnce(new ApiError(403, null)).mockRejectedValueOnce(new TypeError('offline'));
   await expect(launch()).rejects.toThrow(ApiError);
   expect(store().launching).toBeNull();
@@ -83,7 +83,7 @@ test('a refusal is for the caller, a broken line for the screen', async () => {
 });
 
 test.each(['javascript:alert(1)', 'file:///etc/passwd', 'http://client.example/chats', 'no address'])(
-  'refuses a page from %s, also from a copy',
+  'a page from %s is refused, also from the cache',
   async (url) => {
     vi.stubGlobal('location', { origin: 'http://client.example' });
     server.open.mockResolvedValueOnce(answer({ url })).mockRejectedValueOnce(new TypeError('offline'));
@@ -94,7 +94,7 @@ test.each(['javascript:alert(1)', 'file:///etc/passwd', 'http://client.example/c
   },
 );
 
-test('without a connection the copy starts, and nobody is asked', async () => {
+test('offline, the cached copy opens without asking for consent', async () => {
   const copy = { url: 'https://a.example/', mode: 'fullscreen', botName: 'Бот', startParam: 'old' };
   Object.assign(saved, { consents: null, copy: copy as MiniAppCachedSession });
   server.open.mockRejectedValue(new TypeError('offline'));
@@ -105,7 +105,7 @@ test('without a connection the copy starts, and nobody is asked', async () => {
   expect(cache.remember).toHaveBeenCalledWith('bot', null);
 });
 
-test('a copy is kept for bots that allow it, a moment after the page', async () => {
+test('for bots that allow it, a copy is cached shortly after the page has opened', async () => {
   vi.useFakeTimers();
   server.open.mockResolvedValue(answer({ bot: { ...answer().bot, offlineCache: true } }));
   await launch();
@@ -129,7 +129,7 @@ test.each([
   for (const outcome of [answer(), new ApiError(500, null)]) {
     server.open.mockImplementationOnce(async () => {
       turn();
-      // The next person's first launch has the same number.
+      // The next user's first launch gets the same id.
       store().startLaunching({ botUserId: 'other', botName: null, botAvatarUri: null });
       if (outcome instanceof Error) throw outcome;
       return outcome;
@@ -141,14 +141,14 @@ test.each([
   }
 });
 
-test('the terms are asked for once, for all mini apps', async () => {
+test('the terms are accepted once, for all mini apps', async () => {
   saved.consents = '{"not": "a list"}';
   server.open.mockResolvedValue(answer());
   server.accept.mockRejectedValue(new Error('offline'));
   const first = launch();
   await vi.waitFor(() => expect(question()).not.toBeNull());
   const second = launch();
-  await first; // the second question has answered the first one
+  await first; // the second dialog has declined the first
   expect(store().entries).toEqual([]);
   await vi.waitFor(() => expect(question()).not.toBeNull());
   question()?.resolve(false);
@@ -162,7 +162,7 @@ test('the terms are asked for once, for all mini apps', async () => {
   expect([store().entries.length, question(), saved.consents]).toEqual([1, null, '["*"]']);
 });
 
-test('terms accepted on another device count here, and the launch shows itself until the server has said so', async () => {
+test('terms accepted on another device count here, and a loading screen is shown while the server is asked', async () => {
   saved.consents = null;
   server.hasAccepted.mockImplementation(async () => store().launching !== null);
   server.open.mockResolvedValue(answer());
@@ -170,7 +170,7 @@ test('terms accepted on another device count here, and the launch shows itself u
   expect([store().entries.length, saved.consents, server.accept.mock.calls.length]).toEqual([1, '["*"]', 0]);
 });
 
-test('the desktop shell opens a window of its own, if it can', async () => {
+test('the desktop shell opens a separate window if it can', async () => {
   const openMiniAppWindow = vi.fn().mockResolvedValueOnce(true).mockRejectedValueOnce(new Error('no'));
   vi.stubGlobal('window', { kestrupDesktop: { openMiniAppWindow } });
   server.open.mockResolvedValue(answer());
@@ -183,14 +183,14 @@ test('the desktop shell opens a window of its own, if it can', async () => {
   expect(store().entries).toHaveLength(1);
 });
 
-/** As the host of the alerts does. */
+/** Presses a button as the alert host does. */
 function press(button: 'Отмена' | 'Закрыть') {
   const [question] = useAppAlertStore.getState().queue;
   useAppAlertStore.getState().shift();
   question?.buttons.find(({ text }) => text === button)?.onPress?.();
 }
 const asked = () => vi.waitFor(() => expect(useAppAlertStore.getState().queue).toHaveLength(1));
-/** Each launch has a session of its own: "<bot> <number>". */
+/** Gives each launch its own session: "<bot> <number>". */
 function serveSessions() {
   let count = 0;
   server.open.mockImplementation(async ({ botUserId }: MiniAppLaunchRequest) =>
@@ -199,7 +199,7 @@ function serveSessions() {
 }
 const shown = () => [store().entries.map(({ session }) => session.sessionId), store().activeId];
 
-test('the button that has opened an app brings it back as it was left', async () => {
+test('the button that opened an app restores it in its last state', async () => {
   serveSessions();
   const button = { botUserId: 'a', source: 'inline', chatId: 'c', messageId: 'm', buttonIndex: 0 } as const;
   await openMiniApp(button);
@@ -223,7 +223,7 @@ test('the button that has opened an app brings it back as it was left', async ()
   }
 });
 
-test('a page that was opened too long ago gives way to a new one, if that can come', async () => {
+test('an expired page is replaced by a new one, if that can be loaded', async () => {
   vi.useFakeTimers();
   serveSessions();
   await launch();
@@ -236,7 +236,7 @@ test('a page that was opened too long ago gives way to a new one, if that can co
   expect(shown()).toEqual([['bot 2'], 'bot 2']);
 });
 
-test('what has to go for another app is asked about in view, and may stay', async () => {
+test('an app that has to close for another one is shown with a confirmation, and may stay', async () => {
   serveSessions();
   for (const botUserId of ['a', 'b', 'c']) await openMiniApp({ botUserId, source: 'main' });
   store().updateUi({ closingConfirmation: true }, 'a 1');
@@ -257,13 +257,13 @@ test('what has to go for another app is asked about in view, and may stay', asyn
   expect(shown()).toEqual([['c 3', 'a 1', 'd 5'], 'd 5']);
 });
 
-test('a copy comes back without a line, and gives way to the page itself', async () => {
+test('a cached copy is restored while offline, and replaced by the page itself once online', async () => {
   saved.copy = { url: 'https://a.example/', mode: '' };
   server.open.mockRejectedValue(new TypeError('offline'));
   await launch();
   const copy = store().activeId;
   store().minimize();
-  await launch(); // the device thinks that it has a line
+  await launch(); // the device believes it is online
   expect([store().activeId, store().minimized, server.open.mock.calls.length]).toEqual([copy, false, 2]);
   useConnectionStore.setState({ isOnline: false });
   await launch();
@@ -274,7 +274,7 @@ test('a copy comes back without a line, and gives way to the page itself', async
   expect(shown()).toEqual([['s'], 's']);
 });
 
-test('an app that closes by itself withdraws the question, and is out of the way', async () => {
+test('an app that closes on its own dismisses the confirmation and counts as closed', async () => {
   serveSessions();
   await openMiniApp({ botUserId: 'a', source: 'main' });
   store().updateUi({ closingConfirmation: true });

@@ -23,16 +23,16 @@ import { canOpenMiniAppWindows } from './desktop-windows';
 import { isMiniAppAddress } from './pages';
 
 const NO_CONNECTION = 'Нет сети или не удалось загрузить данные. Проверьте соединение и попробуйте снова.';
-/** The page itself comes first. */
+/** Lets the page load before its copy is cached. */
 const CACHE_DELAY_MS = 4000;
-/** Bots take the signed data of a launch for a short time only. */
+/** Bots accept the signed launch data only for a short time. */
 const LAUNCH_LIFETIME_MS = 30 * 60_000;
-/** How the ids of sessions begin that the server knows nothing of. */
+/** Prefix of session ids unknown to the server. */
 export const OFFLINE_SESSION = 'offline-';
 
 /**
- * Opens a bot's page, which shows itself while it comes, or brings back the one that the same button has opened. Throws
- * an `ApiError` when the server refuses, for the caller to tell.
+ * Opens a bot's mini app, showing a loading screen meanwhile, or restores the one that the same button has
+ * opened. If the server refuses, throws an `ApiError` for the caller to report.
  */
 export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> {
   const waiting = openedBy(request);
@@ -41,7 +41,7 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
   const { botUserId, botAvatarUri = null } = request;
   const isSameAccount = accountWatch();
   const cached = await getCachedMiniAppSession(botUserId);
-  // Of this account: after it has ended they change nothing.
+  // Belongs to this account: after sign-out its actions have no effect.
   const store = useMiniAppStore.getState();
   const id = store.startLaunching({ botUserId, botName: cached?.botName ?? null, botAvatarUri });
   const isWanted = () => isSameAccount() && useMiniAppStore.getState().launching?.id === id;
@@ -66,7 +66,7 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
     refuseClientAddress(session);
     return show(session);
   }
-  // The server may have to be asked for the terms, too: until then the launch shows itself.
+  // Checking the terms may need another request; the loading screen stays until then.
   const isAccepted = isWanted() && (await ensureMiniAppConsent(session, isWanted));
   if (!isWanted()) return;
   store.clearLaunching(id);
@@ -77,7 +77,7 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
 
 const sameText = (one = '', other = '') => one === other;
 
-/** The open mini app of the same button or link. */
+/** Returns the open mini app of the same button or link. */
 function openedBy(wanted: MiniAppLaunchRequest): MiniAppEntry | undefined {
   return useMiniAppStore
     .getState()
@@ -92,7 +92,7 @@ function openedBy(wanted: MiniAppLaunchRequest): MiniAppEntry | undefined {
     );
 }
 
-/** A copy gives way to the page itself. */
+/** Includes cached copies, which the page itself replaces. */
 const isOutOfDate = ({ session, openedAt }: MiniAppEntry) =>
   session.sessionId.startsWith(OFFLINE_SESSION) || isOver(openedAt, LAUNCH_LIFETIME_MS);
 
@@ -134,7 +134,7 @@ const offlineSession = (request: MiniAppLaunchRequest, cached: MiniAppCachedSess
   botAvatarUri: request.botAvatarUri ?? cached.botAvatarUri,
 });
 
-/** The caller tells it like a refusal of the server's. */
+/** Throws like a server refusal, so that the caller reports it. */
 function refuseClientAddress({ url }: MiniAppSession) {
   if (!isMiniAppAddress(url)) throw new ApiError(403, { error: 'not an address for a mini app' });
 }
@@ -159,7 +159,7 @@ function keepCopy(session: MiniAppSession, isSameAccount: () => boolean) {
   setTimeout(() => isSameAccount() && refreshMiniAppCache(botUserId, url, cached), CACHE_DELAY_MS);
 }
 
-/** In the desktop shell it gets a window of its own, if the shell can open one. */
+/** Opens a separate window in the desktop shell, if the shell supports it. */
 async function show(session: MiniAppSession) {
   const store = useMiniAppStore.getState();
   const hasWindow =
@@ -171,7 +171,7 @@ async function show(session: MiniAppSession) {
   const inTheWay = selectMiniAppInTheWay(useMiniAppStore.getState(), session.botUserId);
   if (inTheWay?.ui.closingConfirmation) {
     const { sessionId } = inTheWay.session;
-    store.activate(sessionId); // who is asked sees what he may lose
+    store.activate(sessionId); // shows the user what they may lose
     if (!(await closeMiniApp(sessionId))) return;
   }
   store.open(session);

@@ -5,15 +5,15 @@ import { parseUrl } from '@/tools/parse-url';
 const isWebAddress = (url: string) => /^https?:$/.test(parseUrl(url)?.protocol ?? '');
 
 /**
- * Whether a mini app may be shown from there. A page on the client's own address could read all that the client
- * has stored, the keys included, however it is framed.
+ * Returns whether a mini app may be loaded from this URL. A page on the client's own origin could read
+ * everything the client has stored, including the keys, however it is framed.
  */
 export const isMiniAppAddress = (url: string): boolean =>
   isWebAddress(url) && new URL(url).origin !== globalThis.location?.origin;
 
-/** A page that a bot has named. Addresses of other kinds could start programs of the device. */
+/** Opens a page named by a bot. Other URL schemes could start programs on the device. */
 export function openPage(url: string) {
-  if (isWebAddress(url)) openInAppBrowser(url).catch(() => {}); // a device without a browser
+  if (isWebAddress(url)) openInAppBrowser(url).catch(() => {}); // no browser on the device
 }
 
 export const openTerms = () => openInfoPage('miniapp-terms.html');

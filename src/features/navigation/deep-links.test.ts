@@ -27,7 +27,7 @@ test.each([
   expect(consumePendingPushOpen()).toBeNull();
 });
 
-test('a chat link waits for the sign-in at start and opens at once later', () => {
+test('a chat link waits for the sign-in at startup and opens immediately later', () => {
   expect(redirectSystemPath({ path: 'KESTRUP://Chats/AbC/?messageId=m1', initial: true })).toBe('/');
   expect(consumePendingPushOpen()).toEqual({ conversationId: 'AbC', messageId: 'm1' });
 
@@ -38,7 +38,7 @@ test('a chat link waits for the sign-in at start and opens at once later', () =>
   expect(opened).toEqual([{ conversationId: 'c2' }]);
 });
 
-test('a mini app does not stay before what a link opens', () => {
+test('opening a link minimises the mini app', () => {
   useMiniAppStore.setState({ activeId: 'app' });
   redirectSystemPath({ path: 'https://k.example/group-invite?token=t', initial: false });
   expect(useMiniAppStore.getState().minimized).toBe(true);

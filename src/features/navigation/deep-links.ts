@@ -1,17 +1,17 @@
 import { useMiniAppStore } from '@/store/mini-app-store';
 import { dispatchPushOpen, type PushOpenTarget, stashPushOpen } from './push-open';
 
-/** Fixed routes under /chats/ that are no conversation ids. */
+/** Fixed routes under /chats/ that are not conversation ids. */
 const RESERVED_CHAT_WORDS = new Set(['archived', 'new-group', 'scheduled', 'secret']);
 
 const CHAT_LINK = /^kestrup:\/\/chats\/([^/?#]+)\/?$/i;
-/** Only brings the app to the front: what was shared comes another way. */
+/** Only brings the app to the foreground; the shared content arrives separately. */
 const SHARE_LINK = /^kestrup:\/\/expo-sharing\b/i;
 const STICKER_PACK_LINK = /(?:^|\/)getstickers\/([0-9a-f-]{36})\/?$/i;
 const MINI_APP_LINK = /(?:^|\/)miniapp\/([^/?#]+)/i;
 const HANDLE = /^@([A-Za-z0-9._-]+)$/;
 
-/** Links that carry a token, by the word that their address contains. */
+/** Links with a token, identified by a word in the URL. */
 const TOKEN_LINKS = [
   ['verify', '/onboarding/verify'],
   ['group-invite', '/group-invite'],
@@ -19,15 +19,15 @@ const TOKEN_LINKS = [
 ] as const;
 
 /**
- * Turns an address from outside into a path of the app. A chat link is taken out of routing:
- * the chat opens through the push-open slot as soon as somebody is signed in.
+ * Converts an external URL into a path of the app. Chat links bypass the router: the chat opens through
+ * `push-open` once the user is signed in.
  */
 export function redirectSystemPath({ path, initial }: { path: string; initial: boolean }): string {
-  useMiniAppStore.getState().minimize(); // it lies over every screen
+  useMiniAppStore.getState().minimize(); // it covers every screen
   try {
     return rewrite(path, initial) ?? path;
   } catch {
-    return path; // a broken percent escape: the router shows its not-found page
+    return path; // malformed percent-encoding: the router shows its not-found page
   }
 }
 
@@ -68,13 +68,13 @@ function openChatLink(conversationId: string, messageId: string | null, initial:
   return '';
 }
 
-/** An id from a link becomes part of request paths, so it must be one segment and stay one. */
+/** Ids from links become part of request paths, so each must be exactly one path segment. */
 function checkedId(id: string): string {
   if (/[/\\?#]/.test(id) || id === '.' || id === '..') throw new Error('not an id');
   return id;
 }
 
-/** The profile route of "@name", or null when the text is no handle. */
+/** Returns the profile route of "@name", or null if the text is not a handle. */
 export function profilePath(handle: string, startApp: string | null | undefined): string | null {
   const name = HANDLE.exec(handle)?.[1];
   if (!name || name === '.' || name === '..') return null;

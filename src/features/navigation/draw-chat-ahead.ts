@@ -1,2 +1,2 @@
-/** Only browsers: a phone's system would open a window of its own for the screen. */
+/** Browsers only: a phone would open a separate window for the screen. */
 export function drawChatAhead(_conversationId: string, _forMs: number): void {}

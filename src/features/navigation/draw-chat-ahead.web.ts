@@ -4,7 +4,7 @@ import { isWideLayout } from '@/ui/steady-layout';
 
 export function drawChatAhead(conversationId: string, forMs: number): void {
   if (isWideLayout()) drawInPane(conversationId, forMs);
-  // The router draws the screen out of sight and takes it when it is opened.
+  // The router renders the screen off-screen and reuses it when it is opened.
   else {
     const route = { pathname: '/chats/[chatId]' as const, params: { chatId: conversationId } };
     router.prefetch(route, { inTransition: false });

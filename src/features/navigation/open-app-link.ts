@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { readScannedCode } from './scanned-code';
 
-/** Follows a link to a page of the app. False for all others, and for one that would sign another device in. */
+/** Opens a link to a page of the app. Returns false for others, and for one that signs in another device. */
 export function openAppLink(link: string): boolean {
   const code = readScannedCode(link);
   if (code?.kind !== 'app') return false;

@@ -55,7 +55,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a double tap opens a chat once, a later tap again', async () => {
+test('a double tap opens a chat once, a later tap opens it again', async () => {
   await Promise.all([openChatScreen('a', { messageId: 'm1' }), openChatScreen('a')]);
   vi.advanceTimersByTime(700);
   await openChatScreen('b');
@@ -67,8 +67,8 @@ test('a double tap opens a chat once, a later tap again', async () => {
   expect(router.navigate).toHaveBeenCalledTimes(2);
 });
 
-test('of chats that are pressed before one of them is there, the last one opens', async () => {
-  vi.useRealTimers(); // the first one is made by the server
+test('if several chats are tapped before one has opened, the last one opens', async () => {
+  vi.useRealTimers(); // the first one is created by the server
   const created = Promise.withResolvers<Response>();
   vi.stubGlobal('fetch', () => created.promise);
   const presses = [
@@ -86,7 +86,7 @@ test('of chats that are pressed before one of them is there, the last one opens'
   ]);
 });
 
-test('a chat that comes late takes the place of nothing that was chosen beside the list since', async () => {
+test('a chat that loads late does not replace anything selected beside the list since', async () => {
   const { select, openJoinPreview, openPage, clear, setListFolder } = useWidePaneStore.getState();
   const choices = [
     () => select('b'),
@@ -104,7 +104,7 @@ test('a chat that comes late takes the place of nothing that was chosen beside t
   }
 });
 
-test('what closes by itself when a notification brings the app back keeps its chat from nobody, another chat does', async () => {
+test('a notification opens its chat after the current one closes on its own, but not after another is selected', async () => {
   const { select, clear } = useWidePaneStore.getState();
   select('hidden');
   const opening = openChatScreen('a', { fromPush: true });
@@ -119,7 +119,7 @@ test('what closes by itself when a notification brings the app back keeps its ch
   expect(router.navigate).toHaveBeenCalledOnce();
 });
 
-test('a chat that the server is still making follows nobody who has gone elsewhere', async () => {
+test('a chat still being created on the server does not open after the user has gone elsewhere', async () => {
   vi.useRealTimers();
   const created = Promise.withResolvers<Response>();
   vi.stubGlobal('fetch', () => created.promise);
@@ -132,7 +132,7 @@ test('a chat that the server is still making follows nobody who has gone elsewhe
   expect(router.navigate).toHaveBeenCalledOnce();
 });
 
-test('what led to no chat is in the way of no other press', async () => {
+test('a failed attempt to open a chat does not block later taps', async () => {
   const refuse = () => Promise.reject(new TypeError('Network request failed'));
   await expect(openChatScreen(refuse)).rejects.toThrow();
   const passedOver = openChatScreen('a');
@@ -142,10 +142,10 @@ test('what led to no chat is in the way of no other press', async () => {
   expect(router.navigate.mock.calls.map(([route]) => route.params.chatId)).toEqual(['b']);
 });
 
-test('who has left a chat may open another one at once', async () => {
+test('after leaving a chat, another one can be opened immediately', async () => {
   const { setActiveConversation } = useMessageStore.getState();
   await openChatScreen('a');
-  await openChatScreen('b'); // before the first one is there
+  await openChatScreen('b'); // before the first one has opened
   setActiveConversation('a');
   await openChatScreen('b');
   expect(router.navigate).toHaveBeenCalledTimes(1);
@@ -154,7 +154,7 @@ test('who has left a chat may open another one at once', async () => {
   expect(router.navigate).toHaveBeenCalledTimes(2);
 });
 
-test('a chat that is opened from the feed leaves the list of chats at its space', async () => {
+test('opening a chat from the feed does not switch the space of the chat list', async () => {
   const space = () => useSpacesStore.getState().activeSpaceId;
   const before = space();
   await openOrDraftDirectChat('bot', null, { from: 'feed' });
@@ -173,7 +173,7 @@ test('behind the decoy PIN no real chat opens, whatever is tapped', async () => 
   expect(router.navigate.mock.calls.map(([route]) => route.params.chatId)).toEqual(['decoy-1']);
 });
 
-test('a chat that opens again does not begin with what was known at the last visit', async () => {
+test('reopening a chat does not start with the details from the last visit', async () => {
   vi.useRealTimers();
   await upsertLocalConversation(chat({ type: 'direct' }));
   await prepareConversationOpenDetail('chat');
@@ -183,7 +183,7 @@ test('a chat that opens again does not begin with what was known at the last vis
   await preparing;
 });
 
-test('a bot keeps one chat for all spaces, also in the archive', async () => {
+test('a bot has one chat for all spaces, also in the archive', async () => {
   await openOrDraftDirectChat('bot');
   expect(router.navigate.mock.lastCall![0].params).toEqual({ chatId: 'bot-new' });
   vi.useRealTimers();
@@ -192,7 +192,7 @@ test('a bot keeps one chat for all spaces, also in the archive', async () => {
   expect(await resolveDirectConversationId('old-bot')).toBe('bot-archived');
 });
 
-test('a device that cannot be read opens the chat that the server tells of', async () => {
+test('if the device cannot be read, the chat returned by the server opens', async () => {
   vi.useRealTimers();
   vi.spyOn(await getAccountDb(), 'getAll').mockRejectedValueOnce(new Error('disk I/O error'));
   vi.stubGlobal('fetch', async () => Response.json({ conversation: { id: 'new', type: 'direct' } }));
@@ -200,7 +200,7 @@ test('a device that cannot be read opens the chat that the server tells of', asy
   expect(router.navigate.mock.lastCall![0].params).toEqual({ chatId: 'new' });
 });
 
-test('a person is written to in the space at hand; a refusal is told', async () => {
+test('a person is messaged in the current space, and a refusal is explained', async () => {
   const answer = JSON.stringify({ message: 'PARENTAL_SPACE_RESTRICTED' });
   const request = vi.fn(async () => new Response(answer, { status: 403 }));
   vi.stubGlobal('fetch', request);
@@ -213,7 +213,7 @@ test('a person is written to in the space at hand; a refusal is told', async () 
   expect(router.navigate).not.toHaveBeenCalled();
 });
 
-test('a notification leads to its message only in a chat with topics, or without unread ones', async () => {
+test('a notification jumps to its message only in a chat with topics or without unread messages', async () => {
   const goesTo = async (unreadAnchorSequence: string | null, unreadAnchorPending = false) => {
     const timeline = { rows: [{ messageId: 'm1' }], unreadAnchorSequence, unreadAnchorPending } as never;
     useMessageStore.setState({ byConversation: { a: timeline } });
@@ -228,10 +228,10 @@ test('a notification leads to its message only in a chat with topics, or without
   expect(await goesTo('7')).toBe('m1');
 });
 
-test('a notification of a message that is not here yet waits for the sync, but not for long', async () => {
+test('a notification for a message that has not arrived yet waits briefly for the sync', async () => {
   await commitInboxBaseline('1');
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
-  vi.stubGlobal('fetch', () => new Promise(() => {})); // a server that does not answer
+  vi.stubGlobal('fetch', () => new Promise(() => {})); // a server that does not respond
   const opening = openChatScreen('elsewhere', { messageId: 'm1', fromPush: true });
   await vi.advanceTimersByTimeAsync(1100);
   expect(router.navigate).not.toHaveBeenCalled();
@@ -244,7 +244,7 @@ test('a notification of a message that is not here yet waits for the sync, but n
   });
 });
 
-test('an empty chat that lies below is still known to be empty when it comes up again', async () => {
+test('an empty chat lower in the stack is still known to be empty when it comes back', async () => {
   vi.useRealTimers();
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   vi.stubGlobal('fetch', async () => Response.json({ messages: [], cursors: [], hasMore: false }));
@@ -255,7 +255,7 @@ test('an empty chat that lies below is still known to be empty when it comes up 
   expect(useMessageStore.getState().byConversation.chat?.hasMoreOlder).toBe(false);
 });
 
-test('a link to the chat in front leaves its messages as they are', async () => {
+test('a link to the chat in front leaves its messages unchanged', async () => {
   const rows = [{ messageId: 'm1', sequence: '7', senderId: 'person', isOwn: false, isDeleted: false }];
   const a = { rows, isLoadingInitial: false, unreadAnchorSequence: '7' } as never;
   noteOwnRead('a', '7');

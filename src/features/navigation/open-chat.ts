@@ -27,36 +27,39 @@ import { drawChatAhead } from './draw-chat-ahead';
 export interface ChatOpenOptions {
   /** A message to jump to and highlight. */
   messageId?: string;
-  /** The open comes from a notification: the unread position wins over `messageId`. */
+  /** Opened from a notification: the unread position takes precedence over `messageId`. */
   fromPush?: boolean;
   search?: boolean;
-  /** Replaces the route in front instead of pushing one. */
+  /** Replaces the current route instead of pushing one. */
   replace?: boolean;
   from?: 'feed';
 }
 
-/** A double tap, or a notification racing a tap, opens one chat. */
+/** Within this time, a double tap or a notification racing a tap opens only one chat. */
 const OPEN_GUARD_MS = 800;
-/** A press without a click has led nowhere after this time, and what was prepared is out of date. */
+/** A touch that has not become a click by then was abandoned, and its preparation is stale. */
 export const PRESS_MAX_MS = 1000;
-/** A busy page takes its time to show what was opened. After this it will not any more, as when somebody thinks better of it. */
+/**
+ * Longest time a busy page may take to show an opened chat. After that it no longer will, for instance
+ * because the user changed their mind.
+ */
 const COMING_MAX_MS = 5000;
 const PRELOAD_WAIT_MS = 250;
 const PUSH_SYNC_WAIT_MS = 1200;
 const PREPARED_DETAIL_MAX = 8;
 
-/** Somebody wants to see a chat. */
+/** A request to open a chat. */
 interface Press {
-  /** Empty as long as the server is asked for the chat. */
+  /** Empty while the chat is requested from the server. */
   conversationId: string;
-  /** Null as long as the chat is on its way, 0 when it has led to none. */
+  /** Null while the chat is loading, 0 if none was opened. */
   openedAt: number | null;
   /** The chat has been in front since. */
   wasShown: boolean;
   fromPush: boolean;
 }
 
-/** As long as no chat is there anybody may press another one: the last press counts. */
+/** Until a chat has opened, the user can tap another one: the last tap wins. */
 let latest: Press = { conversationId: '', openedAt: 0, wasShown: false, fromPush: false };
 
 function beginPress(fromPush = false): Press {
@@ -69,25 +72,26 @@ function endPress() {
 }
 
 /**
- * Whoever goes elsewhere stays there: a chat that is still on its way opens no more. But what is open may close by itself
- * when a notification brings the app back, as hidden chats do after a while: its chat opens all the same.
+ * Cancels a chat that is still loading because the user has gone elsewhere. The chat of a notification opens
+ * all the same: what is open may close on its own when a notification brings the app to the foreground, as
+ * hidden chats do after a while.
  */
 export function forgetPress() {
   const isNotified = latest.fromPush && latest.openedAt === null;
   if (!isNotified) endPress();
 }
 
-/** A chat was pressed, in a list, a link or a notification, and is not in front yet. */
+/** Returns whether a chat was tapped in a list, link or notification but is not in front yet. */
 export const isChatComing = () =>
   !latest.wasShown && (latest.openedAt === null || !isOver(latest.openedAt, COMING_MAX_MS));
 
-/** For what opens a chat in the end: whether somebody has stayed where he was when it began. */
+/** Returns a function that reports whether the user has stayed in the same place since. */
 export function placeWatch(): () => boolean {
   const before = latest;
   return () => latest === before;
 }
 
-/** What a wide window shows beside its list of chats, and over it, is a place as a screen is. */
+/** In a wide window, changing what is shown beside or over the chat list counts as navigation. */
 const PLACES = ['chatId', 'joinPreview', 'page', 'listFolder'] as const;
 useWidePaneStore.subscribe((pane, before) => {
   if (pane.choices !== before.choices) endPress();
@@ -101,19 +105,22 @@ useMessageStore.subscribe(({ activeConversationId }) => {
 function isSecondTap(conversationId: string, messageId: string | undefined): boolean {
   const { openedAt, wasShown } = latest;
   if (openedAt === null) return conversationId === latest.conversationId && !messageId;
-  // Who has left the chat means another one by the next tap.
+  // If the user has left the chat, the next tap is intentional.
   const hasLeft = wasShown && useMessageStore.getState().activeConversationId !== latest.conversationId;
   return !isOver(openedAt, OPEN_GUARD_MS) && !hasLeft;
 }
 
-/** The chats prepared last, oldest first: the chat screen shows their headers with its first frame. */
+/** Recently prepared chats, oldest first: the chat screen renders their headers in its first frame. */
 const worldDetails = perWorld(() => new Map<string, ConversationDetail>());
 
 onChatsVanished((chats) => {
   for (const conversationId of chats) worldDetails().delete(conversationId);
 });
 
-/** A chat that lies below comes up, with what is half written there, and may have gone to this very message before. */
+/**
+ * Opens a chat. If its screen is already in the stack, it comes back with its draft, and `jumpAt` makes it
+ * jump to the same message again.
+ */
 export function goToChat({ messageId, ...params }: ChatRouteParams) {
   const place = messageId && { messageId, jumpAt: String(Date.now()) };
   router.navigate(
@@ -125,7 +132,7 @@ export function goToChat({ messageId, ...params }: ChatRouteParams) {
 const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
 
-/** For steps that only make the chat appear sooner; the chat screen does without them. */
+/** For steps that only make the chat appear sooner; the chat screen works without them. */
 const ignoreFailure = async (step: Promise<unknown>): Promise<void> => {
   await step.catch(() => {});
 };
@@ -135,7 +142,7 @@ const listedChat = (conversationId: string) =>
     .getState()
     .conversations.find((conversation) => conversation.conversationId === conversationId);
 
-/** As the list of chats shows it. */
+/** Returns the unread count shown in the chat list. */
 export const unreadCountOf = (conversationId: string) => listedChat(conversationId)?.unreadCount ?? 0;
 
 export async function prepareConversationOpenDetail(
@@ -143,7 +150,7 @@ export async function prepareConversationOpenDetail(
 ): Promise<ConversationDetail | null> {
   if (!getActiveAccountScope()) return null;
   const preparedDetails = worldDetails();
-  preparedDetails.delete(conversationId); // until the new one is there, the chat list knows better
+  preparedDetails.delete(conversationId); // until the new details are there, the chat list is more up to date
   const detail = await getLocalConversationDetail(conversationId);
   if (preparedDetails !== worldDetails()) return null;
   if (detail) preparedDetails.set(conversationId, detail);
@@ -157,7 +164,7 @@ export async function prepareConversationOpenDetail(
 export const getPreparedConversationOpenDetail = (conversationId: string): ConversationDetail | null =>
   worldDetails().get(conversationId) ?? null;
 
-/** Lets what a notification announced reach the device before its chat opens. */
+/** Syncs the messages announced by a notification before its chat opens. */
 async function catchUpWithPush(conversationId: string): Promise<void> {
   await waitForPushLocalWrites();
   const refresh = () => useConversationListStore.getState().refreshFromLocal([conversationId]);
@@ -169,22 +176,25 @@ async function catchUpWithPush(conversationId: string): Promise<void> {
   await hydrateChatOpenSnapshots();
 }
 
-/** What the device knows of a chat, on its way to the screen. */
+/** Data of a chat being read from the device for its screen. */
 interface Preparation {
   conversationId: string;
   begunAt: number;
   detail: Promise<void>;
-  /** Null if the messages are there, or another place of the history is wanted. */
+  /** Null if the messages are loaded, or another position of the history is requested. */
   messages: Promise<void> | null;
 }
 
-/** Begun with the press on a chat. */
+/** Started when the user touches a chat. */
 const worldPress = perWorld(() => ({ preparation: null as Preparation | null }));
 
 const isInFront = (conversationId: string) =>
   useMessageStore.getState().activeConversationId === conversationId;
 
-/** A preload would forget that. If the chat's screen lies below, nobody asks the server again, and it waits for ever. */
+/**
+ * A preload would discard this state. If the chat's screen is lower in the stack, nothing requests the
+ * messages again, and it would wait forever.
+ */
 function isKnownEmpty(conversationId: string): boolean {
   const timeline = useMessageStore.getState().byConversation[conversationId];
   return timeline?.rows.length === 0 && !timeline.isLoadingInitial && !timeline.hasMoreOlder;
@@ -205,8 +215,8 @@ function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOption
 }
 
 /**
- * A chat is being pressed: until the finger is up, the device has answered and the screen is drawn. After a click the
- * device's answers would come only with the next frame.
+ * Prepares a chat as soon as it is touched, so that its data is read and its screen rendered before the
+ * finger is lifted. After a click the data would arrive only with the next frame.
  */
 export function prepareChatScreen(conversationId: string): void {
   if (!isSignedIn() || isInFront(conversationId)) return;
@@ -222,13 +232,13 @@ function takePreparation(conversationId: string, options: ChatOpenOptions): Prep
   const press = worldPress();
   const { preparation } = press;
   press.preparation = null;
-  // What a press without a click has left is out of date.
+  // A preparation left by a touch without a click is stale.
   const isMeant =
     preparation?.conversationId === conversationId && !isOver(preparation.begunAt, PRESS_MAX_MS);
   return isMeant && !options.fromPush ? preparation : prepare(conversationId, options);
 }
 
-/** Also when the message is not here yet, of which the notification tells, or the first unread one. */
+/** Also true if the message of the notification or the first unread one has not arrived yet. */
 function isUnread(conversationId: string, messageId: string | undefined): boolean {
   const timeline = useMessageStore.getState().byConversation[conversationId];
   const isHere = timeline?.rows.some((row) => row.messageId === messageId);
@@ -241,23 +251,23 @@ async function makeReady(conversationId: string, options: ChatOpenOptions): Prom
   if (!isSignedIn()) return;
   const { messages, detail } = takePreparation(conversationId, options);
   if (fromPush) await messages;
-  // A snapshot may have shown the messages by now.
+  // A snapshot may have provided the messages by now.
   else if (!messageId && messages && !hasFreshPreload(conversationId)) {
     await Promise.race([messages, wait(PRELOAD_WAIT_MS)]);
   }
-  // Of a chat with one person the list knows enough for the first frame; a group needs its members.
+  // For a direct chat the list has enough data for the first frame; a group needs its members.
   if (listedChat(conversationId)?.type !== 'direct') await detail;
 }
 
 function navigate(conversationId: string, options: ChatOpenOptions) {
   const { messageId, fromPush, search, replace, from } = options;
   if (!isShownChat(conversationId)) {
-    // A notification of a real chat may be tapped after the decoy PIN, or just before it.
+    // A notification of a real chat may be tapped after the decoy PIN was entered, or just before.
     if (!isDecoyMode()) toast('Не удалось открыть чат');
     return;
   }
   const opensAtUnread = fromPush && isUnread(conversationId, messageId);
-  // Beside the list one topic is on show, and may hide the message.
+  // Beside the list a single topic is shown, which may not contain the message.
   const isWanted = !opensAtUnread || listedChat(conversationId)?.topicsMode;
   const params: ChatRouteParams = {
     chatId: conversationId,
@@ -272,8 +282,8 @@ function navigate(conversationId: string, options: ChatOpenOptions) {
 }
 
 /**
- * Opens a chat so that its screen appears with its messages in place, unless another one is pressed meanwhile. Whoever has
- * to ask the server for the chat lets this do it.
+ * Opens a chat with its messages in place, unless another one is tapped in the meantime. `chat` can be a
+ * function that requests the chat from the server.
  */
 export async function openChatScreen(
   chat: string | (() => Promise<string>),
@@ -304,7 +314,7 @@ function findListedDirect(
     .conversations.filter((chat) => chat.type === 'direct' && chat.participantId === userId);
   const here = chats.find((chat) => spaceIdOf(chat) === spaceId);
   if (here || onlyThisSpace) return here;
-  // A bot is the same in every space; a person's chat belongs to the space it was begun in.
+  // A bot has one chat for all spaces; a person's chat belongs to the space it was created in.
   const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
   return chats
     .filter((chat) => chat.participantIsBot)
@@ -314,9 +324,9 @@ function findListedDirect(
     );
 }
 
-/** The chat with a bot is the one for all spaces also in the archive, which is in no list that is always there. */
+/** Bots have one chat for all spaces, also in the archive, which is in no list that is always loaded. */
 async function findArchivedBot(userId: string) {
-  // Without the device's word the server tells which chat there is.
+  // If the device cannot be read, the server returns the existing chat.
   const archived = await forThisAccount(getArchivedDirectConversation(userId).catch(() => null));
   return archived?.participantIsBot ? archived : undefined;
 }
@@ -330,7 +340,7 @@ export async function resolveDirectConversationId(userId: string, spaceId?: stri
   return existing?.conversationId ?? (await createDirect(userId, target)).id;
 }
 
-/** Why the server lets two people not write to each other, tested in this order. */
+/** Reasons why the server does not allow a direct chat, checked in this order. */
 const REFUSALS: [code: string, title: string, message: string][] = [
   ['BOT_ACCESS_CLOSED', 'Доступ закрыт', 'Доступ к боту закрыт'],
   [
@@ -345,7 +355,7 @@ const REFUSALS: [code: string, title: string, message: string][] = [
   ],
 ];
 
-/** Tells why there is to be no chat with somebody. False when the failure has another reason. */
+/** Alerts the user why a direct chat is not allowed. Returns false if the error has another cause. */
 export function tellRefusal(error: unknown): boolean {
   const body = error instanceof ApiError && error.status === 403 ? JSON.stringify(error.body) : '';
   const refusal = REFUSALS.find(([code]) => body.includes(code));
@@ -353,7 +363,7 @@ export function tellRefusal(error: unknown): boolean {
   return refusal !== undefined;
 }
 
-/** Goes to the chat with a person; creates it when there is none. */
+/** Opens the direct chat with a user, creating it if there is none. */
 export async function openOrDraftDirectChat(
   userId: string,
   spaceId?: string | null,
@@ -361,7 +371,7 @@ export async function openOrDraftDirectChat(
 ): Promise<void> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
   const showSpaceOf = (chat: { spaceId?: string | null }) => {
-    // Going back leads to the feed, not into a list.
+    // Going back leads to the feed, not to a chat list.
     if (from !== 'feed' && spaceIdOf(chat) !== target)
       useSpacesStore.getState().setActiveSpace(spaceIdOf(chat));
   };
@@ -377,12 +387,12 @@ export async function openOrDraftDirectChat(
     if (press !== latest) return;
     if (archived) return await open(archived);
     const created = await createDirect(userId, target);
-    // Opened and closed again, it would tell that there is a hidden one.
+    // Opening the chat and closing it again would reveal that a hidden one exists.
     if (created.secret && !useHiddenChatsStore.getState().revealed)
       throw new TypeError('Network request failed');
     if (press !== latest) return;
     Object.assign(press, { conversationId: created.id, openedAt: Date.now() });
-    showSpaceOf(created); // the server begins it where both people are
+    showSpaceOf(created); // the server creates it in a space that both users share
     goToChat({ chatId: created.id, ...(from && { from }) });
   } catch (error) {
     if (!tellRefusal(error)) throw error;

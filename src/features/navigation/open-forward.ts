@@ -4,17 +4,17 @@ import { perWorld } from '@/core/account-store';
 import { type ForwardItem, parseForwardItems } from '@/model/forward-item';
 import { randomUuid } from '@/platform/random';
 
-/** An address stays in the history of the browser: messages and the keys of their files wait here instead. */
+/** URLs stay in the browser history, so messages and the keys of their files are kept here instead. */
 const waiting = perWorld(() => ({ key: '', items: [] as ForwardItem[] }));
 
 export type ForwardRouteParams = {
-  /** Names the messages that wait. */
+  /** Key of the waiting messages. */
   waiting?: string;
   /** The messages themselves, as JSON. */
   items?: string;
 };
 
-/** Asks for the chats that are to get the messages. */
+/** Opens the screen for selecting the chats to forward to. */
 export function openForward(items: ForwardItem[]) {
   if (items.length === 0) return;
   const key = randomUuid();

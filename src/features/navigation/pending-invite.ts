@@ -1,6 +1,6 @@
 import { readNote, writeNote } from '@/core/notes';
 
-/** An invite that was opened while nobody was signed in; it waits for the next sign-in. */
+/** An invite opened while signed out; it waits for the next sign-in. */
 export interface PendingInvite {
   kind: 'group' | 'space';
   token: string;
@@ -10,7 +10,7 @@ const NOTE = 'invite';
 
 let pending: PendingInvite | null = null;
 
-/** Also over a reload: a phone may drop the page while a newcomer reads his mail. */
+/** Survives a reload: a phone may discard the page while a new user reads their mail. */
 export function stashPendingInvite(invite: PendingInvite) {
   pending = invite;
   writeNote(NOTE, invite);

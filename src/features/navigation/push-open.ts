@@ -1,4 +1,4 @@
-/** One chat that something outside the screens wants opened: a link, a notification. */
+/** A chat to open, requested from outside the screens by a link or notification. */
 export interface PushOpenTarget {
   conversationId: string;
   messageId?: string;
@@ -9,7 +9,7 @@ type Listener = (target: PushOpenTarget) => void;
 let pending: PushOpenTarget | null = null;
 let listener: Listener | null = null;
 
-/** Opens the chat at once when somebody listens; else it waits for the next sign-in. */
+/** Opens the chat immediately if there is a listener; otherwise it waits for the next sign-in. */
 export function dispatchPushOpen(target: PushOpenTarget) {
   if (listener) listener(target);
   else pending = target;

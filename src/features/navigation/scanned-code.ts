@@ -4,7 +4,7 @@ import { redirectSystemPath } from './deep-links';
 
 export type ScannedCode =
   | { kind: 'sign-in'; token: string }
-  /** Without a path the link has led somewhere by itself. */
+  /** Without a path, the link has already been handled. */
   | { kind: 'app'; path: string | null }
   | { kind: 'link' | 'text'; text: string };
 
@@ -20,7 +20,7 @@ function isAppLink(text: string): boolean {
   }
 }
 
-/** What a code asks for. */
+/** Parses a scanned code. */
 export function readScannedCode(scanned: string): ScannedCode | null {
   const text = scanned.trim();
   if (!text) return null;

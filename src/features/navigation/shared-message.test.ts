@@ -8,7 +8,7 @@ const router = vi.hoisted(() => ({ push: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
 vi.mock('react-native', () => ({ Keyboard: { dismiss: () => {} } }));
 
-test('what is sent on from the files of a chat names who wrote it first', async () => {
+test('a message forwarded from the shared media names its original author', async () => {
   signInSomebodyNew();
   const forwardedFromSenderId = 'anna';
   const editedAt = '2026-01-01T12:00:00.000Z';

@@ -7,7 +7,7 @@ import { openForward } from './open-forward';
 
 export function goToSharedMessage({ conversationId, messageId }: SharedMediaEntry, wide: boolean) {
   useSharedMediaSelection.getState().clear();
-  // The chat may show this very message: another time asks it to jump once more.
+  // The chat may already show this message: a new timestamp makes it jump again.
   const params = { chatId: conversationId, messageId, jumpAt: String(Date.now()) };
   const route = { pathname: '/chats/[chatId]' as const, params };
   if (wide) router.push(route);

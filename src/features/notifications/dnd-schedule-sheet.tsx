@@ -104,7 +104,7 @@ function hint(from: number, to: number): string {
 const useStyles = makeStyles((colors) => ({
   hint: { color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'center' },
   chips: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: 6, marginTop: 12 },
-  chip: { paddingHorizontal: 8 }, // seven days stand in one line, also on a screen of 360 px
+  chip: { paddingHorizontal: 8 }, // seven days fit in one row, also on a 360 px screen
   wheels: {
     flexDirection: 'row',
     alignItems: 'center',

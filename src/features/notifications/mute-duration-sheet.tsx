@@ -8,7 +8,7 @@ import { MUTE_DURATIONS, muteEnd } from './mute-durations';
 interface MuteDurationSheetProps {
   title: string;
   onCancel(): void;
-  /** The moment at which notifications come back. */
+  /** `until` is the time at which notifications resume. */
   onConfirm(until: string): void;
 }
 

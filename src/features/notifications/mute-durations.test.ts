@@ -9,7 +9,7 @@ test.each([
   ['right', '2026-12-22T12:00:00'],
   ['behind', '2026-12-22T10:30:00'],
   ['ahead', '2026-12-23T14:00:00'],
-])('a mute lasts as long as it says on a device whose clock is %s', (_, deviceTime) => {
+])('a mute lasts for the selected time on a device whose clock is %s', (_, deviceTime) => {
   vi.useFakeTimers({ now: new Date(deviceTime) });
   learnServerTime(new Date('2026-12-22T12:00:00').getTime());
   const mutedUntil = muteEnd(30);

@@ -6,7 +6,7 @@ const HOUR = 60;
 const DAY = 24 * HOUR;
 const countUpTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1);
 
-/** Values in minutes; a month has 30 days here. */
+/** Values in minutes; a month counts as 30 days. */
 export const MUTE_DURATIONS = [
   { value: 30, label: '30 мин.' },
   ...countUpTo(23).map((n) => ({ value: n * HOUR, label: `${n} ${pluralWord(n, 'час', 'часа', 'часов')}` })),
@@ -19,14 +19,14 @@ export const MUTE_DURATIONS = [
   { value: 365 * DAY, label: '1 год' },
 ];
 
-/** The moment at which notifications come back. */
+/** Returns the time at which notifications resume. */
 export const muteEnd = (minutes: number): string => new Date(serverNow() + minutes * 60_000).toISOString();
 
-/** Null when nothing is muted any more. */
+/** Returns null if the mute has ended. */
 export function formatMutedUntilLabel(mutedUntil: string | null | undefined): string | null {
   const end = new Date(mutedUntil ?? '');
   const now = new Date(serverNow());
-  // An invalid date compares as false, too.
+  // Comparing an invalid date also yields false.
   if (!mutedUntil || !(end > now)) return null;
   if (isSameCalendarDay(mutedUntil, now.toISOString())) return `до ${formatClockTime(mutedUntil)}`;
   return `до ${end.toLocaleDateString('ru-RU', { day: 'numeric', month: 'short' })}`;

@@ -2,7 +2,7 @@ import { serverNow } from '@/core/clock';
 import { isQuietNow, isScheduleEnabled } from '@/model/quiet-time';
 import type { NotificationSchedule } from '@/model/types/chats';
 
-/** Days are bits, Monday first. */
+/** Bit masks of days, starting with Monday. */
 export const WEEKDAYS_ALL = 0b1111111;
 export const WEEKDAYS_WORK = 0b0011111;
 export const WEEKDAYS_WEEKEND = 0b1100000;

@@ -11,15 +11,15 @@ interface NotificationSettingsMenuProps {
   muted: boolean;
   mutedUntil: string | null;
   schedule: NotificationSchedule | null;
-  /** What falls silent when it is not a plain chat, in the genitive: "группы", "канала", "пространства". */
+  /** What is muted if it is not a plain chat, in the genitive: "группы", "канала", "пространства". */
   scopeLabel?: string;
   onClose(): void;
-  /** `until` is null for a mute without end. */
+  /** `until` is null for an indefinite mute. */
   onChangeMute(muted: boolean, until: string | null): void;
   onChangeSchedule(schedule: NotificationSchedule): void;
 }
 
-/** Silences a chat or a space: for a time, at certain hours, or until further notice. Draw it while it is open. */
+/** Mutes a chat or space temporarily, on a schedule or indefinitely. Render it only while it is open. */
 export function NotificationSettingsMenu(props: NotificationSettingsMenuProps) {
   const { muted, schedule, scopeLabel, onClose, onChangeMute, onChangeSchedule } = props;
   const [sheet, setSheet] = useState<'duration' | 'schedule' | null>(null);

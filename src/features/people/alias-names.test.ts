@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { isAllowedName, joinAlias, splitAlias } from './alias-names';
 
-test.each(['Анна', 'Анна Мария Петрова', ''])('%j comes out of its form as it went in', (alias) => {
+test.each(['Анна', 'Анна Мария Петрова', ''])('%j is unchanged after being split and joined', (alias) => {
   expect(joinAlias(...splitAlias(alias))).toBe(alias || null);
 });
 
@@ -10,6 +10,6 @@ test.each([
   ['А.Б.', '', true],
   ['Анна-Мария', '', false],
   ['Анна-Мария', 'Анна-Мария', true],
-])('%j in place of %j: %s', (text, before, isAllowed) => {
+])('%j may replace %j: %s', (text, before, isAllowed) => {
   expect(isAllowedName(text, before)).toBe(isAllowed);
 });

@@ -1,6 +1,6 @@
 import { isValidPersonName } from '@/model/profile-rules';
 
-/** A name of the user's own for somebody, in the two fields of its form. */
+/** Splits the user's own name for a contact into the two fields of its form. */
 export function splitAlias(alias: string | null | undefined): [first: string, last: string] {
   const name = alias ?? '';
   const space = name.indexOf(' ');
@@ -10,6 +10,6 @@ export function splitAlias(alias: string | null | undefined): [first: string, la
 export const joinAlias = (first: string, last: string): string | null =>
   [first.trim(), last.trim()].filter(Boolean).join(' ') || null;
 
-/** What stood there before may stay as it is. */
+/** An unchanged name is allowed even if it is invalid. */
 export const isAllowedName = (text: string, before: string): boolean =>
   text.trim() === before.trim() || text.trim().split(/\s+/).every(isValidPersonName);

@@ -16,12 +16,12 @@ export function confirmBlockUser(user: BlockedPerson, name: string) {
   askBefore(title, message, 'Заблокировать', () => blockUser(user, name));
 }
 
-/** The block itself holds without it. */
+/** Optional: the block itself works without it. */
 function tellBotPlatform({ id, isBot }: BlockedPerson, blocked: boolean) {
   if (isBot) setBotBlocked(id, blocked).catch(() => {});
 }
 
-/** Without asking; a failure is told, not thrown. */
+/** Blocks without confirmation. Shows an error instead of throwing. */
 export async function blockUser(user: BlockedPerson, name: string) {
   try {
     await useBlockedUsersStore.getState().block(user);
@@ -32,7 +32,7 @@ export async function blockUser(user: BlockedPerson, name: string) {
   }
 }
 
-/** Without asking; a failure is told, not thrown. */
+/** Unblocks without confirmation. Shows an error instead of throwing. */
 export async function unblockUserWithToast(user: BlockedPerson, name: string): Promise<void> {
   try {
     await useBlockedUsersStore.getState().unblock(user.id);

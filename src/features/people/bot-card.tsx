@@ -12,10 +12,10 @@ interface BotCardProps {
   privacyPolicyUrl?: string;
 }
 
-/** What there is to know about a bot. Nothing while there is nothing. */
+/** Additional information about a bot; renders nothing if there is none. */
 export function BotCard({ botId, privacyPolicyUrl }: BotCardProps) {
   const router = useRouter();
-  // The page is whole without them.
+  // Optional: the page is complete without similar bots.
   const { value: similar } = useContents(botId, () => getSimilarBots(botId, 1));
   const count = similar?.total ?? 0;
   if (count === 0 && !privacyPolicyUrl) return null;

@@ -68,7 +68,7 @@ test.each<[string, Partial<Contact>, Parameters<typeof fill>[1], (string | null)
   ],
   ['no note', OPEN, [['Note', '']], [], [null]],
   ['nothing', OPEN, [], [], []],
-])('%s: only what was edited is sent', async (_, contact, texts, aliases, notes) => {
+])('%s: only edited fields are sent', async (_, contact, texts, aliases, notes) => {
   await fill(contact, texts);
   expect(setAlias.mock.calls).toEqual(aliases.map((alias) => ['anna', alias]));
   expect(setNote.mock.calls).toEqual(notes.map((note) => ['anna', note]));

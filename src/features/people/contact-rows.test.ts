@@ -28,6 +28,6 @@ test.each([
   ['', null, 'work', ['Борис', 'Вера']],
   ['вер', null, null, ['Вера']],
   ['@Vera_P', null, null, ['Вера']],
-])('%j, talking with %j, in the space %s: %j', (text, talksWith, spaceId, keys) => {
+])('searching for %j with chats with %j in the space %s finds %j', (text, talksWith, spaceId, keys) => {
   expect(keysOf(text, talksWith, spaceId)).toEqual(keys);
 });

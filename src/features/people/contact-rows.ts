@@ -16,7 +16,7 @@ interface Found {
 
 const contains = (name: string, query: string) => name.includes(query);
 
-/** `talksWith`: people with whom the user has a chat; they come first where given. */
+/** `talksWith`: users with whom there is a chat; if given, they come first. */
 export function findContacts(
   contacts: Contact[],
   toInvite: DeviceContactEntry[],
@@ -36,7 +36,7 @@ export function findContacts(
   };
 }
 
-/** Of one space, or of all with whom to invite. */
+/** Returns the rows of one space, or those of all contacts and of people to invite. */
 export function paneRows(
   { contacts, toInvite }: Found,
   spaceId: string | null,

@@ -25,9 +25,9 @@ import { useOpenProfile } from './use-open-profile';
 interface ContactsPaneProps {
   ref?: Ref<FlatList<ContactsPaneRow>>;
   rows: ContactsPaneRow[];
-  /** The spaces that somebody shares with the user; null until they are known. */
+  /** Names the spaces that a contact shares with the user; null until they are known. */
   labelOf(userId: string): string | null;
-  /** Null once it is known who belongs here. */
+  /** Null once the contacts of this pane are known. */
   missing: Missing | null;
   topInset: number;
   scrollHandler?: ScrollAwayHeader['scrollHandler'];

@@ -24,10 +24,10 @@ import { ContactsPane } from './contacts-pane';
 import { inviteContactToApp } from './invite-to-app';
 import { useContactsLoading } from './use-contacts-loading';
 
-/** Drawn with each letter of a search; the others follow right after. */
+/** Rows rendered on each keystroke of a search; the others follow right after. */
 const ROWS_IN_VIEW = 12;
 
-/** What every pane is made of. */
+/** Returns the data that all panes share. */
 function useFoundContacts(query: string, putsTalksFirst: boolean) {
   const contacts = useContactsStore((state) => state.contacts);
   const toInvite = useDeviceContactsStore((state) => state.entries);
@@ -137,12 +137,12 @@ function Nobody() {
   );
 }
 
-/** All contacts, then those of each space but the global one. */
+/** One pane with all contacts, then one for each space except the global one. */
 function usePanes() {
   const spaces = useSpacesStore((state) => state.spaces);
   const [chosen, choose] = useState<string | null>(null);
   const keys = [null, ...spaces.filter(({ isLegacy }) => !isLegacy).map(({ id }) => id)];
-  // A space that was left gives way to all.
+  // Falls back to all contacts if the space was left.
   const index = Math.max(0, keys.indexOf(chosen));
   return { keys, index, choose: (next: number) => choose(keys[next] ?? null) };
 }
@@ -171,7 +171,7 @@ interface PanesProps {
   children(spaceId: string | null, isShown: boolean): ReactNode;
 }
 
-/** The page of all contacts. */
+/** Key of the pane with all contacts. */
 const ALL = 'all';
 
 function Panes({ panes: { keys, index, choose }, onChange, children }: PanesProps) {

@@ -27,7 +27,7 @@ export function EditContactScreen() {
   const { userId } = useLocalSearchParams<{ userId: string }>();
   const listed = useContactsStore((state) => state.contactsById[userId]);
   const status = useContactsStore(contactsStatus);
-  // Once deleted, the contact stays in view until the screen has closed.
+  // A deleted contact stays visible until the screen has closed.
   const [contact, setContact] = useState(listed);
   if (listed && listed !== contact) setContact(listed);
   return (

@@ -5,7 +5,7 @@ import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-/** Among what a search finds: leads to whoever or whatever has a public name. */
+/** Search result that opens the profile or channel with this public name. */
 export function HandleRow({ handle, onOpened }: { handle: string; onOpened(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();

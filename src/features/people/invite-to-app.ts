@@ -3,7 +3,7 @@ import { writeSms } from '@/platform/sms';
 import { settings } from '@/settings';
 import { toast } from '@/store/toast';
 
-/** By text message where the device writes any, else by whatever the person picks. */
+/** Invites by text message if the device can send one, otherwise through the share dialog. */
 export async function inviteContactToApp(phone: string): Promise<void> {
   const text = `Привет! Я уже в Kestrup Присоединяйся — будем на связи: ${settings.shortLinkSite}`;
   if (phone && (await writeSms(phone, text))) return;

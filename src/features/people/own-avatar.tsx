@@ -22,7 +22,7 @@ function tellFailure(error: unknown) {
   appAlert('Не удалось обновить фото', [text, reason].filter(Boolean).join('\n\n'));
 }
 
-/** The signed-in person's picture. A tap changes it. */
+/** The signed-in user's avatar. A tap changes it. */
 export function OwnAvatar({ user }: { user: SessionUser }) {
   const styles = useStyles();
   const { colors } = useTheme();

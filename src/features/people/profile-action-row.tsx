@@ -9,7 +9,7 @@ import type { useProfileActions } from './use-profile-actions';
 
 interface ProfileActionRowProps {
   person: PublicProfile;
-  /** A bot's main mini app. */
+  /** The bot has a main mini app. */
   hasApp: boolean;
   actions: ReturnType<typeof useProfileActions>;
   onOpenNotifications(): void;
@@ -49,7 +49,7 @@ interface ActionButtonProps {
   onPress(): void;
 }
 
-/** A round button over its name, for the few main things of a page. */
+/** Round button above its label, for the few main actions of a page. */
 export function ActionButton({ icon, label, disabled, destructive, onPress }: ActionButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -87,6 +87,6 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 24,
     backgroundColor: colors.fillSubtle,
   },
-  // The longest name is a little wider than the button.
+  // The longest label is slightly wider than the button.
   label: { maxWidth: 84, marginHorizontal: -8, color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
 }));

@@ -7,12 +7,12 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { CHAT_CHROME_HEADER_HEIGHT, useDetailPopupLayout } from '@/ui/wide-layout';
 
 interface ProfileHeaderProps {
-  /** Once the head of the page has scrolled away. */
+  /** Shown once the head of the page has scrolled out of view. */
   person?: { name: string; status: string; color: string; uri: string | null; isBot?: boolean } | null;
   onOpenMenu?(): void;
 }
 
-/** Above a page that begins with a large picture. */
+/** Header of a page that starts with a large avatar. */
 export function ProfileHeader({ person, onOpenMenu }: ProfileHeaderProps) {
   const styles = useStyles();
   const goBack = useGoBack();

@@ -16,7 +16,7 @@ export interface ProfileHeroProps
   avatarUri?: string | null;
   avatarSize?: number;
   nameSize?: number;
-  /** How far the open picture reaches out of the inner margin of its container. */
+  /** How far the expanded avatar extends into the padding of its container. */
   bleedHorizontal?: number;
   bleedTop?: number;
   loadFullAvatar?(avatarUri: string): Promise<string | null>;
@@ -27,7 +27,9 @@ const foldAnimation = () =>
     LayoutAnimation.create(220, LayoutAnimation.Types.easeInEaseOut, LayoutAnimation.Properties.opacity),
   );
 
-/** The head of a page about a person, a group or a space. A press on the picture makes it as wide as the page. */
+/**
+ * Head of a page about a person, a group or a space. Tapping the avatar expands it to the width of the page.
+ */
 export function ProfileHero(props: ProfileHeroProps) {
   const { name, subtitle, description, avatarUri, avatarSize = 80, nameSize = 19 } = props;
   const { color, botBadge, channelBadge, groupBadge } = props;
@@ -98,16 +100,16 @@ function OpenPicture(props: OpenPictureProps) {
   );
 }
 
-/** The small picture at once, the large one when it has come. */
+/** Returns the small avatar immediately, and the large one once it has loaded. */
 function useFullPicture({ avatarUri, loadFullAvatar }: ProfileHeroProps): string | undefined {
   const [full, setFull] = useState<{ avatarUri: string; picture: string | null } | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once for each picture
+  // biome-ignore lint/correctness/useExhaustiveDependencies: requested once for each avatar
   useEffect(() => {
     if (!avatarUri || !loadFullAvatar) return;
     let isCurrent = true;
     loadFullAvatar(avatarUri).then(
       (picture) => isCurrent && setFull({ avatarUri, picture }),
-      () => {}, // the small one stays
+      () => {}, // the small avatar stays
     );
     return () => {
       isCurrent = false;

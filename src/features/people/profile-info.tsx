@@ -32,7 +32,7 @@ export function ProfileInfo({ person, note, onCall }: ProfileInfoProps) {
 interface InfoRowProps {
   label: string;
   value: string;
-  /** At the end of the label's line. */
+  /** Shown at the end of the label's line. */
   remark?: string;
   accent?: boolean;
   right?: ReactNode;

@@ -11,7 +11,7 @@ import { openReportSheet } from './report-store';
 interface ProfileMenuProps {
   person: PublicProfile;
   name: string;
-  /** Missing for whoever is a contact, and for bots. */
+  /** Missing for contacts and bots. */
   onAddContact?(): void;
   onClose(): void;
 }

@@ -97,7 +97,7 @@ const SETTINGS: Record<WidePageId, SettingsEntry> = {
   },
 };
 
-/** The signed-in person's own page and the way to the settings. */
+/** The user's own profile page, which leads to the settings. */
 export function ProfileScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -177,7 +177,7 @@ export function ProfileScreen() {
   );
 }
 
-/** In the pane beside this tab where there is one, else as a screen. */
+/** Opens a page in the pane beside this tab if there is one, otherwise as a screen. */
 function useOpenPage() {
   const wide = useWideLayout();
   const router = useRouter();
@@ -189,7 +189,7 @@ function useOpenPage() {
 
 async function allowNotifications() {
   await openAppSettings().catch(() => {});
-  // A browser that was told no once does not ask again.
+  // A browser does not ask again once permission was denied.
   if (hostKind === 'web' && (await getNotificationPermission()) === 'denied') {
     appAlert('Уведомления запрещены', 'Разрешите их для этого сайта в настройках браузера.');
   }

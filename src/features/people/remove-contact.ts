@@ -2,7 +2,7 @@ import { getDisplayName } from '@/model/people';
 import { appAlert, askBefore } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 
-/** Asks first: the own name, note and photo go with the contact. A failure is told, not thrown. */
+/** Asks first: the user's own name, note and photo for the contact are lost. Shows errors, never throws. */
 export function confirmRemoveContact(userId: string, onRemoved?: () => void) {
   const { contactsById, remove } = useContactsStore.getState();
   const contact = contactsById[userId];

@@ -4,7 +4,7 @@ import { createAccountStore } from '@/core/account-store';
 export type ReportSubject = 'user' | 'group' | 'channel' | 'message' | 'bot';
 
 export interface ReportRequest {
-  /** Another one for each opening of the dialog. */
+  /** Unique for each opening of the dialog. */
   id: number;
   subject: ReportSubject;
   target: ReportTarget;

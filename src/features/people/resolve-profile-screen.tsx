@@ -19,7 +19,7 @@ import { toTab } from '@/ui/to-tab';
 import { useContents } from '@/ui/use-contents';
 import { Waiting } from '@/ui/waiting';
 
-/** What a public name leads to. Closed: a channel that lets nobody in; null: nothing has this name. */
+/** Target of a public name. 'closed': a channel that admits no one; null: the name does not exist. */
 type Destination = { person: PublicProfile } | { channel: ConversationCard } | 'closed' | null;
 
 const statusOf = (error: unknown) => (error instanceof ApiError ? error.status : 0);
@@ -42,7 +42,7 @@ async function findDestination(username: string): Promise<Destination> {
   return null;
 }
 
-/** Where a public name leads: to a person, into the chat with a bot, or to a channel. */
+/** Resolves a public name and opens the person's profile, the chat with the bot, or the channel. */
 export function ResolveProfileByUsernameScreen() {
   const styles = useStyles();
   const { username, startapp } = useLocalSearchParams<{ username: string; startapp?: string }>();
@@ -62,7 +62,7 @@ export function ResolveProfileByUsernameScreen() {
       ) : (
         <Waiting {...missing} />
       )}
-      {/* Who followed a link into the app has no page behind this one. */}
+      {/* A user who followed a link into the app has no previous page. */}
       {destination === 'closed' || destination === null ? (
         <Button label="К чатам" style={styles.button} onPress={() => router.dismissTo('/chats')} />
       ) : null}
@@ -70,7 +70,7 @@ export function ResolveProfileByUsernameScreen() {
   );
 }
 
-/** With a start parameter, even an empty one, a bot's mini app opens, too. */
+/** With a start parameter, even an empty one, also opens the bot's mini app. */
 function useGoing(destination: Exclude<Destination, 'closed'>, startParam: string | undefined) {
   const router = useRouter();
   useEffect(() => {
@@ -83,7 +83,7 @@ function useGoing(destination: Exclude<Destination, 'closed'>, startParam: strin
         openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {}); // its chat opens
       }
       const opening = openOrDraftDirectChat(userId);
-      const isStillHere = placeWatch(); // since this press
+      const isStillHere = placeWatch(); // since the request above
       await opening.catch(() => {
         if (isStillHere()) router.replace({ pathname: '/profile/[userId]', params: { userId } });
       });

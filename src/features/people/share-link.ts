@@ -1,7 +1,7 @@
 import { shareText } from '@/platform/links';
 import { toast } from '@/store/toast';
 
-/** Many browsers have nothing to share with: there the link is copied, which nobody would see. */
+/** Shares a link. Many browsers can only copy it, so a toast confirms that. */
 export async function shareLink(link: string): Promise<void> {
   const done = await shareText(link).catch(() => null);
   if (done === 'copied') toast('Ссылка скопирована');

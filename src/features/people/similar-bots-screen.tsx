@@ -16,7 +16,7 @@ import { useOpenProfile } from './use-open-profile';
 
 const PAGE = 30;
 
-/** Page by page: each answer has all before it. */
+/** Loads page by page; each result includes the previous pages. */
 function useSimilarBots(botId: string) {
   const [before, setBefore] = useState<SimilarBots>({ users: [], total: 0, userCounts: {} });
   const offset = before.users.length;

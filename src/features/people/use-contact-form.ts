@@ -8,12 +8,12 @@ import { useUnsavedScreen } from '@/ui/unsaved';
 import { isAllowedName, joinAlias, splitAlias } from './alias-names';
 import { confirmRemoveContact } from './remove-contact';
 
-/** What the user alone calls and notes about a contact. The photo is kept at once, the texts when they are saved. */
+/** Manages the user's own name and note for a contact, and the photo, which is saved immediately. */
 export function useContactForm(contact: Contact) {
   const { id } = contact;
   const goBack = useGoBackFromHere();
   const before = splitAlias(contact.displayAlias);
-  // Null until something is typed: a text of the contact may open while its field is on show.
+  // Null until edited: a text of the contact may be decrypted while its field is displayed.
   const [typedName, setTypedName] = useState<typeof before | null>(null);
   const [typedNote, setTypedNote] = useState<string | null>(null);
   const [firstName, lastName] = typedName ?? before;
@@ -27,7 +27,7 @@ export function useContactForm(contact: Contact) {
 
   const newName = joinAlias(firstName, lastName);
   const newNote = note.trim() || null;
-  // A field may be empty because its text has not opened here: sent untouched, it would delete that text.
+  // An empty field may hold a text that is not decrypted here: sending it unedited would delete the text.
   const isRenamed = typedName !== null && newName !== (contact.displayAlias || null);
   const isNoted = typedNote !== null && newNote !== (contact.displayNote || null);
   const letGo = useUnsavedScreen(isRenamed || isNoted);
@@ -50,7 +50,7 @@ export function useContactForm(contact: Contact) {
       setState('failed');
     }
   };
-  /** `find` answers nothing when the photo stays. */
+  /** `find` returns undefined if the photo does not change. */
   const changePhoto = async (failure: string, find: () => Promise<string | null | undefined>) => {
     if (isPicking) return;
     setPicking(true);
@@ -72,7 +72,7 @@ export function useContactForm(contact: Contact) {
     setFirstName: (text: string) => setTypedName([text, lastName]),
     setLastName: (text: string) => setTypedName([firstName, text]),
     setNote: setTypedNote,
-    /** Stored, but not open on this device; some never open again. */
+    /** Stored, but not decrypted on this device; some can never be decrypted again. */
     isNameSealed: Boolean(contact.aliasCiphertext && !contact.displayAlias),
     isNoteSealed: Boolean(contact.noteCiphertext && !contact.displayNote),
     ...{ state, canSave, save, isPicking },

@@ -8,7 +8,7 @@ import { importChangedContacts } from '@/store/phone-book/import-contacts';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useContents } from '@/ui/use-contents';
 
-/** Everything that the contacts tab shows is looked at again whenever it comes into view. */
+/** Reloads everything in the contacts tab whenever the tab becomes visible. */
 export function useContactsLoading() {
   const spaces = useSpacesStore((state) => state.spaces);
   const [putsTalksFirst, setTalksFirst] = useState(true);
@@ -27,7 +27,7 @@ export function useContactsLoading() {
         const added = await importChangedContacts();
         if (isCurrent && added > 0) void contacts.refresh();
       };
-      load().catch(() => {}); // without the address book there are the contacts themselves
+      load().catch(() => {}); // the contacts work without the address book
       return () => {
         isCurrent = false;
       };

@@ -12,17 +12,17 @@ interface UserSearchOptions {
   spaceId?: string;
   /** Finds only people who can be added to a space or group. */
   forInvite?: boolean;
-  /** 0 where the typing has paused already. */
+  /** 0 if the query is already debounced. */
   pauseMs?: number;
 }
 
 export interface UserSearchState {
   status: 'idle' | AnswerStatus;
-  /** While the next answer is on its way these are still the ones before it. */
+  /** The previous results are kept while the next ones are loading. */
   results: UserSummary[];
 }
 
-/** Asks the directory for people once the typing pauses. */
+/** Searches the user directory once typing pauses. */
 export function useDebouncedUserSearch(
   query: string,
   { spaceId, forInvite, pauseMs = PAUSE_MS }: UserSearchOptions = {},

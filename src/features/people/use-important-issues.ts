@@ -12,8 +12,8 @@ export interface ImportantIssue {
 }
 
 /**
- * What keeps the app from working fully, looked at again whenever the screen or the app comes to the front.
- * Another `version` is a further reason to look.
+ * Returns what keeps the app from working fully. Checks again whenever the screen or the app comes to the
+ * foreground, and when `version` changes.
  */
 export function useImportantIssues(version = 0): ImportantIssue[] {
   const user = useAuthStore((state) => state.user);
@@ -25,11 +25,11 @@ export function useImportantIssues(version = 0): ImportantIssue[] {
       (permission) => setNotificationsOff(permission !== 'granted'),
       () => {},
     );
-    // Only the phone has such a setting.
+    // Only phones have this setting.
     if (isNativeMessagePushAvailable) setCallScreenOff(!canUseFullScreenIntent());
   }, []);
   useFocusEffect(check);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the version is a reason to look again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version triggers another check
   useEffect(check, [check, version]);
   useEffect(() => onAppStateChange((state) => state === 'active' && check()), [check]);
 

@@ -1,7 +1,10 @@
 import { getParentalMe } from '@/api/parental-api';
 import { useContents } from '@/ui/use-contents';
 
-/** An account that parental control does not know has no page of it. Known without an answer, too: the page tells. */
+/**
+ * `isKnown` is false if parental control does not know the account, which then has no page there. Without a
+ * response it is true: the page reports the problem.
+ */
 export function useParentalStatus() {
   const { value: status } = useContents('parental', getParentalMe);
   return { isChild: status?.isChild === true, isKnown: status !== null };

@@ -12,20 +12,20 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useRequest } from '@/ui/use-request';
 
-/** Also from the archive, which is in no list that is always there. */
+/** Also finds an archived chat, which is in no list that is always loaded. */
 function useDirectChat(userId: string): LocalConversationRecord | null {
   const listed = useConversationListStore(({ conversations }) =>
     conversations.find(({ type, participantId }) => type === 'direct' && participantId === userId),
   );
   const [archived, setArchived] = useState<LocalConversationRecord | null>(null);
-  // Counted anew whenever something changes in there.
+  // Changes whenever the archive does.
   const archive = useConversationListStore((state) => state.archivedCountBySpace);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another archive is a reason to look again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed archive triggers another lookup
   useEffect(() => {
     let isCurrent = true;
     getArchivedDirectConversation(userId).then(
       (chat) => isCurrent && setArchived(chat),
-      () => {}, // the profile does without the chat
+      () => {}, // the profile works without the chat
     );
     return () => {
       isCurrent = false;
@@ -34,7 +34,7 @@ function useDirectChat(userId: string): LocalConversationRecord | null {
   return listed ?? archived;
 }
 
-/** What one does with somebody from the profile page, `shown` as there. One of the slow things at a time. */
+/** Actions on the person of a profile page, displayed as `shown`. Only one slow action runs at a time. */
 export function useProfileActions(person: PublicProfile, shown: { name: string; uri: string | null }) {
   const { id } = person;
   const chat = useDirectChat(id);

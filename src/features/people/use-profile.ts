@@ -6,7 +6,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useContents } from '@/ui/use-contents';
 
-/** What the device knows of somebody without waiting. */
+/** Returns what the device knows about a user without waiting. */
 function knownProfileOf(userId: string): PublicProfile | null {
   const cached = peekCachedProfile(userId) ?? useContactsStore.getState().contactsById[userId];
   if (cached) return cached;
@@ -29,7 +29,7 @@ function knownProfileOf(userId: string): PublicProfile | null {
   };
 }
 
-/** From the device at once, then from the server. */
+/** Returns the device's data immediately, then the server's. */
 export function useProfile(userId: string) {
   const known = useMemo(() => knownProfileOf(userId), [userId]);
   const [cached, setCached] = useState<PublicProfile | null>(null);

@@ -30,7 +30,7 @@ import { ProfilePhoneMenu } from './profile-phone-menu';
 import { useProfile } from './use-profile';
 import { useProfileActions } from './use-profile-actions';
 
-/** Somebody else's page. One's own is the profile tab. */
+/** Profile page of another user. The user's own page is the profile tab. */
 export function UserProfileScreen() {
   const styles = useStyles();
   const { userId } = useLocalSearchParams<{ userId: string }>();
@@ -59,7 +59,7 @@ function Profile({ userId }: { userId: string }) {
   );
 }
 
-/** As the user's own contacts call and show the person. */
+/** Uses the name and photo from the user's contacts. */
 function useShownPerson(person: PublicProfile) {
   const contact = useContactsStore((state) => state.contactsById[person.id]);
   const presence = usePresenceFor(person);
@@ -123,7 +123,7 @@ function KnownProfile({ person }: { person: PublicProfile }) {
                 bleedHorizontal={16}
                 bleedTop={16}
                 loadFullAvatar={
-                  // The one that the user has chosen for him has no other size.
+                  // A photo that the user chose for the contact has no other size.
                   shown.contact?.customPhotoUri ? undefined : (avatar) => getUserAvatarFull(person.id, avatar)
                 }
               />

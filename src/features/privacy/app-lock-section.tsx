@@ -8,10 +8,10 @@ import { Toggle } from '@/ui/toggle';
 import { PinSetupSheet } from './pin-setup-sheet';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
-/** A change that waits for the account's password. */
+/** A change that is waiting for the account password. */
 type Waiting = 'enable-pin' | 'disable-pin' | 'enable-biometrics' | 'disable-biometrics';
 
-/** What could not be stored did not change, and the switches show that. */
+/** If saving fails, nothing has changed, and the switches show that. */
 const ignore = () => {};
 
 export function AppLockSection() {
@@ -36,7 +36,7 @@ export function AppLockSection() {
 
   const switchBiometrics = (on: boolean) => {
     const { decoyMode, setBiometricEnabled } = useAppLockStore.getState();
-    // A fingerprint opens the real chats: whoever got in with the decoy PIN must prove more.
+    // A fingerprint unlocks the real chats, so a user behind the decoy PIN has to enter the account password.
     if (decoyMode) setWaiting(on ? 'enable-biometrics' : 'disable-biometrics');
     else if (!on) setBiometricEnabled(false).catch(ignore);
     else void enableBiometrics();

@@ -12,14 +12,14 @@ interface AudienceSectionProps {
   label: string;
   hint?: string;
   rules: readonly PrivacyRule[];
-  /** Null until they are known. */
+  /** Null until loaded. */
   settings: PrivacySettings | null;
   saving: ReadonlySet<keyof PrivacySettings>;
   isLocked(rule: PrivacyRule): boolean;
   onOpen(rule: PrivacyRule): void;
 }
 
-/** Rules that name an audience each. */
+/** Settings that each select an audience. */
 export function AudienceSection(props: AudienceSectionProps) {
   const { label, hint, rules, settings, saving, isLocked, onOpen } = props;
   return (

@@ -10,7 +10,7 @@ export interface PrivacyRule {
   field: PrivacyField;
   title: string;
   explanation: string;
-  /** For a child the parents decide. */
+  /** For a child account, the parents decide. */
   isParental?: boolean;
 }
 

@@ -7,7 +7,7 @@ import { useContents } from '@/ui/use-contents';
 export function BlockedSection() {
   const router = useRouter();
   const count = useBlockedUsersStore(({ loadedFor, ids }) => (loadedFor ? ids.size : 0));
-  useContents('blocked', () => useBlockedUsersStore.getState().load()); // without it the row has no number
+  useContents('blocked', () => useBlockedUsersStore.getState().load()); // on failure the row has no count
   return (
     <SettingsSection label="Блокировка">
       <SettingsRow

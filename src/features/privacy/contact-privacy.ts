@@ -5,7 +5,7 @@ import { getContactSyncSettings, setSyncContactsEnabled } from '@/storage/ui-sta
 import { useDeviceContactPhotoStore } from '@/store/device-contact-photo-store';
 import { importDeviceContacts, undoImports } from '@/store/phone-book/import-contacts';
 
-/** Each answers what to tell the user. */
+/** Each function returns a message for the user. */
 
 export async function runImportNow(): Promise<string> {
   try {
@@ -25,7 +25,7 @@ export async function deleteImported(): Promise<string> {
   try {
     refuseDecoy();
     const { syncContactsEnabled } = await getContactSyncSettings();
-    // First: the contacts tab would import them again.
+    // Turned off first: otherwise the contacts tab would import them again.
     await setSyncContactsEnabled(false);
     const removed = await removeAll().catch(async (error) => {
       await setSyncContactsEnabled(syncContactsEnabled);

@@ -19,12 +19,12 @@ const SAVE: Record<keyof SyncSettings, (isOn: boolean) => Promise<void>> = {
   frequentContactsHintEnabled: setFrequentContactsHintEnabled,
 };
 
-/** `version` is another reason to read the switches: deleting imported contacts turns one off. */
+/** Reads the settings again when `version` changes: deleting imported contacts turns one off. */
 function useSyncSettings(version: number) {
   const [settings, setSettings] = useState({ syncContactsEnabled: true, frequentContactsHintEnabled: true });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the version is a reason to look again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version triggers another read
   useEffect(() => {
-    getContactSyncSettings().then(setSettings, () => {}); // then they stay as they are drawn
+    getContactSyncSettings().then(setSettings, () => {}); // on failure the switches stay as they are
   }, [version]);
   const change = async (field: keyof SyncSettings, isOn: boolean) => {
     setSettings((before) => ({ ...before, [field]: isOn }));
@@ -40,7 +40,7 @@ function useSyncSettings(version: number) {
 
 interface ContactsSectionProps {
   isDeleting: boolean;
-  /** How often imported contacts have been deleted. */
+  /** How many times imported contacts have been deleted. */
   deletions: number;
   onDelete(): void;
 }

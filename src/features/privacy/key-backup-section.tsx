@@ -15,9 +15,9 @@ import { SettingsRow } from '@/ui/settings-row';
 import { useContents } from '@/ui/use-contents';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
-/** Left out while the server does not say that it keeps such backups. */
+/** Hidden until the server reports that it supports such backups. */
 export function KeyBackupSection() {
-  // Whoever comes from the devices may have his keys now, and their copy a moment later.
+  // After a visit to the devices screen the keys may have arrived, and their backup follows a moment later.
   const { value: status, reload } = useContents('backup', getPasswordBackupStatus);
   useFocusEffect(useCallback(() => void settlePasswordBackup().then(reload), [reload]));
   const [asking, setAsking] = useState(false);

@@ -8,7 +8,7 @@ export interface PasswordForm {
 
 export type PasswordFormErrors = Partial<Record<keyof PasswordForm, string>>;
 
-/** The first broken rule of each field. */
+/** Returns the first error of each field. */
 export function checkPasswordForm(form: PasswordForm): PasswordFormErrors {
   const errors: PasswordFormErrors = {};
   if (!form.currentPassword) errors.currentPassword = 'Введите текущий пароль';

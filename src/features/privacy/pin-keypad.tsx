@@ -10,7 +10,7 @@ import { useTypedDigits } from '@/ui/typed-digits';
 const KEY_SIZE = 72;
 const SMALLEST_KEY_SIZE = 44;
 const ROW_GAP = 14;
-/** What stands above and below the keys needs it, or the edges alone. */
+/** Height needed by the content above and below the keys, or by the edges alone. */
 const REST = 320;
 const EDGES = 48;
 const ROWS = [
@@ -20,8 +20,8 @@ const ROWS = [
 ];
 
 /**
- * A low window has the keys beside everything else, in a size that leaves room for all of them. There is none in a
- * browser that is zoomed in on a phone: it is tight.
+ * In a short window the keys are beside everything else. They shrink until all of them fit; if even the
+ * smallest size does not, as in a browser zoomed in on a phone, the layout is tight.
  */
 export function usePinLayout() {
   const { width, height } = useWindowDimensions();
@@ -34,7 +34,7 @@ export function usePinLayout() {
 
 interface KeypadProps {
   onPressDigit(digit: string): void;
-  /** Turns off the digits; keys in the free cells stay active. */
+  /** Disables the digits; keys in the free cells stay active. */
   disabled?: boolean;
   leftSlot?: ReactNode;
   rightSlot?: ReactNode;
@@ -146,7 +146,7 @@ export function PinDots({ length, filled, shake }: { length: number; filled: num
       aria-label={`Введено цифр: ${filled} из ${length}`}
     >
       {Array.from({ length }, (_, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: a dot is identified by its position
         <View key={index} style={[styles.dot, index < filled && styles.dotFilled]} />
       ))}
     </Animated.View>

@@ -27,7 +27,7 @@ interface PinSetupSheetProps {
   onCancel(): void;
 }
 
-/** The codes leave this sheet only as the hashes that the app lock keeps. */
+/** Sets up the PINs. They leave this sheet only as the hashes that the app lock stores. */
 export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps) {
   const styles = useStyles();
   const [setup, setSetup] = useState(FRESH_PIN_SETUP);
@@ -37,7 +37,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
   const contents = useRef<ScrollViewInstance>(null);
   const goingBack = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  // Whoever has scrolled down to the keys sees what they are for now.
+  // Scrolls up, so that a user who has scrolled down to the keys sees what they are for now.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each step
   useEffect(() => contents.current?.scrollTo({ y: 0, animated: false }), [setup.step]);
 
@@ -125,7 +125,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
 const useStyles = makeStyles((colors) => ({
   card: { padding: 0, overflow: 'hidden' },
   lowCard: { maxWidth: 640 },
-  // Keys can be pressed a little beside them, too: that is nothing to scroll to.
+  // The touch area of the keys extends beyond them, which must not make the content scrollable.
   contents: { padding: 20, overflow: 'hidden' },
   beside: { flexDirection: 'row', alignItems: 'center', gap: 24, paddingVertical: 4 },
   tight: { paddingHorizontal: 0 },

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { FRESH_PIN_SETUP, type PinSetup, takePin } from './pin-setup';
 
-/** Types one code after the other and tells where the setup ends. */
+/** Enters the codes one after another and returns where the setup ends. */
 function type(...codes: string[]) {
   let setup: PinSetup = FRESH_PIN_SETUP;
   let last: ReturnType<typeof takePin> | undefined;
@@ -19,6 +19,6 @@ test.each([
   [['1234', '1234', '1234'], { kind: 'refused', step: 'decoy', pin: '1234' }],
   [['1234', '1234', '5678', '5679'], { kind: 'refused', step: 'decoy', pin: '1234' }],
   [['1234', '1234', '5678', '5678'], { kind: 'done', pin: '1234', decoyPin: '5678' }],
-])('%j', (codes, expected) => {
+])('entering %j ends the setup at the expected step', (codes, expected) => {
   expect(type(...codes)).toEqual(expected);
 });

@@ -1,4 +1,4 @@
-/** Choosing a PIN, then perhaps a decoy PIN, each typed twice. */
+/** Steps for choosing a PIN and an optional decoy PIN, each typed twice. */
 export type PinSetupStep = 'enter' | 'confirm' | 'decoy' | 'decoy-confirm';
 
 export interface PinSetup {
@@ -11,13 +11,13 @@ export const FRESH_PIN_SETUP: PinSetup = { step: 'enter', pin: '', decoyPin: '' 
 
 export type PinSetupMove =
   | { kind: 'next'; setup: PinSetup }
-  /** Shown for a moment before the setup goes back. */
+  /** Shown briefly before the setup goes back. */
   | { kind: 'refused'; reason: string; setup: PinSetup }
   | { kind: 'done'; pin: string; decoyPin: string };
 
 const DIFFERENT = 'Коды не совпадают, начните заново';
 
-/** What four typed digits lead to. */
+/** Returns what four typed digits lead to. */
 export function takePin(setup: PinSetup, typed: string): PinSetupMove {
   switch (setup.step) {
     case 'enter':
@@ -26,7 +26,7 @@ export function takePin(setup: PinSetup, typed: string): PinSetupMove {
       if (typed !== setup.pin) return { kind: 'refused', reason: DIFFERENT, setup: FRESH_PIN_SETUP };
       return { kind: 'next', setup: { ...setup, step: 'decoy' } };
     case 'decoy':
-      // The lock tries the real PIN first, so an equal decoy would open the real chats.
+      // The lock tries the real PIN first, so an identical decoy PIN would open the real chats.
       if (typed === setup.pin) {
         return { kind: 'refused', reason: 'Это ваш PIN-код, выберите другой', setup };
       }

@@ -15,7 +15,7 @@ import { ContactsSection } from './contacts-section';
 import { SecretPhrasesSection } from './secrets/secret-phrases-section';
 import { usePrivacy } from './use-privacy';
 
-/** Who may see, find and write to the user, and what reveals what he has hidden. */
+/** Settings for who can see, find and message the user, and for what reveals hidden chats and spaces. */
 export function PrivacyPage() {
   const styles = useStyles();
   const { settings, saving, missing, error, isChild, change } = usePrivacy();
@@ -71,7 +71,7 @@ export function PrivacyPage() {
 
 export const PrivacyScreen = widePage('privacy', PrivacyPage);
 
-/** The question stays until everything is deleted. */
+/** The dialog stays open until everything is deleted. */
 function useDeletion() {
   const question = useQuestion();
   const [isRunning, setRunning] = useState(false);

@@ -17,7 +17,7 @@ export function usePrivacy() {
     () => store.getState().load(),
     'Не удалось загрузить настройки — проверьте соединение',
   );
-  // Without an answer nothing is locked: the server keeps its rules anyway.
+  // Without a response nothing is locked: the server enforces its rules anyway.
   const { value: status } = useContents('parental', getParentalMe);
 
   const change = (field: PrivacyField, audience: PrivacyAudience) =>

@@ -16,13 +16,13 @@ interface VerifyPasswordSheetProps {
   onCancel(): void;
 }
 
-/** By the status of the answer. */
+/** Error texts by response status. */
 const REFUSALS: Record<number, string> = {
   401: 'Неверный пароль',
   429: 'Слишком много попыток — подождите несколько минут',
 };
 
-/** Asks for the account's password before a change that somebody with the unlocked phone must not make. */
+/** Asks for the account password before a change that no one else holding the unlocked phone may make. */
 export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: VerifyPasswordSheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -41,7 +41,7 @@ export function VerifyPasswordSheet({ visible, title, onVerified, onCancel }: Ve
     if (!email || !password) return;
     await run(
       async () => {
-        // The session that the server gives back is not used: the present one stays.
+        // The session returned by the server is not used: the current one stays.
         await authService.login({ email, password });
         setPassword('');
         onVerified();

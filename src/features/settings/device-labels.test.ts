@@ -26,17 +26,17 @@ test.each<[Partial<DeviceSession>, string, string | null, string]>([
   ],
   [{ platform: 'web' }, 'Веб', 'Kestrup Веб', 'web'],
   [{}, 'Устройство', null, 'monitor'],
-])('%j', (fields, system, product, glyph) => {
+])('the session %j has the expected labels and icon', (fields, system, product, glyph) => {
   expect(deviceSystemLabel(device(fields))).toBe(system);
   expect(deviceProductLine(device(fields))).toBe(product);
   expect(devicePlatformStyle(device(fields)).glyph).toBe(glyph);
 });
 
-test('a session without a name is called by its platform', () => {
+test('a session without a name is labelled with its platform', () => {
   expect(deviceDisplayName(device({ platform: 'ios' }))).toBe('iOS');
 });
 
-test('the status says where and when', () => {
+test('the status shows where and when the device was last seen', () => {
   const now = new Date(2026, 4, 2, 0, 1);
   const seen = device({ lastSeenCountry: 'Россия', lastSeenAt: new Date(2026, 4, 1, 23, 59).toISOString() });
   expect(deviceStatusLine(seen, false, now)).toBe('Россия • был(а) 1 мая в 23:59');

@@ -6,7 +6,7 @@ const DESKTOP_SYSTEMS = ['Windows', 'macOS', 'Linux'] as const;
 
 export type DesktopSystem = (typeof DESKTOP_SYSTEMS)[number] | 'unknown';
 
-/** The system of a desktop session, told by its name; null for other devices. */
+/** Returns the operating system of a desktop session, based on its name, or null for other devices. */
 export function desktopSystem(name: string | null | undefined): DesktopSystem | null {
   if (!name?.startsWith(DESKTOP_PREFIX)) return null;
   const rest = name.slice(DESKTOP_PREFIX.length).trim();
@@ -50,7 +50,7 @@ export function devicePlatformStyle({ platform, name, model }: DeviceSession): D
   return { glyph: 'monitor', color: '#7D7D85' };
 }
 
-/** "Kestrup", what kind of client it is, and its version, as far as they are known. */
+/** Returns "Kestrup", the kind of client and its version, as far as they are known. */
 export function deviceProductLine({ name, platform, appVersion }: DeviceSession): string | null {
   const system = desktopSystem(name);
   const product =
@@ -65,7 +65,7 @@ export function deviceProductLine({ name, platform, appVersion }: DeviceSession)
   return ['Kestrup', product, appVersion].filter(Boolean).join(' ');
 }
 
-/** Where the device was last and when. */
+/** Returns where and when the device was last seen. */
 export function deviceStatusLine(
   device: DeviceSession,
   isThisDevice: boolean,

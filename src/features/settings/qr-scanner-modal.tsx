@@ -15,7 +15,7 @@ interface QrScannerModalProps {
   onConnected?(): void;
 }
 
-/** Signs in the device whose code the camera sees. Shown as long as its host keeps it. */
+/** Signs in the device whose code the camera reads. Visible as long as it is mounted. */
 export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();

@@ -23,7 +23,7 @@ function Others() {
 
 const sessions = (...ids: string[]) => ids.map((id) => ({ id }));
 
-test('a device that was signed out does not come back with an answer from before', async () => {
+test('a signed-out device is not brought back by an older response', async () => {
   const before = Promise.withResolvers<object[]>();
   api.listDeviceSessions
     .mockResolvedValueOnce(sessions('this', 'phone'))

@@ -10,10 +10,10 @@ import { getRevokeLockedMessage } from '@/features/auth/account-errors';
 import { useContents } from '@/ui/use-contents';
 
 const ERROR_SHOWN_MS = 6000;
-/** A device that was just signed in shows up with a delay. */
+/** A device that has just signed in appears with a delay. */
 const RELOADS_AFTER_CONNECTING_MS = [1500, 4000, 9000];
 
-/** The sessions of the account and what can be done with them. */
+/** Manages the device sessions of the account. */
 export function useDevices() {
   const [error, setError] = useState<string | null>(null);
   const [revokingId, setRevokingId] = useState<string | null>(null);
@@ -38,7 +38,7 @@ export function useDevices() {
     };
   }, []);
 
-  // A list that is there stays, and says for a while that it may be old.
+  // A list that has already loaded stays, with a temporary notice that it may be outdated.
   useEffect(() => {
     if (isLoaded && missing.failure) setError(missing.failure);
   }, [isLoaded, missing.failure]);
@@ -53,7 +53,7 @@ export function useDevices() {
     setRevokingId(id);
     try {
       await revokeDeviceSession(id);
-      void serviceAccountKeyRequest(); // if that was the last one with the keys, this one makes new ones
+      void serviceAccountKeyRequest(); // if that was the last device with the keys, this one creates new ones
       change((known) => ({ ...known, sessions: known.sessions.filter((session) => session.id !== id) }));
     } catch (failure) {
       setError(getRevokeLockedMessage(failure) ?? 'Не удалось завершить сеанс — проверьте соединение');
@@ -66,7 +66,7 @@ export function useDevices() {
     setEndingOthers(true);
     try {
       await revokeOtherDeviceSessions();
-      change((known) => known); // an answer on its way still has them
+      change((known) => known); // discards a response in flight that still contains them
       void serviceAccountKeyRequest();
       await reload();
     } catch (failure) {

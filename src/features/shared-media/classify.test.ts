@@ -19,12 +19,12 @@ test.each([
   expect(classifyAttachment(file(look as Partial<MessageAttachment>))).toBe(tab);
 });
 
-test('links lose what ends the sentence, and each counts once', () => {
+test('links lose trailing punctuation, and duplicates are listed once', () => {
   const text = 'Вот (https://a.ru/x?y=1). И www.b.ru, и ещё раз https://a.ru/x?y=1! «https://c.ru» www.';
   expect(linksIn(text)).toEqual(['https://a.ru/x?y=1', 'www.b.ru', 'https://c.ru']);
 });
 
-test('a link under a word is its address, and goes on with the text as it was written', () => {
+test('a link behind a word is listed with its URL, and forwarded with the original text', () => {
   const written = '[b]Озеро[/b]: [url=https://example.com/lake]посмотрите[/url] и [i]https://a.ru[/i]';
   const message = { messageId: 'm', senderId: 'anna', createdAt: '', sequence: '1' };
   const renderText = appendQuoteRange(written, { start: 1, length: 2 });
@@ -35,7 +35,7 @@ test('a link under a word is its address, and goes on with the text as it was wr
   ]);
 });
 
-test('of a message that is nothing but links the first hundred are listed', () => {
+test('a message full of links lists only the first hundred', () => {
   const renderText = Array.from({ length: 300 }, (_, n) => `www.${n}.ru`).join(' ');
   const message = { messageId: 'm', senderId: 'anna', createdAt: '', sequence: '1', renderText };
   expect(entriesOf('chat', { ...message, decodeStatus: 'decoded' })).toHaveLength(100);

@@ -30,7 +30,7 @@ export function classifyAttachment(attachment: MessageAttachment): SharedMediaTa
 const LINKS = new RegExp(LINK, 'g');
 const SHORTEST_LINK = 5;
 
-/** Those that can be read, and those that lie under words. */
+/** Returns the visible links and those behind words. */
 export function linksIn(markup: string): string[] {
   const { text, spans } = parseMarkup(markup);
   const links = [
@@ -43,10 +43,10 @@ export function linksIn(markup: string): string[] {
   return [...new Set(links.map(({ url }) => url))].filter((url) => url.length >= SHORTEST_LINK);
 }
 
-/** Of one message: each is a row of its own. */
+/** Maximum per message: each link has its own row. */
 const MOST_LINKS = 100;
 
-/** An entry with its place in the history. */
+/** An entry with its position in the history. */
 export interface FoundEntry extends SharedMediaEntry {
   sequence: string;
 }

@@ -34,7 +34,7 @@ interface SharedMediaContentProps {
   senderName?(senderId: string | null): string | null | undefined;
 }
 
-/** One tab of what was sent in a chat. Another tab needs another key. */
+/** One tab of a chat's shared media. Each tab needs its own key. */
 export function SharedMediaContent({ state, tab, width, senderName }: SharedMediaContentProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -103,7 +103,7 @@ interface FileRowProps {
   onLayout(event: LayoutChangeEvent): void;
 }
 
-/** Files that one person sent in the same minute stand under one line. */
+/** Groups the files that one person sent in the same minute under one line. */
 function FileRow({ item, before, asFile, width, name, onLayout }: FileRowProps) {
   const styles = useStyles();
   const wide = useWideLayout();

@@ -22,7 +22,7 @@ const file = (attachmentId: string, mime = 'image/png') =>
 const [a, b, c] = [file('a'), file('b'), file('c')];
 const table = file('t', 'text/csv');
 
-/** The first message is the user's own, the second one Anna's. */
+/** Stores a message. The first one is the user's own, the second one Anna's. */
 async function holds(sequence: number, text: string) {
   const messageId = `message-${sequence}`;
   const view = {
@@ -111,7 +111,7 @@ test.each([
   expect(deleteMessagesAction).toHaveBeenCalledTimes(edit ? 0 : 1);
 });
 
-test('a photo that another device has added while the question stood stays', async () => {
+test('a photo added by another device while the dialog was open is kept', async () => {
   await holds(1, encodeAttachmentMessage('', [a, b]));
   await Promise.all([1, 2].map(() => deleteSharedItems([entry(1, a), entry(1, b)])));
   expect(useAppAlertStore.getState().queue).toHaveLength(1);

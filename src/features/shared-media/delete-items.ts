@@ -14,22 +14,22 @@ import { toast } from '@/store/toast';
 
 const FAILED = 'Не удалось удалить';
 
-/** One message, and what the selected entries mean for it. */
+/** What the selected entries mean for one message. */
 interface Deletion {
   messageId: string;
   conversationId: string;
   isOwn: boolean;
   entries: SharedMediaEntry[];
   caption: string;
-  /** What is left of an own message. Null: it goes whole. */
+  /** Files that remain in the user's own message; null if the whole message is deleted. */
   rest: MessageAttachment[] | null;
   takesMore: boolean;
 }
 
-/** A second press in this moment would ask twice. */
+/** Prevents a second tap from opening another dialog. */
 let isLooking = false;
 
-/** A link goes with its message. So does a file of somebody else, since only a whole message can be hidden. */
+/** Links are deleted with their message, as are other users' files: only whole messages can be hidden. */
 export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<void> {
   if (isLooking) return;
   isLooking = true;
@@ -57,7 +57,7 @@ function wholeText(count: number): string {
   return `${count === 1 ? 'Сообщение исчезнет' : 'Сообщения исчезнут'} целиком, со всеми файлами.`;
 }
 
-/** By what the messages hold now: the list may be older. Files that cannot be told right now stay. */
+/** Uses the current content, since the list may be older. Files of unreadable messages are kept. */
 async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
   const ids = [...new Set(entries.map(({ messageId }) => messageId))];
   const texts = await readMessageTexts(ids);

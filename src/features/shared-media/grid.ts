@@ -1,6 +1,6 @@
 const GAP = 2;
 
-/** Squares side by side, about 100 wide. */
+/** Returns a grid of squares about 100 wide. */
 export function gridOf(width: number) {
   const columns = Math.max(3, Math.round(width / 100));
   return { columns, side: Math.floor((width - GAP * (columns - 1)) / columns) };

@@ -11,7 +11,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { gridOf } from './grid';
 import { SelectableItem, selectHeld } from './selectable-item';
 
-/** Drawn at once; the others follow right after. */
+/** Rendered immediately; the others follow right after. */
 const ROWS_IN_VIEW = 6;
 
 interface MediaGridProps {

@@ -21,7 +21,7 @@ const placeOf = (view: ViewRef | null) =>
     else view.measureInWindow((_x, y, _width, height) => resolve({ top: y, bottom: y + height }));
   });
 
-/** Tells, while a long list is scrolled, the month of the first row in view. `key`: another list, another badge. */
+/** Shows the month of the first visible row while a long list scrolls. Each list needs its own `key`. */
 export function useMonthBadge(content: RefObject<ViewRef | null>) {
   const rows = useRef(new Map<string, Row>());
   const [badge, setBadge] = useState<{ text: string; top: number } | null>(null);
@@ -51,7 +51,7 @@ export function useMonthBadge(content: RefObject<ViewRef | null>) {
 
   return {
     badge: badge ? <MonthBadge {...badge} /> : null,
-    /** For every row of the list. */
+    /** Layout handler for every row of the list. */
     noteRow:
       (key: string, createdAt: string) =>
       ({ nativeEvent: { layout } }: LayoutChangeEvent) => {

@@ -19,15 +19,15 @@ const HOLD_MS = 400;
 interface SelectableItemProps {
   item: SharedMediaEntry;
   style?: StyleProp<ViewStyle>;
-  /** Puts the mark elsewhere than in the upper right corner. */
+  /** Moves the check mark out of the upper right corner. */
   checkStyle?: StyleProp<ViewStyle>;
   onLayout?(event: LayoutChangeEvent): void;
-  /** What answers to presses itself has to pass the long ones on, by `selectHeld`. */
+  /** Children that handle taps themselves have to pass long presses on to `selectHeld`. */
   children: ReactNode;
 }
 
 export function selectHeld(item: SharedMediaEntry) {
-  endPressWithoutClick(); // it would fall on the layer that comes with the selection, and take the entry out again
+  endPressWithoutClick(); // the click would hit the new selection layer and deselect the entry
   const { selected, toggle } = useSharedMediaSelection.getState();
   if (!selected.has(item.key)) toggle(item);
 }
@@ -47,7 +47,7 @@ export function SelectableItem({ item, style, checkStyle, onLayout, children }: 
       tabIndex={-1}
       {...rightClick(({ pageX: x, pageY: y }) => {
         if (isMouseDevice()) useSharedMediaSelection.setState({ menu: { item, x, y } });
-        else select(); // browsers take a long press for a right click, too
+        else select(); // browsers also report a long press as a right click
       })}
     >
       {children}

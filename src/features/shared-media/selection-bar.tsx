@@ -10,7 +10,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { deleteSharedItems } from './delete-items';
 import { saveSharedItem } from './shared-items';
 
-/** What can be done with the selected entries. */
+/** Actions on the selected entries. */
 export function SharedMediaSelectionBar({ wide }: { wide: boolean }) {
   const styles = useStyles();
   const { selected, clear } = useSharedMediaSelection();
@@ -42,7 +42,7 @@ function BarButton({ icon, label, onPress }: BarButtonProps) {
   return <IconButton icon={icon} size={21} room={10} label={label} onPress={onPress} />;
 }
 
-/** Of the entry that was clicked with the right button. Over the whole screen. */
+/** Context menu of the entry that was right-clicked, over the whole screen. */
 export function SharedMediaContextMenu({ wide }: { wide: boolean }) {
   const menu = useSharedMediaSelection((state) => state.menu);
   if (!menu) return null;
@@ -59,7 +59,7 @@ export function SharedMediaContextMenu({ wide }: { wide: boolean }) {
     { icon: 'trash-2', label: 'Удалить', destructive: true, onPress: () => void deleteSharedItems([item]) },
   ];
   return (
-    // The page may be a card that would cut the menu off.
+    // The page may be a card that would clip the menu.
     <ModalWindow label="Действия" onRequestClose={close}>
       <ActionMenu items={items} at={{ x, y }} transparentBackdrop onClose={close} />
     </ModalWindow>

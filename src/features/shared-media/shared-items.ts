@@ -17,7 +17,7 @@ export async function saveSharedItem({ attachment }: SharedMediaEntry): Promise<
   else toast('Не удалось сохранить файл');
 }
 
-/** Not as in a date. */
+/** Nominative, unlike in a date. */
 const MONTHS = [
   'Январь',
   'Февраль',
@@ -33,7 +33,7 @@ const MONTHS = [
   'Декабрь',
 ];
 
-/** As "Декабрь 2026". Empty for what is no time. */
+/** Formats a time as "Декабрь 2026"; empty for an invalid one. */
 export function formatMonthYear(time: string): string {
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? '' : `${MONTHS[date.getMonth()]} ${date.getFullYear()}`;

@@ -18,21 +18,21 @@ import { type SongOwner, usePageSongs } from './use-page-songs';
 import { useSharedMedia } from './use-shared-media';
 
 interface SharedMediaScrollProps<Id extends string> {
-  /** Null: a chat that has no messages yet, or none that are known. What the screen has of its own is there. */
+  /** Null for a chat without known messages. The screen's own content is shown anyway. */
   context: ConversationContext | null;
-  /** Above the tabs. */
+  /** Content above the tabs. */
   head: ReactNode;
   songOwner?: SongOwner;
   senderName?(senderId: string | null): string | null | undefined;
   onScroll?(event: NativeSyntheticEvent<NativeScrollEvent>): void;
-  /** Tabs of the screen's own, before those of the shared media, the first of which is open at first. */
+  /** The screen's own tabs, before those of the shared media. The first one is open initially. */
   ownTabs?: { id: Id; label: string; content: ReactNode }[];
-  /** The end of such a tab comes near. */
+  /** Called when the end of such a tab is near. */
   onOwnEnd?(): void;
   contentStyle?: StyleProp<ViewStyle>;
 }
 
-/** A page about a chat: what is to be said of it, and below that everything that was sent in it. */
+/** Page about a chat: its details, and below them everything that was shared in it. */
 export function SharedMediaScroll<Id extends string = never>(props: SharedMediaScrollProps<Id>) {
   const { context, head, songOwner, senderName, onScroll, ownTabs = [], onOwnEnd, contentStyle } = props;
   const styles = useStyles();

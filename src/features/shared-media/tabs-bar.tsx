@@ -13,11 +13,11 @@ import { shownStrip } from './shown-strip';
 interface SharedMediaTabsBarProps<Id extends string> {
   value: Id | SharedMediaTab;
   onChange(tab: Id | SharedMediaTab): void;
-  /** Before those of the shared media. */
+  /** Tabs before those of the shared media. */
   leadingTabs?: { id: Id; label: string }[];
 }
 
-/** Sticks to the top while its screen scrolls. */
+/** Tab bar that sticks to the top while its screen scrolls. */
 export function SharedMediaTabsBar<Id extends string = never>(props: SharedMediaTabsBarProps<Id>) {
   const { value, onChange, leadingTabs = [] } = props;
   const styles = useStyles();
@@ -43,7 +43,9 @@ export function SharedMediaTabsBar<Id extends string = never>(props: SharedMedia
   );
 }
 
-/** For the scrolling of a screen with shared media: less than one more screenful is left. */
+/**
+ * For the scroll handler of a screen with shared media. Returns whether less than one more screenful is left.
+ */
 export function isNearScrollEnd({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): boolean {
   bumpSharedMediaScroll();
   const { layoutMeasurement, contentOffset, contentSize } = nativeEvent;

@@ -4,14 +4,14 @@ import { rememberSongRef } from '@/features/media/playback/song-refs';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { playingSong, useAudioPlaybackStore } from '@/store/audio-playback-store';
 
-/** Whose songs a page shows. */
+/** Owner of the songs on a page. */
 export interface SongOwner {
-  /** Names the playlist to the player. */
+  /** Identifies the playlist in the player. */
   source: string;
   title: string;
 }
 
-/** The songs of a page follow each other in the player, which gets its former ones back when the page is left. */
+/** Makes the songs of a page the player's playlist, and restores the previous one when the page is left. */
 export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOwner | undefined) {
   const isFocused = useIsFocused();
   const song = useAudioPlaybackStore(playingSong);

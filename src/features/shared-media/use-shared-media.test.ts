@@ -29,7 +29,7 @@ const page = (...sequences: number[]) =>
     ...{ renderText: `https://a.ru/${sequence}`, decodeStatus: 'decoded' },
   })) as Parameters<TakeHistory>[0];
 
-/** Long readings pause for the page, which a busy machine makes short ones do, too. */
+/** Long reads pause for the page; on a busy machine short ones do, too. */
 const expectShown = (links: string) =>
   vi.waitFor(async () => {
     await act(async () => {});
@@ -39,7 +39,7 @@ const expectShown = (links: string) =>
 test.each([
   ['a press', () => state.loadMore('links')],
   ['the line that is back', () => setOnlineForTest(true)],
-])('a broken line leaves what was found, and only %s reads on', async (_, goOn) => {
+])('after a connection loss found entries stay, and only %s continues the search', async (_, goOn) => {
   history.readWholeHistory.mockClear();
   history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: TakeHistory) => {
     await take(page(5, 4, 3), true);
@@ -54,7 +54,7 @@ test.each([
   history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: TakeHistory) => {
     await take(page(6, 5), true);
     await older.promise;
-    await take(page(3, 2), false); // the fourth message was deleted meanwhile
+    await take(page(3, 2), false); // the fourth message was deleted in the meantime
     return true;
   });
   await act(async () => goOn());

@@ -10,10 +10,10 @@ import { readWholeHistory } from '@/store/message-store';
 import { dropFromViewers } from '@/store/viewer-stores';
 import { entriesOf, type FoundEntry, SHARED_MEDIA_TABS } from './classify';
 
-/** Entries that a tab gets at once. */
+/** Entries loaded for a tab at a time. */
 const PORTION = 60;
 const PICTURES_IN_VIEW = 24;
-/** Pages of the server's history that are fetched for one wish. */
+/** Maximum number of pages fetched from the server's history per request for more. */
 const MOST_FETCHED = 6;
 
 type Entries = Readonly<Record<SharedMediaTab, readonly SharedMediaEntry[]>>;
@@ -24,22 +24,22 @@ export interface SharedMediaState {
   /** Newest first. */
   byTab: Entries;
   hasMore: boolean;
-  /** A broken line has ended the reading: it goes on when the line is back, or when it is asked to. */
+  /** A lost connection has stopped the loading. It continues once back online or on request. */
   hasFailed: boolean;
   loading: boolean;
-  /** Another portion for the tab in view. */
+  /** Loads another portion for the visible tab. */
   loadMore(tab: SharedMediaTab): void;
-  /** Whole messages, or single entries, by their keys. */
+  /** Removes whole messages or single entries by their keys. */
   removeMessages(deleted: string[]): void;
 }
 
 const AT_FIRST = { byTab: NOTHING, hasMore: true, hasFailed: false, loading: false };
 
-/** Sequences are decimal texts. */
+/** Sequences are decimal strings. */
 const newestFirst = (a: Pick<FoundEntry, 'sequence'>, b: Pick<FoundEntry, 'sequence'>) =>
   b.sequence.length - a.sequence.length || (a.sequence === b.sequence ? 0 : a.sequence < b.sequence ? 1 : -1);
 
-/** What the device has of the first pictures stands there with their tiles, not some frames after them. */
+/** Looks up the first images in advance, so that they appear with their tiles, not some frames later. */
 const findPictures = (entries: FoundEntry[]) =>
   Promise.all(
     entries
@@ -47,12 +47,12 @@ const findPictures = (entries: FoundEntry[]) =>
       .map(({ attachment }) => getFinalAttachmentPathIfCached(attachment!).catch(() => null)),
   );
 
-/** Reads through a chat until the tab in view has what was asked for, and waits there for the next wish. */
+/** Reads the history of a chat until the visible tab has enough entries, then waits for the next request. */
 function createReader(context: ConversationContext, show: (state: Partial<SharedMediaState>) => void) {
   type Found = Record<SharedMediaTab, FoundEntry[]>;
   const nothingFound = (): Found => ({ media: [], files: [], links: [], music: [], voice: [] });
   let found = nothingFound();
-  /** Of the reading before this one, as far as this one has not come. */
+  /** Entries of the previous pass that this one has not reached yet. */
   let former = nothingFound();
   const removed = new Set<string>();
   let tab: SharedMediaTab = 'media';
@@ -107,7 +107,7 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
           await pause();
         }
         if (isCancelled) return;
-        // What fills a hole in the history comes late and belongs further up.
+        // Messages that fill a gap in the history arrive late and belong further up.
         for (const kind of changed) found[kind].sort(newestFirst);
         if (changed.has('media')) await findPictures(found.media);
         if (isCancelled) return;
@@ -139,7 +139,7 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
     },
     remove,
     messageIds: () => [...new Set(entries().map(({ messageId }) => messageId))],
-    /** They are gone, also from a viewer that was opened here. */
+    /** Removes deleted messages, also from a viewer that was opened here. */
     dropMessages(goneIds: ReadonlySet<string>) {
       const before = files();
       remove([...goneIds]);
@@ -152,7 +152,7 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
   };
 }
 
-/** What was sent in a chat, by kind. Found where it lies: on the device, or still with the server. */
+/** Returns what was sent in a chat, by type, from the history on the device and on the server. */
 export function useSharedMedia(
   context: ConversationContext | null,
   tab: SharedMediaTab,
@@ -162,7 +162,7 @@ export function useSharedMedia(
   const [state, setState] = useState(AT_FIRST);
   const reader = useRef<ReturnType<typeof createReader> | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another chat begins anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another chat starts over
   useEffect(() => {
     if (!context) return;
     const own = createReader(context, (change) => setState((before) => ({ ...before, ...change })));

@@ -12,7 +12,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { Waiting } from '@/ui/waiting';
 import { type DefaultGroupOption, useDefaultGroups } from './administration/use-default-groups';
 
-/** The groups into which every new member of a space comes by itself. */
+/** Selects the groups that every new member of a space joins automatically. */
 export function AutoJoinGroupsScreen() {
   const styles = useStyles();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();

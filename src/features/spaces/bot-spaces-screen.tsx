@@ -18,14 +18,14 @@ const BOUND_HINT =
 const RIGHTS_HINT =
   'Управлять могут только владельцы и администраторы пространства. Глобальным или ограниченным бота делает его владелец в @KestrupBots → «Пространства».';
 
-/** In which of the spaces that one leads a bot is. */
+/** Selects the spaces that a bot belongs to, among those the user manages. */
 export function BotSpacesScreen() {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const goBack = useGoBack();
   const { botId } = useLocalSearchParams<{ botId?: string }>();
   const { rows, isGlobal, missing, isChanging, error, change } = useBotSpaces(botId);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the screen opens
   useEffect(() => {
     if (!botId) goBack();
   }, [botId]);

@@ -24,7 +24,7 @@ type Invites = ReturnType<typeof useSpaceInvites>;
 
 const FEW_BOTS = 5;
 
-/** Invites people into a space, or adds a bot. */
+/** Invites people to a space, or adds a bot. */
 export function SpaceAddMemberScreen() {
   const styles = useStyles();
   const invites = useSpaceInvites();

@@ -18,7 +18,7 @@ import { useSpacePage } from './details/use-space-page';
 
 const LIST_TITLES = { users: 'Пользователи', bots: 'Боты' };
 
-/** The page of a space, or the list of its people or bots. */
+/** Page of a space, or the list of its people or bots. */
 export function SpaceDetailsScreen() {
   const styles = useStyles();
   const router = useRouter();
@@ -59,7 +59,7 @@ interface ContentProps {
   frame: RefObject<ComponentRef<typeof View> | null>;
 }
 
-/** Its menus and sheets lie over the whole frame, a phone's header included. */
+/** Its menus and sheets cover the whole frame, including a phone's header. */
 function Content({ page, list, frame }: ContentProps) {
   const actions = useSpaceActions(page.space);
   const [qrLink, setQrLink] = useState<string | null>(null);

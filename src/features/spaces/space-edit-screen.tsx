@@ -4,7 +4,7 @@ import { Card } from '@/ui/cards';
 import { SettingsRow } from '@/ui/settings-row';
 import { useSpaceForm } from './administration/use-space-form';
 
-/** Name, picture and description of a space, and the ways to its groups. */
+/** Edits the name, avatar and description of a space, and links to its groups. */
 export function SpaceEditScreen() {
   const router = useRouter();
   const { spaceId } = useLocalSearchParams<{ spaceId: string }>();

@@ -29,7 +29,7 @@ const CHANNEL_TEXTS = {
   empty: 'В этом пространстве пока нет каналов',
 } as const;
 
-/** The groups or channels of a space: to open, join, lead, leave and make. */
+/** Lists the groups or channels of a space, to open, join, manage, leave or create them. */
 export function SpaceGroupsScreen() {
   const styles = useStyles();
   const router = useRouter();

@@ -6,7 +6,7 @@ import { joinFailure } from '@/features/communities/joining/join-failure';
 import { useRequest } from '@/ui/use-request';
 import { nameOfInvitedSpace, showJoinedSpace } from './joining/invited-space';
 
-/** Where a space's invite link leads. */
+/** Target page of an invite link to a space. */
 export const SpaceInviteScreen = () => (
   <InvitePage kind="space" load={loadInvite}>
     {(token, { name, spaceAvatarRef, alreadyMember }) => (

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { isHiddenSpacesRevealed, unlockHiddenSpaces } from './space-visibility';
 
-test('spaces that nobody could hide again later are hidden at once', async () => {
+test('revealed spaces that could not be hidden again later are hidden immediately', async () => {
   const asked: string[] = [];
   vi.stubGlobal('fetch', async (url: string) => {
     asked.push(new URL(url).pathname);

@@ -11,30 +11,30 @@ import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('space-visibility');
 
-/** Never stored: spaces that the code word has revealed are hidden again with the next start. */
+/** Never stored: spaces revealed with the code word are hidden again at the next start. */
 const run = perAccount(() => ({ isRevealed: false }));
 
 export const isHiddenSpacesRevealed = (): boolean => run().isRevealed;
 
-/** Fails with a wrong code word. */
+/** Rejects if the code word is wrong. */
 export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
   const memory = run();
   const before = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
   await apiClient.post('/spaces/visibility/unlock', { codeWord }, REPEATABLE);
   memory.isRevealed = true;
   try {
-    // Before any of them is on the device: the app may end at any time.
+    // Runs before any of them is on the device: the app may be killed at any time.
     const spaces = await getSpaces();
     await rememberRevealedSpaces(spaces.map(({ id }) => id).filter((id) => !before.has(id)));
   } catch (error) {
-    if (memory === run()) await hideQuietly(); // what nobody remembers could not be taken off the device
+    if (memory === run()) await hideQuietly(); // unremembered spaces could not be removed later
     throw error;
   }
 }
 
-/** True when the server has hidden them. */
+/** Returns whether the server has hidden them. */
 export async function lockHiddenSpaces(): Promise<boolean> {
-  refuseDecoy(); // what is revealed stays so for who comes back with the real PIN
+  refuseDecoy(); // revealed spaces stay revealed for a user who returns with the real PIN
   run().isRevealed = false;
   const answer = await apiClient.post<{ locked?: boolean } | undefined>(
     '/spaces/visibility/lock',
@@ -46,7 +46,7 @@ export async function lockHiddenSpaces(): Promise<boolean> {
   return isLocked;
 }
 
-/** False when it could not be asked for. */
+/** Does not reject: returns false if the request failed. */
 async function hideQuietly(): Promise<boolean> {
   try {
     return await lockHiddenSpaces();
@@ -57,18 +57,19 @@ async function hideQuietly(): Promise<boolean> {
 }
 
 /**
- * Hides again what an earlier run of the app revealed, and takes off the device what was hidden on it while it was away.
- * Without a connection the next one tries again, unless the code word has revealed the spaces anew.
+ * Hides the spaces that an earlier run of the app revealed, and removes from the device those that were
+ * hidden on it while it was offline. Retries on the next connection, unless the code word has revealed the
+ * spaces again.
  */
 export function keepHiddenSpacesAway(): () => void {
   let isLocked = false;
   const follow = async () => {
-    // All pages of a browser are one run of the app.
+    // All pages of a browser count as one run of the app.
     const isDone = isLocked || isHiddenSpacesRevealed() || !(await isFirstPage());
     isLocked = isDone || (await hideQuietly());
     await dropHiddenSpacesLocally();
   };
-  const followQuietly = () => void follow().catch((error) => log('hidden spaces not removed', { error })); // until the next connection
+  const followQuietly = () => void follow().catch((error) => log('hidden spaces not removed', { error })); // retried on reconnect
   followQuietly();
   return onChannelEvent('connected', followQuietly);
 }

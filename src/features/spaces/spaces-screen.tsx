@@ -4,6 +4,6 @@ import { SpacesPage } from './visibility/spaces-page';
 
 export function SpacesScreen() {
   const decoyMode = useAppLockStore((state) => state.decoyMode);
-  // Nothing that the page has loaded may outlive the change to the made-up chats.
+  // Remounts when the app switches to the decoy chats, so that nothing the page has loaded survives.
   return useWidePageRedirect('spaces') ? null : <SpacesPage key={String(decoyMode)} />;
 }

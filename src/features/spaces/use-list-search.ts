@@ -3,7 +3,7 @@ import type { FlatList } from 'react-native';
 
 const PAGE_SIZE = 30;
 
-/** What is looked for in a long list, and how much of it is drawn. Each change begins at the top again. */
+/** Search text of a long list, and how many rows are rendered. Each change scrolls back to the top. */
 export function useListSearch<Row>() {
   const list = useRef<FlatList<Row>>(null);
   const [text, setText] = useState('');

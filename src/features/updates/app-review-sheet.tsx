@@ -18,7 +18,7 @@ const CAPTIONS = [
 ];
 const MAX_COMMENT = 1000;
 
-/** Now and then asks how the app is liked. */
+/** Occasionally asks the user to rate the app. */
 export function AppReviewSheet() {
   const { sent, sending, store, dismiss, openStoreReview } = useAppReviewStore();
   const name = APP_STORES[store ?? 'play'].name;

@@ -22,7 +22,7 @@ interface AppReviewState {
   sent: boolean;
   sending: boolean;
   errorMessage: string | null;
-  /** Asks for a rating when the time is right. Never fails. */
+  /** Asks for a rating when it is due. Never rejects. */
   maybePrompt(): Promise<void>;
   submit(rating: number, comment: string): Promise<void>;
   openStoreReview(): Promise<void>;
@@ -59,7 +59,7 @@ export const useAppReviewStore = createAccountStore<AppReviewState>((set, get) =
       const { submitted } = await forThisAccount(status);
       if (submitted) return await writeRecord({ ...record, submitted });
     } catch (error) {
-      log('status failed', { error: String(error) }); // the next start asks again
+      log('status failed', { error: String(error) }); // retried at the next start
       return;
     }
     clearTimeout(worldPrompt().timer);
@@ -103,7 +103,7 @@ export const useAppReviewStore = createAccountStore<AppReviewState>((set, get) =
       log('store review failed', { error: String(error) });
       return false;
     });
-    if (!wasShown) await openUrl(APP_STORES[store].page).catch(() => {}); // nothing more can be offered
+    if (!wasShown) await openUrl(APP_STORES[store].page).catch(() => {}); // there is no other fallback
   },
 
   dismiss: () => set({ visible: false }),

@@ -16,7 +16,7 @@ import { type UpdateSource, updateSource } from './update-source';
 
 type IconName = React.ComponentProps<typeof Feather>['name'];
 
-/** Offers an update, or demands one. */
+/** Offers or requires an update. */
 export function AppUpdateSheet() {
   const { installing, updateRequired, dismiss } = useAppUpdateStore();
   const [showsAutomatic, setShowsAutomatic] = useState(false);
@@ -49,7 +49,7 @@ function Offer({ onClose, onShowAutomatic }: { onClose(): void; onShowAutomatic(
     newVersion && isNewerVersion(newVersion, current) ? newVersion : newVersionCode ? 'доступна новая' : null;
   const press = () => {
     if (storeSource || !source?.page) void update.installUpdate();
-    else openUrl(source.page).catch(() => {}); // the sheet stays for another try
+    else openUrl(source.page).catch(() => {}); // the sheet stays open for another attempt
   };
   return (
     <>

@@ -20,7 +20,7 @@ afterEach(() => {
 
 const offer = () => useAppUpdateStore.getState();
 
-test('an update of the store is offered after hours away, and stays until the store takes over', async () => {
+test('a store update is offered after hours in the background, and stays until the store takes over', async () => {
   vi.useFakeTimers();
   vi.stubGlobal('fetch', async () => Response.json({ version: '9.1', publishedAt: '2026-05-09T12:00:00Z' }));
   const comeBackAfter = async (minutes: number) => {
@@ -40,21 +40,21 @@ test('an update of the store is offered after hours away, and stays until the st
   });
 
   await offer().installUpdate();
-  expect(openedUrls).toHaveLength(1); // the store's page, as its own flow did not start
+  expect(openedUrls).toHaveLength(1); // the store's page, because its own update flow did not start
   expect(offer()).toMatchObject({ availableVersion: 'store', installing: false });
   storeUpdate.startPlayUpdate.mockResolvedValue(true);
   await offer().installUpdate();
   expect(offer().availableVersion).toBeNull();
 });
 
-/** The server refuses this version. */
+/** Makes the server reject this version. */
 async function demandUpdate(details: object) {
   const body = JSON.stringify({ errorCode: 'APP_UPDATE_REQUIRED', ...details });
   vi.stubGlobal('fetch', async () => new Response(body, { status: 426 }));
   await expect(apiClient.get('/app-version')).rejects.toThrow();
 }
 
-test('a demanded update cannot be waved away, and is taken from safe addresses only', async () => {
+test('a required update cannot be dismissed, and uses only HTTPS addresses', async () => {
   await demandUpdate({ rustoreUrl: 'http://store.example/app', desktopUrl: 'http://site.example/app.exe' });
   offer().dismiss();
   expect(offer()).toMatchObject({
@@ -65,7 +65,7 @@ test('a demanded update cannot be waved away, and is taken from safe addresses o
   });
 });
 
-test('a desktop build goes to the updater of the application, again after a failure', async () => {
+test('a desktop build uses the updater of the application, again after a failure', async () => {
   const installUpdate = vi.fn(async (_url: string) => false);
   vi.stubGlobal('window', { kestrupDesktop: { appVersion: '1.0', installUpdate } });
   await demandUpdate({ desktopUrl: 'https://site.example/app.exe' });
@@ -89,7 +89,7 @@ test.each([
   ['android', { ...NOTHING, storeSource: 'play' as const, rustoreUrl: RUSTORE }, { name: 'Google Play' }],
   ['android', { ...NOTHING, rustoreUrl: RUSTORE }, { name: 'RuStore', page: RUSTORE }],
   ['android', NOTHING, { name: 'Android', page: expect.stringContaining('download=android') }],
-])('on %s with %j', (host, known, source) => {
+])('an update on %s with %j comes from the expected source', (host, known, source) => {
   if (source) expect(updateSource(known, host)).toMatchObject(source);
   else expect(updateSource(known, host)).toBeNull();
 });

@@ -17,13 +17,13 @@ const RECHECK_AFTER_MS = 3 * 60 * 60 * 1000;
 const DOWNLOAD_FAILED = 'Не удалось скачать обновление. Проверьте соединение и попробуйте ещё раз.';
 
 interface AppUpdateState {
-  /** "store": the store has an update; "latest": the server demands one. */
+  /** "store": the store has an update; "latest": the server requires one. */
   availableVersion: 'store' | 'latest' | null;
   installing: boolean;
-  /** The server no longer speaks with this version: the offer cannot be waved away. */
+  /** The server no longer supports this version: the offer cannot be dismissed. */
   updateRequired: boolean;
   updateReason: string | null;
-  /** The page of the app in RuStore, as the server names it. */
+  /** Page of the app in RuStore, as given by the server. */
   rustoreUrl: string | null;
   desktopUrl: string | null;
   errorMessage: string | null;
@@ -41,7 +41,7 @@ interface AppUpdateState {
 let checking = false;
 
 export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
-  /** What the offer says of itself. Either answer may be late or missing; the store knows its version best. */
+  /** Loads the offer's details. Either response may be late or missing; the store's version wins. */
   function describe(store: AppStore) {
     const ignore = () => {};
     getServerAppVersion().then(({ version, publishedAt }) => {
@@ -103,14 +103,14 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
       const shell = getDesktopShell();
       if (shell && desktopUrl) {
         set({ installing: true, errorMessage: null });
-        // Only the application's own updater checks what it installs; then it restarts.
+        // Only the application's own updater verifies what it installs; the application then restarts.
         if (await shell.installUpdate(desktopUrl).catch(() => false)) return;
         set({ installing: false, errorMessage: DOWNLOAD_FAILED });
         return;
       }
       if (!storeSource || !storeUpdate) {
         set({ installing: true });
-        await loadNewestPage(); // a browser has the new version with the next page
+        await loadNewestPage(); // a browser gets the new version by reloading
         set({ installing: false });
         return;
       }
@@ -122,7 +122,7 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
       });
       set({ installing: false });
       if (wentAhead) set({ availableVersion: null, storeSource: null });
-      else await openUrl(APP_STORES[storeSource].page).catch(() => {}); // the offer remains for another try
+      else await openUrl(APP_STORES[storeSource].page).catch(() => {}); // the offer stays for another attempt
     },
 
     dismiss() {
@@ -132,7 +132,7 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
 });
 
 setUpdateRequiredHandler((_apkUrl, { reason, rustoreUrl, desktopUrl }) => {
-  // Empty on purpose: the app is not to be had in that store.
+  // An empty string is deliberate: the app is not available in that store.
   const ownPage = rustoreUrl === '' ? '' : settings.ruStoreUrl || null;
   useAppUpdateStore.setState({
     availableVersion: 'latest',

@@ -11,10 +11,10 @@ import {
 import { apiClient } from '@/session/api-client';
 
 export interface AppVersionInfo {
-  /** Dotted numbers */
+  /** Dotted numbers. */
   version: string;
   publishedAt?: string;
-  /** Where the desktop application is downloaded. */
+  /** Download URL of the desktop application. */
   desktopUrl?: string;
 }
 
@@ -23,12 +23,12 @@ const readVersion: ReadRecord<AppVersionInfo> = recordReader(
   { publishedAt: ifTold(isTime), desktopUrl: ifTold(isText) },
 );
 
-/** The newest version there is. */
+/** Returns the latest version available. */
 export async function getServerAppVersion(): Promise<AppVersionInfo> {
   return readOne(await apiClient.get('/app-version', { behindDecoy: true }), readVersion);
 }
 
-/** By the numbers between the dots; what is missing counts as 0. */
+/** Compares the numbers between the dots; a missing one counts as 0. */
 export function isNewerVersion(candidate: string, current: string): boolean {
   const numbers = (version: string) => version.split('.').map((part) => Number.parseInt(part, 10) || 0);
   const [a, b] = [numbers(candidate), numbers(current)];
@@ -39,6 +39,6 @@ export function isNewerVersion(candidate: string, current: string): boolean {
   return false;
 }
 
-/** Only what is fetched safely is installed. */
+/** Only downloads over HTTPS are installed. */
 export const isSafeAddress = (address: string | null | undefined): address is string =>
   address?.startsWith('https://') ?? false;

@@ -13,12 +13,12 @@ const FOCUS_GAP_MS = 5 * 60 * 1000;
 const RETRY_MS = 60_000;
 
 interface DesktopUpdateBarProps {
-  /** From the lower edge of the window. */
+  /** Distance from the bottom edge of the window. */
   bottom: number;
   left?: number;
 }
 
-/** In the desktop application: a new version can be installed. */
+/** Offers to install a new version of the desktop application. */
 export function DesktopUpdateBar(props: DesktopUpdateBarProps) {
   const shell = getDesktopShell();
   return shell?.appVersion ? <ShellUpdateBar shell={shell} {...props} /> : null;
@@ -58,7 +58,7 @@ function ShellUpdateBar({ shell, bottom, left = 0 }: DesktopUpdateBarProps & { s
   );
 }
 
-/** Where the newer build is, once there is one. */
+/** Returns the URL of a newer build, or null if there is none. */
 function useNewerBuild(shell: DesktopShell): string | null {
   const [address, setAddress] = useState<string | null>(null);
   useEffect(() => {

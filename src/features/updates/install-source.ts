@@ -5,7 +5,7 @@ export type AppStore = 'play' | 'rustore';
 
 const STORES: Record<string, AppStore> = { 'com.android.vending': 'play', 'ru.vk.store': 'rustore' };
 
-/** The store that installed this app. */
+/** Returns the store that installed this app. */
 export function getAppStore(): AppStore | null {
   return STORES[storeUpdate?.getInstallSource() ?? ''] ?? null;
 }

@@ -3,7 +3,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { pressFade } from '@/ui/press-fill';
 import { Sheet, type SheetProps } from '@/ui/sheet';
 
-/** The sheets that speak for the app as a whole look the same in every theme. */
+/** Colours of the sheets about the app itself, which look the same in every theme. */
 export const LIGHT = {
   text: '#1C1C1E',
   secondary: '#6E6E73',

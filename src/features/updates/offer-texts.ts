@@ -7,7 +7,7 @@ export function formatUpdateSize(bytes: number): string {
   return `${Math.max(1, Math.round(bytes / KILOBYTE))} КБ`;
 }
 
-/** Null when the text is no time. */
+/** Returns null for an invalid date. */
 export function formatUpdateDate(text: string | null): string | null {
   const date = new Date(text ?? '');
   if (Number.isNaN(date.getTime())) return null;

@@ -4,7 +4,7 @@ import { freshRecord, mayPrompt, parseRecord, withToday } from './review-rules';
 const DAY = 86_400_000;
 const NOW = Date.parse('2026-06-30T12:00:00Z');
 
-/** Used on the given days before now. */
+/** Returns the record of an app used on the given days before now. */
 const used = (daysAgo: number[], lastPromptDaysAgo: number | null = null) =>
   daysAgo.reduce((record, days) => withToday(record, NOW - days * DAY), {
     ...freshRecord(NOW - 40 * DAY),
@@ -25,7 +25,7 @@ test.each([
   expect(mayPrompt(record, NOW)).toBe(expected);
 });
 
-test('a damaged record keeps what is sound of it', () => {
+test('a damaged record keeps its valid fields', () => {
   const text = '{"firstSeenAt":"x","lastPromptAt":5,"activeDays":["2026-06-01",3],"submitted":1}';
   expect(parseRecord(text, NOW)).toEqual({
     firstSeenAt: NOW,

@@ -5,7 +5,7 @@ const MIN_ACTIVE_DAYS = 7;
 const FREQUENT_WINDOW_DAYS = 14;
 const FREQUENT_ACTIVE_DAYS = 8;
 
-/** How the device remembers whether to ask for a rating. */
+/** Stored on the device to decide when to ask for a rating. */
 export interface ReviewPromptState {
   firstSeenAt: number;
   lastPromptAt: number | null;
@@ -21,7 +21,7 @@ export const freshRecord = (now: number): ReviewPromptState => ({
   submitted: false,
 });
 
-/** Field by field: what is damaged starts anew. Null for no record at all. */
+/** Resets damaged fields one by one. Returns null if there is no record at all. */
 export function parseRecord(text: string | null, now: number): ReviewPromptState | null {
   try {
     const stored = JSON.parse(text ?? 'null');
@@ -46,7 +46,7 @@ export function withToday(record: ReviewPromptState, now: number): ReviewPromptS
   return { ...record, activeDays: [...days].filter((day) => day >= oldest).sort() };
 }
 
-/** After two weeks with the app, and not again too soon: who uses it a lot is asked more often. */
+/** Allows a prompt after two weeks, then at intervals that are shorter for frequent users. */
 export function mayPrompt(
   { firstSeenAt, lastPromptAt, activeDays, submitted }: ReviewPromptState,
   now: number,

@@ -7,9 +7,9 @@ export interface UpdateSource {
   name: string;
   /** Of the Material Design Icons set. */
   glyph: 'monitor' | 'google-play' | 'shopping' | 'android';
-  /** Of the badge; the accent colour when absent. */
+  /** Colour of the badge; defaults to the accent colour. */
   color?: string;
-  /** Where people fetch the new version themselves; absent where the app installs it. */
+  /** Page where users download the new version themselves; missing if the app installs it. */
   page?: string;
 }
 
@@ -19,7 +19,7 @@ interface Offer {
   desktopUrl: string | null;
 }
 
-/** Who has the new version; null for a browser, which has it with the next page. */
+/** Returns where the new version is available, or null for a browser, which gets it by reloading. */
 export function updateSource(offer: Offer, host: string = hostKind): UpdateSource | null {
   const { storeSource, rustoreUrl, desktopUrl } = offer;
   if (getDesktopShell()) return desktopUrl ? { name: 'Сайт Kestrup', glyph: 'monitor' } : null;

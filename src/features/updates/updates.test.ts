@@ -12,7 +12,7 @@ test.each([
   expect(isNewerVersion(candidate, current)).toBe(expected);
 });
 
-test('an offer tells its size and day', () => {
+test('an update offer shows its size and date', () => {
   expect([500, 1_048_575, 1_048_576, 1_572_864].map(formatUpdateSize)).toEqual([
     '1 КБ',
     '1024 КБ',

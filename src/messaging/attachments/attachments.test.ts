@@ -40,7 +40,7 @@ async function put(path: string, bytes: Uint8Array) {
   await file.write(0, bytes);
 }
 
-test('what was sealed opens again, streamed or in pieces, and also when it is empty', async () => {
+test('an encrypted file decrypts to its content, streamed or in chunks, also when it is empty', async () => {
   for (const length of [0, 5, DOWNLOAD_CHUNK_SIZE + 100_000]) {
     const { bytes, attachment } = await sealed(length);
     await put(streamDownloadFile('a-1'), bytes);
@@ -61,7 +61,7 @@ test('what was sealed opens again, streamed or in pieces, and also when it is em
   }
 });
 
-test('a damaged file leaves nothing behind that could pass for the whole one, or for a beginning', async () => {
+test('a damaged file leaves nothing behind that could pass for the whole file or its beginning', async () => {
   const { bytes, attachment } = await sealed(2_000_000);
   bytes[1_500_000]! ^= 1;
   await put(streamDownloadFile('a-1'), bytes);
@@ -70,7 +70,7 @@ test('a damaged file leaves nothing behind that could pass for the whole one, or
   expect(findStored(streamDownloadFile('a-1'))).toBeNull();
 });
 
-test('names keep their ending and fit, and no forged id becomes a path', async () => {
+test('file names keep their extension and fit the length limit, and a forged id cannot form a path', async () => {
   const named = (name: string, attachmentId = 'a') => finalAttachmentPath({ attachmentId, name });
   expect(named('a/b\\c.txt')).toBe('attachments/a-a_b_c.txt');
   expect(named('')).toBe('attachments/a-file');
@@ -84,12 +84,12 @@ test('names keep their ending and fit, and no forged id becomes a path', async (
   expect(() => named('x', '../../etc')).toThrow();
 });
 
-test('a content is known by its bytes', async () => {
+test('a file is identified by its content', async () => {
   addSourceForTest('file:///abc', new TextEncoder().encode('abc'));
   expect(await sha256PlainFile('file:///abc')).toBe('c1:T4tCwi3TcptRm6b2jS2nzFstYG0F2u1a1RKMwD5sY1g=');
 });
 
-test('over the limit the files used least lately go, but none on show and none that has just come', async () => {
+test('over the size limit the least recently used files are deleted, except visible and just downloaded ones', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const limits = { maxCacheBytes: 250, maxAgeDays: null };
   await saveStorageSettings({ ...getStorageSettings(), ...limits });

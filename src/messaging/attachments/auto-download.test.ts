@@ -8,7 +8,7 @@ test.each([
   ['ETHERNET', true],
   ['UNKNOWN', false],
   [null, false],
-])('over %s videos come by themselves: %s', async (type, comes) => {
+])('auto-download of videos over %s: %s', async (type, comes) => {
   setConnectionTypeForTest(type);
   expect(await isAutoDownloadAllowed('video')).toBe(comes);
   expect(await isAutoDownloadAllowed('photo')).toBe(true);

@@ -1,7 +1,7 @@
 import { connectionType } from '@/platform/network';
 import { type AutoDownloadKind, getStorageSettings, loadStorageSettings } from './storage-settings';
 
-/** Whether a file of this kind may be fetched because it is shown. When in doubt it is not. */
+/** Returns whether a file of this kind may be downloaded as soon as it is displayed. False when in doubt. */
 export async function isAutoDownloadAllowed(kind: AutoDownloadKind): Promise<boolean> {
   await loadStorageSettings();
   const mode = getStorageSettings().autoDownload[kind];

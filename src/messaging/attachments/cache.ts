@@ -19,7 +19,7 @@ import { isDeviceFull } from '@/storage/db-errors';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { noteAttachmentOpened } from './opened-log';
 
-/** What has to be known of an attachment to find or open its file. */
+/** What is needed to find or decrypt the file of an attachment. */
 export type CachedAttachment = Pick<
   MessageAttachment,
   'attachmentId' | 'name' | 'keyB64' | 'size' | 'plainSize'
@@ -27,21 +27,24 @@ export type CachedAttachment = Pick<
 
 export const DOWNLOAD_FOLDER = 'attachments';
 const UPLOAD_FOLDER = 'uploads';
-/** Files of unsent messages that were taken back into the composer. */
+/** Files of unsent messages that were moved back into the composer. */
 export const TAKEN_BACK_FOLDER = 'taken-back';
 export const DOWNLOAD_CHUNK_SIZE = 4 * 1024 * 1024;
 const MAX_NAME_BYTES = 255;
 
-// Names
+// File names
 
-/** Cut to what file systems take; the ending tells other apps what the file is. */
+/**
+ * Shortens a name to what file systems allow, but keeps the extension: other apps identify the file type by
+ * it.
+ */
 export function fittingName(name: string): string {
   const ending = /\.[^.]{1,16}$/.exec(name)?.[0] ?? '';
   const stem = ending ? name.slice(0, -ending.length) : name;
   const room = MAX_NAME_BYTES - textToBytes(ending).length;
-  const bytes = textToBytes(stem.slice(0, room)); // no character is shorter than a byte
+  const bytes = textToBytes(stem.slice(0, room)); // every character takes at least one byte
   if (bytes.length <= room) return stem.slice(0, room) + ending;
-  return bytesToText(bytes.subarray(0, room)).replace(/\uFFFD$/, '') + ending; // half a letter
+  return bytesToText(bytes.subarray(0, room)).replace(/\uFFFD$/, '') + ending; // a truncated character
 }
 
 function placeOf(attachmentId: string, rest: string): string {
@@ -49,7 +52,7 @@ function placeOf(attachmentId: string, rest: string): string {
   return `${DOWNLOAD_FOLDER}/${attachmentId}${rest}`;
 }
 
-/** The opened file. It is there only once the whole attachment is on the device. */
+/** Returns the path of the decrypted file. It exists only once the whole attachment is on the device. */
 export function finalAttachmentPath({
   attachmentId,
   name,
@@ -63,12 +66,12 @@ export const streamDownloadFile = (attachmentId: string) => placeOf(attachmentId
 export const chunkFolder = (attachmentId: string) => placeOf(attachmentId, '.parts');
 export const chunkFile = (attachmentId: string, index: number) => `${chunkFolder(attachmentId)}/${index}`;
 export const uploadCacheFile = (transferId: string) => `${UPLOAD_FOLDER}/${transferId}.enc`;
-/** A copy of a picked file whose own address does not last. */
+/** A copy of a picked file whose own URI is temporary. */
 export const uploadSourceFile = (transferId: string) => `${UPLOAD_FOLDER}/${transferId}.source`;
 
-// What is on the device
+// Files on the device
 
-/** An address for images and players, or null. */
+/** Returns a URI for images and players, or null. */
 export async function getFinalAttachmentPathIfCached(attachment: CachedAttachment): Promise<string | null> {
   if (!isAttachmentId(attachment.attachmentId)) return null;
   const path = finalAttachmentPath(attachment);
@@ -77,7 +80,10 @@ export async function getFinalAttachmentPathIfCached(attachment: CachedAttachmen
   return address;
 }
 
-/** The same at once, for the first frame; null may also mean that it is not known yet. */
+/**
+ * Like `getFinalAttachmentPathIfCached`, but synchronous, for the first frame. Null may also mean that it is
+ * not known yet.
+ */
 export function getFinalAttachmentPathIfCachedSync(attachment: CachedAttachment): string | null {
   if (!isAttachmentId(attachment.attachmentId)) return null;
   const path = finalAttachmentPath(attachment);
@@ -97,7 +103,7 @@ export async function readFinalAttachmentBytes(
 export const streamDownloadSize = (attachmentId: string): number =>
   findStored(streamDownloadFile(attachmentId))?.size ?? 0;
 
-/** Null until all of these bytes have come. */
+/** Returns null until all of these bytes have arrived. */
 export async function readStreamDownloadBytes(
   attachmentId: string,
   offset: number,
@@ -110,7 +116,7 @@ export async function readStreamDownloadBytes(
 const readBytes = async (path: string, offset: number, length: number): Promise<Uint8Array | null> =>
   findStored(path) ? readStored(path, offset, length) : null;
 
-// Sealing what is sent
+// Encrypting uploads
 
 export const getUploadCacheSize = (transferId: string): number | null =>
   findStored(uploadCacheFile(transferId))?.size ?? null;
@@ -132,7 +138,7 @@ export async function plainFileSize(uri: string): Promise<number> {
   return size;
 }
 
-/** `onProgress` gets the sealed bytes so far; what it throws ends the work. */
+/** `onProgress` receives the number of encrypted bytes so far; if it throws, the encryption stops. */
 export async function encryptToUploadCache(
   transferId: string,
   uri: string,
@@ -146,7 +152,7 @@ export async function encryptToUploadCache(
   let size = 0;
   try {
     for await (const record of sealRecords(source, keyB64)) {
-      const { length } = record; // its bytes may be handed over
+      const { length } = record; // `write` may transfer the buffer
       await sealed.write(size, record);
       size += length;
       onProgress?.(size);
@@ -158,11 +164,11 @@ export async function encryptToUploadCache(
   }
 }
 
-// Opening what has come
+// Decrypting downloads
 
 const inOpeningOrder = createKeyedQueue();
 
-/** Opens one file after the other, each under another name until it is whole. */
+/** Decrypts one file at a time, each under a temporary name until it is complete. */
 function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promise<SourceFile>) {
   return inOpeningOrder('all', async () => {
     const { attachmentId, keyB64, plainSize, size } = attachment;
@@ -193,7 +199,10 @@ function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promi
   });
 }
 
-/** A sealed file that cannot be opened is deleted, too: the next try fetches it anew. Not where only room is lacking. */
+/**
+ * Deletes the encrypted file even if decryption fails, so that the next attempt downloads it again. Keeps it
+ * if the device is full.
+ */
 async function openAndClear(attachment: CachedAttachment, sealed: () => Promise<SourceFile>, pieces: string) {
   await decryptCipherFile(attachment, sealed).catch(async (error) => {
     if (!isDeviceFull(error)) await deleteStored(pieces);
@@ -207,7 +216,7 @@ export function finalizeStreamedDownload(attachment: CachedAttachment): Promise<
   return openAndClear(attachment, () => openStored(path), path);
 }
 
-/** Pieces of equal size, read as the one file that they are. */
+/** Reads chunks of equal size as a single file. */
 async function joinedChunks(attachmentId: string, count: number): Promise<SourceFile> {
   const chunks = await Promise.all(
     Array.from({ length: count }, (_, index) => openStored(chunkFile(attachmentId, index))),
@@ -236,7 +245,7 @@ export function finalizeDownload(attachment: CachedAttachment, chunkCount: numbe
   return openAndClear(attachment, () => joinedChunks(attachmentId, chunkCount), chunkFolder(attachmentId));
 }
 
-/** Whole: a piece that a broken line has cut short is fetched again. */
+/** Returns whether the chunk is complete: one cut short by a lost connection is downloaded again. */
 export function chunkExists(attachmentId: string, index: number, size: number): boolean {
   const wanted = Math.min(DOWNLOAD_CHUNK_SIZE, size - index * DOWNLOAD_CHUNK_SIZE);
   return findStored(chunkFile(attachmentId, index))?.size === wanted;
@@ -249,6 +258,6 @@ export async function deleteStreamDownload(attachmentId: string): Promise<void> 
 export const listSealedUploads = (): StoredFile[] =>
   listStored(UPLOAD_FOLDER).filter(({ name }) => name.endsWith('.enc'));
 
-/** Opened files only, without what is still coming. */
+/** Lists decrypted files only, without unfinished downloads. */
 export const listOpenedFiles = (): StoredFile[] =>
   listStored(DOWNLOAD_FOLDER).filter(({ name }) => !/\.parts\/|\.stream\.enc$|\.opening$/.test(name));

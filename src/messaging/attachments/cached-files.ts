@@ -2,7 +2,7 @@ import { deleteStored, knownAddress } from '@/platform/stored-files';
 import { createListeners } from '@/tools/listeners';
 import { forgetAttachmentOpened } from './opened-log';
 
-/** One of the app's cache, by its name there and by the address under which it may be in use. */
+/** A file in the app's cache, by its name there and the URI under which it may be in use. */
 interface CachedFile {
   name: string;
   address: string | null;
@@ -11,10 +11,13 @@ interface CachedFile {
 const needs = new Set<(file: CachedFile) => boolean>();
 const clearings = createListeners<[names: string[]]>();
 
-/** Keeps files from being cleared: those of a message that is being written or sent, and of running transfers. */
+/**
+ * Protects files from being cleared: those of a message that is being written or sent, and of running
+ * transfers.
+ */
 export const spareFilesThat = (isNeeded: (file: CachedFile) => boolean) => void needs.add(isNeeded);
 
-/** Files that somebody has cleared; they come again when their chat opens. */
+/** Reports files that the user cleared; they are downloaded again when their chat opens. */
 export const onFilesCleared = clearings.on;
 
 export function isNeeded(name: string): boolean {
@@ -22,7 +25,9 @@ export function isNeeded(name: string): boolean {
   return [...needs].some((need) => need(file));
 }
 
-/** True when it is gone. One that is needed, or open somewhere, goes another time. */
+/**
+ * Returns true if the file was deleted. A file that is needed or open somewhere is left for a later attempt.
+ */
 export async function clearFile(name: string): Promise<boolean> {
   if (isNeeded(name)) return false;
   return deleteStored(name).then(
@@ -31,7 +36,7 @@ export async function clearFile(name: string): Promise<boolean> {
   );
 }
 
-/** Once for all that were cleared together. */
+/** Call once for all files that were cleared together. */
 export function tellCleared(names: string[]) {
   forgetAttachmentOpened(names);
   if (names.length > 0) clearings.tell(names);

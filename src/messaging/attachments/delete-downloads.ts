@@ -3,7 +3,7 @@ import { DOWNLOAD_FOLDER } from './cache';
 
 const ID_LENGTH = 36;
 
-/** Whatever has come of these files, opened or in pieces. */
+/** Deletes all downloaded data of these files, decrypted or in pieces. */
 export async function deleteDownloads(attachmentIds: string[]): Promise<void> {
   if (attachmentIds.length === 0) return;
   await storedFilesReady;
@@ -11,6 +11,6 @@ export async function deleteDownloads(attachmentIds: string[]): Promise<void> {
   const start = DOWNLOAD_FOLDER.length + 1;
   for (const { name } of listStored(DOWNLOAD_FOLDER)) {
     if (!doomed.has(name.slice(start, start + ID_LENGTH))) continue;
-    await deleteStored(name).catch(() => {}); // somebody has it open: it goes with the size limit
+    await deleteStored(name).catch(() => {}); // still open somewhere: the size limit removes it later
   }
 }

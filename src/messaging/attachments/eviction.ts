@@ -9,14 +9,14 @@ import { forgetAttachmentOpened, getAttachmentOpenedAt } from './opened-log';
 import { loadStorageSettings, type StorageSettings } from './storage-settings';
 
 const DAY_MS = 86_400_000;
-/** A download that was broken off so long ago is given up. */
+/** An interrupted download is abandoned after this long. */
 const ABANDONED_PIECES_MS = 7 * DAY_MS;
-/** Frees more than it must, or every new file would have another one deleted. */
+/** Frees more than necessary; otherwise every new file would evict another one. */
 const TARGET_SHARE = 0.9;
-/** A file may be on the device for so long before a screen shows it, and holds it. */
+/** How long a new file is protected until a screen displays it and holds it. */
 const UNTIL_SHOWN_MS = 10_000;
 
-/** Of a browser that keeps its files in memory. Phones end pages that take much more. */
+/** For browsers that keep files in memory. Phones kill pages that use much more. */
 const MOST_IN_MEMORY = 384 * 1024 * 1024;
 
 const isPiece = (name: string) => /\.parts\/\d+$/.test(name);
@@ -32,8 +32,8 @@ async function dropAbandonedPieces() {
   }
   for (const { name, changedAt } of listStored(TAKEN_BACK_FOLDER)) newest.set(name, changedAt);
   for (const [place, changedAt] of newest) {
-    // biome-ignore lint/plugin: what is from a later time may have come just now
-    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await clearFile(place); // not what waits in a composer
+    // biome-ignore lint/plugin: a time in the future may belong to a new file
+    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await clearFile(place); // keeps files that are still in a composer
   }
 }
 
@@ -44,7 +44,7 @@ const isShown = (name: string) => {
 
 type Limits = Pick<StorageSettings, 'maxCacheBytes' | 'maxAgeDays'>;
 
-/** Goes through what is over the limits, used longest ago first. `clear` tells whether a file has gone. */
+/** Clears files over the limits, least recently used first. `clear` returns whether the file was removed. */
 async function clearOver({ maxCacheBytes, maxAgeDays }: Limits, clear: (name: string) => Promise<boolean>) {
   const files = listStored(DOWNLOAD_FOLDER)
     .filter(({ name }) => !isPiece(name))
@@ -66,11 +66,12 @@ async function clearOver({ maxCacheBytes, maxAgeDays }: Limits, clear: (name: st
 }
 
 /**
- * Deletes what was not used for longest, until size and age are within the limits. Such a file comes back only when somebody
- * taps it: fetched again by itself, it would push out the next one, and that one the next. So its transfer stays completed.
+ * Deletes the least recently used files until size and age are within the limits. A deleted file is
+ * downloaded again only when the user taps it: an automatic download would evict the next file, and that one
+ * the next. So its transfer stays completed.
  */
 export async function enforceDownloadCacheLimit(): Promise<void> {
-  if (isDecoyMode()) return; // the files are the real person's, the limits may not be his
+  if (isDecoyMode()) return; // the files belong to the real account, the limits may not
   const limits = await loadStorageSettings();
   await storedFilesReady;
   await dropAbandonedPieces();
@@ -78,7 +79,7 @@ export async function enforceDownloadCacheLimit(): Promise<void> {
   forgetAttachmentOpened(gone.map(({ name }) => name));
 }
 
-/** How many bytes would go under other limits. */
+/** Returns how many bytes other limits would free. */
 export async function sizeOverLimits(limits: Limits): Promise<number> {
   if (isDecoyMode()) return 0;
   await storedFilesReady;
@@ -86,7 +87,9 @@ export async function sizeOverLimits(limits: Limits): Promise<number> {
   return doomed.reduce((sum, { size }) => sum + size, 0);
 }
 
-/** Deletes downloads, those used longest ago first, until so many bytes are free. Answers how many there are. */
+/**
+ * Deletes the least recently used downloads until `wanted` bytes are free. Returns the number of bytes freed.
+ */
 export async function freeBytes(wanted: number): Promise<number> {
   await storedFilesReady;
   let freed = 0;
@@ -101,7 +104,10 @@ export async function freeBytes(wanted: number): Promise<number> {
   return freed;
 }
 
-/** Fails where files live in memory and these bytes find no place there, although unused downloads make room. */
+/**
+ * Deletes unused downloads until these bytes fit, where files are kept in memory. Rejects if they still do
+ * not.
+ */
 export async function makeRoomInMemory(bytes: number): Promise<void> {
   await storedFilesReady;
   if (!areFilesInMemory()) return;
@@ -114,7 +120,7 @@ export async function makeRoomInMemory(bytes: number): Promise<void> {
 
 const ID_AND_NAME = /^(?:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})-)?(.*)$/is;
 
-/** For sending them again, the one used last first. */
+/** Lists files to send again, the last used first. */
 export function listRecentDownloadedFiles(limit = 20) {
   return listOpenedFiles()
     .filter(({ size }) => size > 0)

@@ -5,7 +5,7 @@ import { documentPath, readText, writeText } from '@/platform/files';
 import { fetchInto, knownAddress, storedAddress } from '@/platform/stored-files';
 import { type CachedAttachment, finalAttachmentPath, openUploadSource } from './cache';
 
-/** Copies of one content that lie on the server, the newest first. */
+/** Copies of the same content on the server, newest first. */
 interface KnownFile {
   sha256: string;
   plainSize: number;
@@ -38,13 +38,13 @@ function keep(files: KnownFile[]) {
   isSaving = true;
   setTimeout(async () => {
     isSaving = false;
-    await writeText(PATH, JSON.stringify(await loadKnownFiles())).catch(() => {}); // files are only sent again
+    await writeText(PATH, JSON.stringify(await loadKnownFiles())).catch(() => {}); // without the list, files are just uploaded again
   }, SAVE_DELAY_MS);
 }
 
 const isIndexed = (plainSize: number) => plainSize >= SMALLEST && plainSize <= LARGEST;
 
-/** Tells a content, whatever its name and key. It never leaves the device. */
+/** Identifies content regardless of its name and key. The hash never leaves the device. */
 export async function sha256PlainFile(uri: string): Promise<string> {
   const file = await openUploadSource(uri);
   const digests: Uint8Array[] = [];
@@ -67,7 +67,7 @@ async function remember(digest: string, plainSize: number, attachmentId: string,
   keep([known, ...files.filter((file) => !isSame(file))].slice(0, MOST_FILES));
 }
 
-/** Not to be waited for. Never fails. */
+/** Never rejects, so callers need not await it. */
 export async function rememberKnownFile(
   uri: string,
   plainSize: number,
@@ -78,7 +78,7 @@ export async function rememberKnownFile(
   try {
     await remember(await sha256PlainFile(uri), plainSize, attachmentId, keyB64);
   } catch {
-    // Then the file is sent once more one day.
+    // At worst the file is uploaded again.
   }
 }
 
@@ -87,14 +87,14 @@ export async function rememberDownloadedFile(attachment: CachedAttachment): Prom
   if (uri) await rememberKnownFile(uri, attachment.plainSize, attachment.attachmentId, attachment.keyB64);
 }
 
-/** A copy of the same content for another chat, made by the server alone; null when it has to be sent. */
+/** Has the server copy the same content for another chat; returns null if the file must be uploaded. */
 export async function reuseKnownAttachment(
   uri: string,
   plainSize: number,
   conversationId: string,
 ): Promise<{ attachmentId: string; keyB64: string; size: number } | null> {
   if (!isIndexed(plainSize)) return null;
-  // Only a file of the same size is worth the reading.
+  // Hashing is only worthwhile if a known file has the same size.
   if (!(await loadKnownFiles()).some((file) => file.plainSize === plainSize)) return null;
   const digest = await sha256PlainFile(uri).catch(() => null);
   const known = (await loadKnownFiles()).find(
@@ -121,7 +121,7 @@ export async function reuseKnownAttachment(
 
 export const isRemoteUri = (uri: string): boolean => /^https?:\/\//i.test(uri);
 
-/** Fetches a file of the web so that it can be sealed and sent. */
+/** Downloads a file from the web so that it can be encrypted and sent. */
 export async function downloadRemoteForUpload(url: string, name: string): Promise<string> {
   const path = `${Date.now()}-${name.replace(/[^A-Za-z0-9._-]/g, '_')}`;
   const status = await fetchInto(url, path, 0);

@@ -14,7 +14,7 @@ vi.mock('@/platform/stored-files', async (original) => {
   return { ...files, listStored, areFilesInMemory: () => true };
 });
 
-test('where files live in memory, the oldest downloads make room, but nothing that is shown', async () => {
+test('where files are kept in memory, the oldest downloads make room, but none that is displayed', async () => {
   vi.useFakeTimers();
   const names = ['shown, 100 MiB', 'old, 100 MiB', 'new, 100 MiB'].map((name) => `attachments/${name}`);
   for (const name of names) {

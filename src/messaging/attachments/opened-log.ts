@@ -2,11 +2,11 @@ import { documentPath, readText, writeText } from '@/platform/files';
 import { isOver } from '@/tools/is-over';
 
 const PATH = documentPath('attachment-opened.json');
-/** A file that is looked at many times within an hour keeps the time of the first look. */
+/** A file opened again within an hour keeps its earlier time. */
 const LOOK_AGAIN_MS = 3_600_000;
 const SAVE_DELAY_MS = 5000;
 
-/** When each file was opened last, in milliseconds since the epoch. */
+/** When each file was last opened, in milliseconds since the epoch. */
 const openedAt = new Map<string, number>();
 let isSaving = false;
 
@@ -15,7 +15,7 @@ const reading = readText(PATH)
     const stored = JSON.parse(text ?? '{}') as Record<string, number>;
     for (const [path, time] of Object.entries(stored)) if (!openedAt.has(path)) openedAt.set(path, time);
   })
-  .catch(() => {}); // an unreadable log: files count by the time of their coming
+  .catch(() => {}); // unreadable log: files count by their download time
 
 function save() {
   if (isSaving) return;
@@ -23,7 +23,7 @@ function save() {
   setTimeout(async () => {
     isSaving = false;
     await reading;
-    await writeText(PATH, JSON.stringify(Object.fromEntries(openedAt))).catch(() => {}); // the next change tries again
+    await writeText(PATH, JSON.stringify(Object.fromEntries(openedAt))).catch(() => {}); // the next change retries
   }, SAVE_DELAY_MS);
 }
 

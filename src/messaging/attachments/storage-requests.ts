@@ -8,9 +8,7 @@ import {
   uploadCacheFile,
 } from './cache';
 
-/*
- * These requests go straight to the storage addresses that the server has given out: without token and headers of ours.
- */
+/* These requests go directly to the storage URLs that the server hands out, without our token and headers. */
 
 export class StreamHttpError extends Error {
   override name = 'StreamHttpError';
@@ -24,12 +22,12 @@ export class StreamHttpError extends Error {
 
 const isSuccess = (status: number) => status >= 200 && status < 300;
 
-/** The same request will do later. */
+/** Returns whether the same request can succeed later. */
 const isBusy = (status: number) => status === 429 || status === 503;
 
 type Watched = Pick<TransferOptions, 'onProgress' | 'signal'>;
 
-/** How many bytes the server holds without a gap from the start. */
+/** Returns how many contiguous bytes the server has from the start. */
 export async function streamUploadOffset(url: string, signal?: AbortSignal): Promise<number> {
   const { status, headers } = await fetch(url, { method: 'HEAD', signal });
   if (!isSuccess(status)) throw new StreamHttpError('HEAD', status);
@@ -37,7 +35,7 @@ export async function streamUploadOffset(url: string, signal?: AbortSignal): Pro
   return /^\d+$/.test(offset) ? Number(offset) : 0;
 }
 
-/** Sends the sealed bytes from `start` up to `end`. Progress counts what this request has sent. */
+/** Uploads the encrypted bytes from `start` up to `end`. Progress counts only what this request has sent. */
 export async function streamUpload(
   url: string,
   transferId: string,
@@ -54,7 +52,7 @@ export async function streamUpload(
   if (!isSuccess(status)) throw new StreamHttpError('PUT', status);
 }
 
-/** Fetches what is still missing of a sealed file. Progress counts all that is there. */
+/** Downloads the missing rest of an encrypted file. Progress counts all bytes on the device. */
 export async function streamDownload(
   url: string,
   { attachmentId, size }: Pick<CachedAttachment, 'attachmentId' | 'size'>,
@@ -78,7 +76,7 @@ export async function streamDownload(
   throw new Error(`stream download has ${received} bytes, expected ${size}`);
 }
 
-/** One request for the whole file. */
+/** Uploads the whole file in one request. */
 export async function uploadWhole(url: string, transferId: string, watched: Watched = {}): Promise<void> {
   const path = uploadCacheFile(transferId);
   const status = await sendStored(url, path, [0, findStored(path)?.size ?? 0], watched);
@@ -96,7 +94,7 @@ export async function uploadPart(
   if (!isSuccess(status)) throw new Error(`part PUT failed: ${status}`);
 }
 
-/** The sealed bytes from `start` up to `end` as a piece of their own. */
+/** Downloads the encrypted bytes from `start` up to `end` as a separate chunk. */
 export async function downloadChunk(
   url: string,
   attachmentId: string,

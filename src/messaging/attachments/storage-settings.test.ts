@@ -15,7 +15,7 @@ vi.mock('@/platform/other-tabs', () => ({
 const PATH = documentPath('storage-settings.json');
 const stored = async () => JSON.parse((await readText(PATH))!);
 
-test('a change takes nothing back that another tab, or a press just before, has chosen', async () => {
+test('a change keeps the settings that another tab, or an earlier tap, has just changed', async () => {
   await saveStorageSettings({ maxAgeDays: 3, maxCacheBytes: 100 });
   const told = vi.fn();
   onStorageSettingsChange(told);

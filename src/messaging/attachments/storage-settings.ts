@@ -15,7 +15,7 @@ export const CACHE_SIZE_STEPS = [GIB, 5 * GIB, 16 * GIB, 32 * GIB, null] as cons
 /** In days; null is no limit. */
 export const MAX_AGE_STEPS = [3, 7, 30, null] as const;
 
-/** They belong to the device, not to who is signed in. */
+/** Settings of the device, not of an account. */
 export interface StorageSettings {
   maxCacheBytes: number | null;
   maxAgeDays: number | null;
@@ -29,7 +29,7 @@ const DEFAULTS: StorageSettings = {
 };
 const PATH = documentPath('storage-settings.json');
 
-/** What is chosen behind the decoy PIN holds there only. */
+/** What is chosen behind the decoy PIN applies only there. */
 const inForce = perWorld(() => ({
   settings: DEFAULTS,
   loading: null as Promise<StorageSettings> | null,
@@ -55,11 +55,11 @@ function sanitise(value: unknown): StorageSettings {
 const tabs = eventsBetweenTabs<null>('storage-settings');
 const changes = createListeners();
 tabs.listen(() => {
-  inForce().loading = null; // read anew by whoever needs them next
+  inForce().loading = null; // reloaded on next use
   changes.tell();
 });
 
-/** When another tab has changed them. Returns what stops the listening. */
+/** Fires when another tab has changed the settings. Returns a function that unsubscribes. */
 export const onStorageSettingsChange = changes.on;
 
 export async function loadStorageSettings(): Promise<StorageSettings> {
@@ -72,7 +72,7 @@ export async function loadStorageSettings(): Promise<StorageSettings> {
   return memory.settings;
 }
 
-/** The usual ones until they have been loaded. */
+/** Returns the defaults until the settings are loaded. */
 export const getStorageSettings = (): StorageSettings => inForce().settings;
 
 export type StorageChanges = Partial<Omit<StorageSettings, 'autoDownload'>> & {
@@ -85,12 +85,12 @@ export const withChanges = (before: StorageSettings, changes: StorageChanges): S
   autoDownload: { ...before.autoDownload, ...changes.autoDownload },
 });
 
-/** What is not given stays as it is, also as another tab has left it. */
+/** Keeps every setting that is not given, including changes from other tabs. */
 export async function saveStorageSettings(changes: StorageChanges): Promise<void> {
   const memory = inForce();
   const file = smallFile(PATH);
   memory.loading = loadStorageSettings().then((before) => withChanges(before, changes));
   memory.settings = await memory.loading;
-  await file.write(JSON.stringify(memory.settings)).catch(() => {}); // they hold until they are read anew
+  await file.write(JSON.stringify(memory.settings)).catch(() => {}); // they still apply until the next reload
   tabs.tell(null);
 }

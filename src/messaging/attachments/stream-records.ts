@@ -5,38 +5,44 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import { isOver } from '@/tools/is-over';
 import { readFinalAttachmentBytes, readStreamDownloadBytes, streamDownloadSize } from './cache';
 
-/** How far ahead of a running download a record is waited for, and for how long while nothing comes. */
+/**
+ * How far ahead of a running download a record is awaited instead of fetched, and for how long while the
+ * download stalls.
+ */
 const WHILE_PLAYING = { aheadBytes: 8 * 1024 * 1024, stalledMs: 8000 };
 const WHILE_SILENT = { aheadBytes: 1024 * 1024, stalledMs: 500 };
 const LOOK_MS = 150;
-/** A record that has not come by then comes over a slow line. */
+/** A record that takes longer comes over a slow connection. */
 const SLOW_MS = 1000;
-/** Who jumps a little ahead asks anew at once, often for what is on its way. */
+/**
+ * How long a fetch continues without a player: after a short seek, players often request what is already on
+ * its way.
+ */
 const RETURN_MS = 1000;
-/** Without a line. Players give up after a few tries, and whoever listened would have to find his place again. */
+/** Retries while offline. Players give up after a few failures, and the user would lose their position. */
 const RETRY_MS = 1000;
 const RETRY_FOR_MS = 60_000;
 const RECORDS_PER_FETCH = 4;
 const MOST_FETCHED_RECORDS = 12;
 
-/** A file that is played while it comes. */
+/** A file that is played while it downloads. */
 export interface AttachmentStream {
   attachment: MessageAttachment;
-  /** Where its sealed bytes are. */
+  /** The URL of the encrypted bytes. */
   url: string;
-  /** Records that were fetched ahead of the download, opened, the oldest first. */
+  /** Decrypted records that were fetched ahead of the download, oldest first. */
   fetched: Map<number, FetchedRecord>;
-  /** How far the download was when it was last seen to grow. */
+  /** The size of the download when it last grew, and the time. */
   growth: { size: number; at: number };
-  /** Something has come from there: what fails later is the line. */
+  /** True once the storage has responded: later failures are connection errors. */
   wasReached: boolean;
 }
 
 interface FetchedRecord {
   plain: Promise<Uint8Array>;
-  /** Nothing has to come before it any more. */
+  /** True once all records before it in the same fetch have arrived. */
   isNext: boolean;
-  /** Of all who wait for what is fetched with it: it ends with the last of them. */
+  /** All players that wait for this fetch: it stops when the last of them leaves. */
   gone: Set<AbortSignal>;
 }
 
@@ -51,7 +57,7 @@ export const newStream = (attachment: MessageAttachment, url: string): Attachmen
 });
 
 interface Reading {
-  /** The player has closed its request. */
+  /** Aborted when the player closes its request. */
   gone: AbortSignal;
   isComing(): boolean;
   pauseDownload(): () => void;
@@ -60,7 +66,7 @@ interface Reading {
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Opened, from wherever it can be had soonest; null once nobody wants it any more. */
+/** Returns the decrypted record from the fastest source; null once the player has left. */
 export async function readRecord(stream: AttachmentStream, index: number, reading: Reading) {
   const begun = Date.now();
   while (!reading.gone.aborted) {
@@ -77,7 +83,10 @@ export async function readRecord(stream: AttachmentStream, index: number, readin
   return null;
 }
 
-/** Half of a slow line would bring what nobody needs yet. */
+/**
+ * Pauses the download while a record is slow to arrive. Otherwise half the bandwidth would go to data that is
+ * not needed yet.
+ */
 async function beforeDownload<Found>(record: Promise<Found>, { gone, pauseDownload }: Reading) {
   const pauses: (() => void)[] = [];
   const goOn = () => {
@@ -95,13 +104,13 @@ async function beforeDownload<Found>(record: Promise<Found>, { gone, pauseDownlo
   }
 }
 
-/** Null while the download is about to bring it. */
+/** Returns null if the download is about to deliver the record. */
 async function findRecord(stream: AttachmentStream, index: number, { gone, isComing, isSilent }: Reading) {
   const { attachment, fetched } = stream;
   const { offset } = recordPlace(index, attachment.plainSize);
   const { aheadBytes, stalledMs } = isSilent ? WHILE_SILENT : WHILE_PLAYING;
   const found = fetched.get(index);
-  // Whoever has jumped over what comes before it has it sooner by a fetch of his own.
+  // If an abandoned fetch has to deliver other records first, a new fetch is faster.
   const ahead = found && !found.isNext && isLeft(found.gone) ? undefined : found;
   ahead?.gone.add(gone);
   const known = ahead?.plain ?? (await readFromDevice(attachment, index));
@@ -119,7 +128,7 @@ async function findRecord(stream: AttachmentStream, index: number, { gone, isCom
 async function readFromDevice(attachment: MessageAttachment, index: number): Promise<Uint8Array | null> {
   const { attachmentId, keyB64, plainSize } = attachment;
   const { offset, length } = recordPlace(index, plainSize);
-  // A file may go, or be moved to its place, while it is read: the bytes come from elsewhere then.
+  // The file may be deleted or moved into place while it is read; the bytes then come from elsewhere.
   const plain = await readFinalAttachmentBytes(
     attachment,
     index * MEDIA_RECORD_PLAIN_BYTES,
@@ -130,7 +139,7 @@ async function readFromDevice(attachment: MessageAttachment, index: number): Pro
   return sealed && openRecord(sealed, base64ToBytes(keyB64), index);
 }
 
-/** Asks for a record and those behind it. Each can be had as soon as its own bytes are there. */
+/** Fetches a record and the ones after it. Each is available as soon as its own bytes have arrived. */
 async function fetchRecords(
   { attachment, url, fetched }: AttachmentStream,
   first: number,
@@ -150,18 +159,18 @@ async function fetchRecords(
     const { length } = recordPlace(index, plainSize);
     const bytes = sealed.then(async () => {
       record.isNext = true;
-      if (!fetched.has(index)) fetched.set(index, record); // one that had its place has ended: he has jumped back
+      if (!fetched.has(index)) fetched.set(index, record); // the fetch that replaced it was dropped after a seek back
       return (await body).take(length);
     });
     const opened = bytes.then((taken) => openRecord(taken, key, index));
     const record = { plain: opened, isNext: index === first, gone };
-    fetched.delete(index); // what an earlier fetch has left there is among the oldest, which go first
+    fetched.delete(index); // inserted again as the newest: the oldest are evicted first
     fetched.set(index, record);
-    // The next player to ask tries again. After a jump another fetch may be about to bring the record.
+    // The next player request retries. After a seek, another fetch may already be loading the record.
     opened.catch(() => fetched.get(index)?.plain === opened && fetched.delete(index));
     sealed = bytes;
   }
-  sealed.then(async () => (await body).end()).catch(() => {}); // whoever waits for a record hears of it
+  sealed.then(async () => (await body).end()).catch(() => {}); // the error reaches whoever awaits the record
   for (const index of fetched.keys()) {
     if (fetched.size <= MOST_FETCHED_RECORDS) break;
     fetched.delete(index);
@@ -169,12 +178,12 @@ async function fetchRecords(
   return fetched.get(first)!.plain;
 }
 
-/** Phones have a class of their own for it. */
+/** Phones throw a different class for network errors. */
 function lostLine(cause: unknown): never {
   throw new TypeError('Network request failed', { cause });
 }
 
-/** Both ends included. */
+/** Both ends are inclusive. */
 async function fetchRange(url: string, [start, end]: [number, number], gone: Set<AbortSignal>) {
   const response = await fetch(url, { headers: { Range: `bytes=${start}-${end}` } }).catch(lostLine);
   const isWhole = response.status === 200 && start === 0;
@@ -205,7 +214,7 @@ async function fetchRange(url: string, [start, end]: [number, number], gone: Set
       }
       return piece;
     },
-    /** What a server sends beyond that is not wanted. */
+    /** Discards what a server sends beyond the range. */
     end: () => reader.cancel(),
   };
 }

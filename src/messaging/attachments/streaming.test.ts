@@ -34,7 +34,7 @@ const song: MessageAttachment = {
 const ranges: string[] = [];
 let damagedAt = -1;
 let isAway = false;
-/** Where it is set, the storage is slow behind the first record. */
+/** When set, the storage is slow after the first record. */
 let onLeft: (() => void) | null = null;
 const storage = createServer((request, response) => {
   if (isAway) return request.destroy();
@@ -64,7 +64,7 @@ beforeEach(async () => {
 });
 afterAll(() => void storage.close());
 
-/** What a player gets. */
+/** Returns what a player receives. */
 async function play(address: string | null, range?: string, method = 'GET') {
   const answer = await fetch(address!, { method, headers: range ? { Range: range } : {} });
   const bytes = await answer.bytes().catch(() => null);
@@ -87,7 +87,7 @@ test.each([
   [`bytes=-${SIZE + 1}`, 206, 0, SIZE],
   [`bytes=${SIZE}-`, 416, 0, 0],
   ['bytes=9-8', 416, 0, 0],
-])('a player that asks for %s gets %i and its bytes', async (range, status, start, end) => {
+])('a player that requests %s gets %i and its bytes', async (range, status, start, end) => {
   const address = await startStreaming(song);
   const got = await play(address, range);
   expect(got.status).toBe(status);
@@ -99,7 +99,7 @@ test.each([
   stopStreaming(song.attachmentId);
 });
 
-test('an address is good until the last who plays has stopped, and starts the download', async () => {
+test('opening a stream starts the download, and its URL works until the last player stops', async () => {
   const address = await startStreaming(song);
   expect(await startStreaming(song)).toBe(address);
   expect(ensure).toHaveBeenCalledWith(song);
@@ -110,7 +110,7 @@ test('an address is good until the last who plays has stopped, and starts the do
   expect((await play(address)).status).toBe(404);
 });
 
-test('what is on the device is not fetched again, and what the download is about to bring is waited for', async () => {
+test('data on the device is not fetched again, and records that the download is about to deliver are awaited', async () => {
   const address = await startStreaming(song);
   running.add(song.attachmentId);
   await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 2 * MIB));
@@ -130,18 +130,18 @@ test('what is on the device is not fetched again, and what the download is about
   stopStreaming(song.attachmentId);
 });
 
-test('a download that stands still keeps nobody waiting', async () => {
+test('a stalled download does not keep players waiting', async () => {
   running.add(song.attachmentId);
   await keep(streamDownloadFile(song.attachmentId), sealed.slice(0, 1000));
   const address = await startStreaming(song);
   const begun = Date.now();
   expect((await play(address, `bytes=0-${MIB - 1}`)).bytes).toHaveLength(MIB);
   expect((await play(address, `bytes=${4 * MIB}-${5 * MIB - 1}`)).bytes).toHaveLength(MIB);
-  expect(Date.now() - begun).toBeLessThan(8000); // so long a player waits for a download that goes on
+  expect(Date.now() - begun).toBeLessThan(8000); // how long a player waits for a running download
   stopStreaming(song.attachmentId);
 });
 
-test('players side by side share what is fetched; a damaged piece ends the answer and can be had later', async () => {
+test('parallel players share a fetch; a damaged record ends the response and can be fetched again later', async () => {
   const address = await startStreaming(song);
   const start = `bytes=${MIB}-${2 * MIB}`;
   await Promise.all([play(address, start), play(address, start)]);
@@ -155,7 +155,7 @@ test('players side by side share what is fetched; a damaged piece ends the answe
   stopStreaming(song.attachmentId);
 });
 
-test('what was fetched ahead for a player ends when he wants other bytes', async () => {
+test('a fetch stops when its player closes the request', async () => {
   const address = await startStreaming(song);
   onLeft = vi.fn();
   const player = new AbortController();
@@ -168,7 +168,7 @@ test('what was fetched ahead for a player ends when he wants other bytes', async
   stopStreaming(song.attachmentId);
 });
 
-test('a jump ahead waits only for what is on its way, and one back finds the rest of what was left', async () => {
+test('a seek ahead does not wait for an abandoned fetch, and a seek back reuses the rest of it', async () => {
   const lines: WritableStreamDefaultWriter<Uint8Array>[] = [];
   vi.stubGlobal('fetch', async () => {
     const { readable, writable } = new TransformStream<Uint8Array>();
@@ -203,7 +203,7 @@ test('a jump ahead waits only for what is on its way, and one back finds the res
   vi.unstubAllGlobals();
 });
 
-test('a jump back fetches nothing twice', async () => {
+test('a seek back fetches nothing twice', async () => {
   const address = await startStreaming(song);
   const left = vi.fn();
   onLeft = left;
@@ -219,7 +219,7 @@ test('a jump back fetches nothing twice', async () => {
   stopStreaming(song.attachmentId);
 });
 
-test('after a long play, too, what comes with a jump back stays until it is played', async () => {
+test('after long playback, too, records fetched by a seek back are kept until they are played', async () => {
   const stream = newStream(song, url);
   for (let index = 2; index < 14; index++) {
     const plain = Promise.resolve(new Uint8Array());
@@ -231,7 +231,7 @@ test('after a long play, too, what comes with a jump back stays until it is play
   expect(ranges).toHaveLength(1);
 });
 
-test('a player waits while the line is away', async () => {
+test('a player waits while the connection is lost', async () => {
   const address = await startStreaming(song);
   const ask = fetch;
   const asOnPhones = (error: Error) => Promise.reject(new Error(`fetch failed: ${error.message}`));
@@ -250,12 +250,12 @@ test.each([
   ['a picture', { mime: 'image/png' }],
   ['a file of unknown length', { plainSize: 0 }],
   ['a forged id', { attachmentId: '../song' }],
-])('%s is no stream', async (_what, changes) => {
+])('%s cannot be streamed', async (_what, changes) => {
   expect(await startStreaming({ ...song, ...changes })).toBeNull();
   expect(getStreamDownload).not.toHaveBeenCalled();
 });
 
-test('no header comes out of a forged type, and nothing plays without an address', async () => {
+test('a forged MIME type does not reach the headers, and nothing is streamed without a storage URL', async () => {
   const address = await startStreaming({ ...song, attachmentId: 'forged', mime: 'audio/mpeg\r\nX-Own: 1' });
   expect((await play(address, 'bytes=0-0')).headers.get('Content-Type')).toBe('application/octet-stream');
   vi.mocked(getStreamDownload).mockResolvedValue(null);

@@ -19,17 +19,18 @@ import { finalAttachmentPath, getFinalAttachmentPathIfCachedSync } from './cache
 import { type AttachmentStream, newStream, readRecord } from './stream-records';
 
 /*
- * Players open sealed sounds and videos before they are on the device: they ask a proxy, and the proxy asks here. The
- * key stays in this memory, and an address leads nowhere once its stream has ended.
+ * Players open encrypted audio and video before it is fully downloaded: they send requests to a proxy, and
+ * the proxy forwards them here. The key stays in this process, and a URL stops working once its stream has
+ * ended.
  */
 
 const log = createDevLogger('streaming');
 
-/** Who plays a file also wants to have it. */
+/** Playing a file also downloads it. */
 interface Downloads {
   isComing(attachmentId: string): boolean;
   ensure(attachment: MessageAttachment): void;
-  /** Until the answer is called. */
+  /** Pauses the download until the returned function is called. */
   pause(attachment: MessageAttachment): () => void;
 }
 
@@ -39,13 +40,13 @@ export function streamBesideDownloads(given: Downloads) {
   downloads = given;
 }
 
-/** By the token in their address. */
+/** By the token in their URL. */
 const openStreams = perWorld(() => new Map<string, AttachmentStream & { holders: number }>());
 
 const tokenOf = (attachmentId: string) =>
   [...openStreams()].find(([, { attachment }]) => attachment.attachmentId === attachmentId)?.[0];
 
-/** Whether a sound or video can be played before it is on the device. */
+/** Returns whether an audio or video file can be played before it is downloaded. */
 export function canStreamAttachment(attachment: MessageAttachment): boolean {
   const { attachmentId, mime, plainSize } = attachment;
   if (!isMediaProxyAvailable() || !isAttachmentId(attachmentId)) return false;
@@ -53,7 +54,7 @@ export function canStreamAttachment(attachment: MessageAttachment): boolean {
   return !getFinalAttachmentPathIfCachedSync(attachment) && !findStored(finalAttachmentPath(attachment));
 }
 
-/** An address for players, or null when there is none now. It stays good until `stopStreaming`. */
+/** Returns a URL for players, or null if there is none now. It is valid until `stopStreaming`. */
 export async function startStreaming(attachment: MessageAttachment): Promise<string | null> {
   if (!canStreamAttachment(attachment)) return null;
   const { attachmentId, name } = attachment;
@@ -72,7 +73,7 @@ export async function startStreaming(attachment: MessageAttachment): Promise<str
   return `${origin}/m/${token}/${encodeURIComponent(fileName)}`;
 }
 
-/** One of those who play the file has ended. */
+/** Call once for each player that has stopped. */
 export function stopStreaming(attachmentId: string): void {
   const token = tokenOf(attachmentId);
   const stream = token && openStreams().get(token);
@@ -83,9 +84,9 @@ export function stopStreaming(attachmentId: string): void {
 
 const newToken = () => Array.from(randomBytes(16), (byte) => byte.toString(16).padStart(2, '0')).join('');
 
-// What players ask
+// Player requests
 
-/** Requests that somebody still waits for, and what ends with them when he goes. */
+/** Open requests, each with the controller that aborts its work when the player leaves. */
 const waiting = new Map<string, AbortController>();
 let isListening = false;
 
@@ -109,7 +110,7 @@ async function serve(request: MediaProxyRequest) {
   try {
     await answer(request, gone.signal);
   } catch (error) {
-    // The player gets less than was announced and asks again.
+    // The player receives less than announced and requests the rest again.
     log('request failed', { error: String(error) });
   }
   if (waiting.delete(requestId)) await endMediaProxy(requestId);
@@ -129,7 +130,7 @@ async function answer(request: MediaProxyRequest, gone: AbortSignal) {
   }
   const isPart = request.rangeStart !== undefined;
   const isThere = await respondMediaProxy(requestId, isPart ? 206 : 200, {
-    // Whoever has sent the file chose its type.
+    // The sender chose the type, so it is untrusted.
     'Content-Type': /^[\w.+-]+\/[\w.+-]+$/.test(mime) ? mime : 'application/octet-stream',
     'Content-Length': String(last - start + 1),
     'Accept-Ranges': 'bytes',
@@ -151,7 +152,7 @@ async function answer(request: MediaProxyRequest, gone: AbortSignal) {
   }
 }
 
-/** The first and the last byte that a player wants. */
+/** Returns the first and last byte that a player requests. */
 function rangeOf({ rangeStart = 0, rangeEnd }: MediaProxyRequest, size: number): [number, number] {
   if (rangeStart < 0) return [Math.max(0, size + rangeStart), size - 1];
   return [rangeStart, Math.min(rangeEnd ?? size - 1, size - 1)];

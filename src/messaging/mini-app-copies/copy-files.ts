@@ -12,14 +12,14 @@ import {
 } from '@/platform/files';
 import { parseJson } from '@/tools/parse-json';
 
-/** A folder for each bot, with a list of what was fetched and a file for each body. */
+/** One folder per bot, with a list of what was fetched and one file per body. */
 const FOLDER = 'mini-app-cache';
 const LIST = 'meta.json';
 const UNFINISHED_LIST = 'meta.new';
 
-/** What the server has told of how long a body is good. */
+/** What the server said about how long a body is valid. */
 export interface Validators {
-  /** Milliseconds since 1970. */
+  /** In milliseconds since the epoch. */
   checkedAt: number;
   etag?: string;
   lastModified?: string;
@@ -28,7 +28,7 @@ export interface Validators {
 
 export interface MiniAppCachedResource extends Validators {
   file: string;
-  /** Without parameters. */
+  /** The MIME type without parameters. */
   mime: string;
   /** In bytes. */
   size: number;
@@ -36,19 +36,19 @@ export interface MiniAppCachedResource extends Validators {
 
 export interface MiniAppCacheMeta {
   version: 1;
-  /** Whose launch data it is: somebody else on this device has no copy. */
+  /** Whose launch data it contains: other users of this device cannot open the copy. */
   ownerUserId: string | null;
   botUserId: string;
-  /** Of the start page, without fragment. */
+  /** The URL of the start page, without its fragment. */
   url: string;
   lastOpenedAt: number;
-  /** Or since when it is known to be too big. */
+  /** When the copy was last updated, or found to be too big. */
   updatedAt: number;
   totalBytes: number;
   tooBig?: boolean;
   session?: MiniAppCachedSession;
   html?: MiniAppCachedResource;
-  /** By path and query of their addresses. */
+  /** By the path and query of their URLs. */
   resources: Record<string, MiniAppCachedResource>;
 }
 
@@ -74,7 +74,7 @@ export const bytesOf = (copy: MiniAppCacheMeta): number =>
 const folderOf = (botUserId: string) => documentPath(`${FOLDER}/${sanitizeAccountScope(botUserId)}`);
 export const copyPath = (botUserId: string, file: string): string => `${folderOf(botUserId)}/${file}`;
 
-/** By the names of their folders, which stand for the bots' ids. */
+/** Lists the copies by folder name, which stands for the bot's id. */
 export const listCopies = (): string[] => [
   ...new Set(listFolder(documentPath(FOLDER)).map((name) => name.split('/')[0]!)),
 ];
@@ -84,20 +84,23 @@ export function readCopy(botUserId: string): MiniAppCacheMeta | null {
     const copy = parseJson(readTextNow(copyPath(botUserId, LIST))) as MiniAppCacheMeta | null;
     return copy?.version === 1 && copy.ownerUserId === getActiveAccountScope() ? copy : null;
   } catch {
-    return null; // what cannot be read is made anew
+    return null; // an unreadable copy is made again
   }
 }
 
 let lastFile = 0;
 
-/** It belongs to the copy as soon as this is saved. */
+/** Writes a body, which becomes part of the copy with the next `saveCopy`. */
 export async function writeBody(botUserId: string, bytes: Uint8Array) {
   const file = `f${Date.now().toString(36)}${++lastFile}`;
   await writeBytes(copyPath(botUserId, file), bytes);
   return { file, size: bytes.length };
 }
 
-/** The app may be ended in the middle of it: until the new list is whole, the old one and its files stay. */
+/**
+ * Saves the list of a copy. The app may be killed halfway: the old list and its files stay until the new one
+ * is complete.
+ */
 export async function saveCopy(copy: MiniAppCacheMeta): Promise<void> {
   const { botUserId } = copy;
   await writeText(

@@ -2,10 +2,10 @@ import { joinBytes } from '@/crypto/encoding';
 import { isOver } from '@/tools/is-over';
 import type { Validators } from './copy-files';
 
-/** Of the page and its resources together. */
+/** For the page and its resources together. */
 export const MINI_APP_CACHE_LIMIT_BYTES = 10 * 1024 * 1024;
 const DOWNLOAD_TIMEOUT_MS = 60_000;
-/** For what the server says nothing about. */
+/** Applies when the server says nothing about caching. */
 const USUAL_FRESHNESS_MS = 6 * 60 * 60 * 1000;
 
 export class TooBigError extends Error {}
@@ -23,7 +23,7 @@ export function isFresh({ checkedAt, etag, lastModified, maxAgeMs }: Validators)
   return !isOver(checkedAt, freshFor);
 }
 
-/** "same": what is known is still good. Null: nothing came. */
+/** Returns "same" if the known version is still valid, null if nothing was received. */
 export async function download(url: string, known?: Validators): Promise<Downloaded | 'same' | null> {
   const request = new AbortController();
   const timer = setTimeout(() => request.abort(), DOWNLOAD_TIMEOUT_MS);
@@ -50,7 +50,7 @@ export async function download(url: string, known?: Validators): Promise<Downloa
       maxAgeMs: maxAge === undefined ? undefined : Number(maxAge) * 1000,
     };
   } catch (error) {
-    request.abort(); // the rest of it need not come
+    request.abort(); // the rest of the response is not needed
     if (error instanceof TooBigError) throw error;
     return null; // no connection
   } finally {

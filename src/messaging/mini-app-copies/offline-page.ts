@@ -18,13 +18,13 @@ export interface StoredBody {
   bytes: Uint8Array;
 }
 
-/** What a page fetches rather than names. */
+/** What a page fetches instead of linking to it. */
 const DATA_TYPE = /^(application\/(json|xml|octet-stream)|text\/(plain|csv|xml))/i;
 
 const dataAddress = ({ mime, bytes }: StoredBody) =>
   `data:${mime || 'application/octet-stream'};base64,${bytesToBase64(bytes)}`;
 
-/** One text that holds all that the page needs, as far as it is stored. */
+/** Returns a single document with everything that the page needs, as far as it is stored. */
 export function composeOfflinePage(
   page: string,
   address: string,
@@ -44,7 +44,10 @@ export function composeOfflinePage(
     return `<style>${css.replace(/<\/(style)/gi, '<\\/$1')}</style>`;
   };
 
-  /** They wait for the whole page, which a script within it cannot. */
+  /**
+   * Deferred scripts, which must run after the whole page. An inline script cannot be deferred, so they move
+   * to the end.
+   */
   const late: string[] = [];
   const inline = (element: PageElement): string => {
     const { source, name, body } = element;
@@ -57,7 +60,7 @@ export function composeOfflinePage(
       if (rel === 'stylesheet') return styleElement(found.url, found.body);
       return rel.includes('icon') ? withAttribute(element, 'href', dataAddress(found.body)) : source;
     }
-    // One for browsers that know no modules must go on being left out by the others.
+    // A `nomodule` script stays as it is, so that browsers with module support keep ignoring it.
     if (body.trim() || hasAttribute(element, 'nomodule')) return source;
     const isModule = attributeOf(element, 'type').toLowerCase() === 'module';
     const script = scriptElement(bytesToText(found.body.bytes), isModule);

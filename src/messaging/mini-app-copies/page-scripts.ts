@@ -1,13 +1,13 @@
-/** What runs within the pages of mini apps for the sake of their copies. */
+/** Scripts that run inside the pages of mini apps, to make and serve their copies. */
 
-/** Both know a request by the arguments of the page's call. */
+/** Both scripts identify a request by the arguments of the page's `fetch` call. */
 const READ_REQUEST = `function read(input, options) {
     var method = (options && options.method) || (input && input.method) || 'GET';
     var url = new URL(input instanceof Request ? input.url : input, document.baseURI);
     return { isOwnGet: /^get$/i.test(method) && url.origin === location.origin, key: url.pathname + url.search };
   }`;
 
-/** In the live page: hands over what it fetches. */
+/** Runs in the live page and posts what it fetches. */
 export const captureScript = (maxBytes: number) => `(function () {
   if (window.__kpCapture || !window.fetch) return;
   window.__kpCapture = true;
@@ -44,7 +44,10 @@ export const captureScript = (maxBytes: number) => `(function () {
   };
 })();`;
 
-/** In a copy: answers what the page fetches. The table leads from a key to the type and the bytes in base64. */
+/**
+ * Runs in a copy and answers the page's `fetch` calls. `table` maps each key to the MIME type and the Base64
+ * bytes.
+ */
 export const answerScript = (table: Record<string, [mime: string, base64: string]>) => `(function () {
   var stored = ${JSON.stringify(table).replace(/</g, '\\u003c')};
   ${READ_REQUEST}

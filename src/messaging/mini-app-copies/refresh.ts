@@ -19,7 +19,7 @@ import { attributeOf, keyOf, ownAddress, replaceCssLinks, replaceElements } from
 const TOO_BIG_RETRY_MS = 24 * 60 * 60 * 1000;
 const LINKED = /^(stylesheet|icon|shortcut icon|apple-touch-icon)$/i;
 
-/** Brings the page and all that it names up to date. False: the page may not be stored. */
+/** Updates the page and everything it references. Returns false if the page must not be stored. */
 export async function refreshCopy(
   botUserId: string,
   url: string,
@@ -62,13 +62,13 @@ async function renewResources(
 ) {
   const { botUserId, resources } = copy;
   const addresses = pageLinks(await readBody(botUserId, html), copy.url);
-  // Style sheets add to them on the way.
+  // Style sheets add URLs during the loop.
   for (const [key, { href }] of addresses) {
     const renewed = await renew(href, resources[key]);
     if (renewed === 'no-store') delete resources[key];
     else if (renewed) resources[key] = renewed;
     if (bytesOf(copy) > MINI_APP_CACHE_LIMIT_BYTES) {
-      // Earlier versions of the page have left theirs.
+      // Drops resources that only earlier versions of the page used.
       for (const other of Object.keys(resources)) if (!addresses.has(other)) delete resources[other];
       if (bytesOf(copy) > MINI_APP_CACHE_LIMIT_BYTES) throw new TooBigError();
     }
@@ -84,7 +84,10 @@ async function renewResources(
 const readBody = async (botUserId: string, { file }: MiniAppCachedResource) =>
   (await readText(copyPath(botUserId, file))) ?? '';
 
-/** Answers the newest body of an address; null when there is none and none came. */
+/**
+ * Returns a function that fetches the newest body of a URL. It resolves with null if nothing was received; a
+ * stored body is then still usable.
+ */
 function renewerFor(botUserId: string) {
   const guard = accountGuard();
   return async (url: string, known?: MiniAppCachedResource) => {

@@ -21,21 +21,21 @@ import {
 
 export type AttachmentKind = 'image' | 'video' | 'video_note' | 'audio' | 'file';
 
-/** Ids become parts of addresses and file names: a message with any other one is forged. */
+/** Ids become parts of URLs and file names. A message with any other id is forged. */
 export const isAttachmentId = (id: string): boolean => /^[A-Za-z0-9_-]{1,128}$/.test(id);
 
-/** One uploaded file, as the text of its message describes it. */
+/** An uploaded file, as described in the text of its message. */
 export interface MessageAttachment {
   attachmentId: string;
   /** The file's own key: 32 bytes in base64. */
   keyB64: string;
   name: string;
   mime: string;
-  /** Bytes as stored, encrypted. */
+  /** Size in bytes as stored, encrypted. */
   size: number;
-  /** Bytes of the file itself. */
+  /** Size in bytes of the original file. */
   plainSize: number;
-  /** Without it the MIME type decides. */
+  /** If absent, the MIME type decides. */
   kind?: AttachmentKind;
   width?: number;
   height?: number;
@@ -54,7 +54,7 @@ export interface MessageAttachment {
   audioCover?: string;
 }
 
-/** A file before its upload. */
+/** A file that has not been uploaded yet. */
 export interface OutgoingAttachment {
   localUri: string;
   name: string;
@@ -62,7 +62,7 @@ export interface OutgoingAttachment {
   kind: AttachmentKind;
   width: number | null;
   height: number | null;
-  /** Compress the video first. */
+  /** Compress the video before uploading it. */
   compress?: boolean;
   thumb?: string;
   poster?: string;
@@ -80,9 +80,9 @@ const TAG = ' ATT1 ';
 const KINDS: unknown[] = ['image', 'video', 'video_note', 'audio', 'file'] satisfies AttachmentKind[];
 const MOST_BARS = 200;
 const LONGEST_SECONDS = 1_000_000;
-/** In base64. */
+/** In base64 characters. */
 const LONGEST_PREVIEW = 200_000;
-/** A download lists its pieces by this size before the first one has come. */
+/** Largest size accepted from a message: a download lists its chunks by it before the first one arrives. */
 const LARGEST_FILE_BYTES = 2 ** 40;
 const AUDIO_EXTENSION = /\.(mp3|m4a|aac|wav|ogg|oga|opus|flac|wma|amr)$/i;
 
@@ -97,7 +97,7 @@ export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
       value: list.flatMap((file) => parseAttachment(file) ?? []),
     };
   },
-  encode: () => null, // files travel beside their caption
+  encode: () => null, // files are sent alongside their caption
   notification: ({ caption, value }) => ({
     body: stripQuoteRange(caption ?? '') || sentFilesText(value.length),
   }),
@@ -113,7 +113,7 @@ function sentFilesText(count: number): string {
   return count === 1 ? 'Прислал файл' : `Прислал ${count} ${pluralizeFiles(count)}`;
 }
 
-/** Also the picture of a poll or a quote. */
+/** Also used for the image of a poll or quote. */
 export function parseAttachment(value: unknown): MessageAttachment | undefined {
   const file = asObject(value);
   const attachmentId = asFilledText(file?.attachmentId);
@@ -140,7 +140,7 @@ export function parseAttachment(value: unknown): MessageAttachment | undefined {
   });
 }
 
-/** The small pictures that a message carries. A larger one would be opened before anybody asks for it. */
+/** Accepts only small embedded images. A larger one would be decoded before anyone asks for it. */
 function asPreview(value: unknown): string | undefined {
   const picture = asText(value);
   if (!picture || picture.length > LONGEST_PREVIEW) return undefined;
@@ -157,13 +157,13 @@ function asBytes(value: unknown): number {
   return bytes >= 0 && bytes <= LARGEST_FILE_BYTES ? bytes : 0;
 }
 
-/** Of an endless name the end stays, which tells what the file is. */
+/** Keeps the end of an overlong name, which shows the file type. */
 export function readableFileName(name: string): string {
   const readable = withoutDirectionSigns(onOneLine(name));
   return readable.slice(letterEnd(readable, Math.max(0, readable.length - LONGEST_LABEL)));
 }
 
-/** What tells an attachment's kind, also before it is uploaded. */
+/** The fields that determine an attachment's kind, even before the upload. */
 type AttachmentLook = Pick<MessageAttachment, 'kind' | 'mime' | 'name'>;
 
 export function isImageAttachment({ kind, mime }: AttachmentLook): boolean {
@@ -188,7 +188,7 @@ export function hasAudioExtension(name: string): boolean {
   return AUDIO_EXTENSION.test(name);
 }
 
-/** One line for lists and notifications. */
+/** Summarizes attachments in one line for lists and notifications. */
 export function attachmentPreviewText(
   caption: string | null | undefined,
   attachments: readonly AttachmentLook[],

@@ -1,7 +1,7 @@
 import type { TaggedKind } from './kind';
 import { asCaption, asFilledText, asLabel, asList, asObject, asText, parseTagged } from './values';
 
-/** A button under a bot's message. */
+/** A button below a bot's message. */
 export type InlineButton =
   | { kind: 'feed_share'; text: string; shareText: string; includeMedia: boolean }
   | { kind: 'chat_share'; text: string; shareText: string }
@@ -9,18 +9,18 @@ export type InlineButton =
   | { kind: 'url'; text: string; url: string }
   | { kind: 'callback'; text: string; data: string };
 
-/** A button of the keyboard that a bot puts in place of the typed answer. */
+/** A button of the reply keyboard that a bot shows instead of the regular one. */
 export interface ReplyButton {
   text: string;
   webApp: string | null;
-  /** Asks for the user's own contact card, or for one he picks. */
+  /** Requests the user's own contact card, or one they choose. */
   requestContact?: 'own' | 'shared' | null;
 }
 
 export interface ReplyKeyboard {
   rows: ReplyButton[][];
   resize: boolean;
-  /** Hides after one use. */
+  /** Hides the keyboard after one use. */
   oneTime: boolean;
   placeholder: string | null;
 }
@@ -28,14 +28,14 @@ export interface ReplyKeyboard {
 export interface BotMarkup {
   inline: InlineButton[][] | null;
   reply: ReplyKeyboard | null;
-  /** Takes away a reply keyboard shown earlier. */
+  /** Removes a reply keyboard shown earlier. */
   removeReply: boolean;
 }
 
 const TAG = ' BOT1 ';
 const MOST_BUTTONS_IN_ROW = 20;
 
-/** A text with buttons. Only bots and the server write it. */
+/** Text with buttons, created only by bots and the server. */
 export const botMarkupKind: TaggedKind<BotMarkup> = {
   tag: TAG,
   parse(text) {
@@ -103,7 +103,7 @@ function parseReplyButton(value: unknown): ReplyButton | null {
   return { text, webApp: asText(button.w) ?? null, requestContact };
 }
 
-/** A button's position in reading order: bots learn which one was pressed by it. */
+/** Returns a button's position in reading order, which tells the bot which one was tapped. */
 export function flatButtonIndex(rows: unknown[][], rowIndex: number, columnIndex: number): number {
   return rows.slice(0, rowIndex).reduce((count, row) => count + row.length, columnIndex);
 }

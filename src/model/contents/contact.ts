@@ -8,7 +8,7 @@ export interface ContactCard {
   phones: string[];
   emails: string[];
   organization?: string | null;
-  /** Of an account of this service. */
+  /** Set if the contact has an account on this service. */
   userId?: string | null;
   username?: string | null;
 }

@@ -32,10 +32,10 @@ test.each([
     ' BOT1 {"t":"new","ik":[[{"t":"A","d":"a"}]],"later":1}',
   ],
   ['a text that was never opened', null, [], 'new'],
-])('an edit of %s', (_, before, files, after) => {
+])('editing %s replaces only the text and the files', (_, before, files, after) => {
   expect(editedContent(before, 'new', files)).toBe(after);
 });
 
-test('a text that brings its quoted fragment along keeps one', () => {
+test('an edited text that already contains its quoted fragment keeps only one', () => {
   expect(editedContent(fragment('[ ] old'), fragment('[x] old'), [])).toBe(fragment('[x] old'));
 });

@@ -4,8 +4,8 @@ import { encodeAttachmentMessage, type MessageAttachment } from './attachments';
 import { parseTagged } from './values';
 
 /**
- * An edit replaces the text and the files of a message. What else it carried stays as it was written: the quoted
- * fragment, the quote of a feed post, the buttons of a bot. No content holds the last two and files; there the files win.
+ * Replaces the text and the files of a message and keeps the rest: the quoted fragment, the quoted feed post,
+ * a bot's buttons. No format combines files with a feed post or buttons, so the files win.
  */
 export function editedContent(
   before: string | null | undefined,

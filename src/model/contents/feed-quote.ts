@@ -2,7 +2,7 @@ import { type MessageAttachment, parseAttachment } from './attachments';
 import type { TaggedKind } from './kind';
 import { asCaption, asLabel, asObject, asText, parseTagged } from './values';
 
-/** The feed post that a reply quotes. */
+/** The feed post quoted by a reply. */
 export interface FeedQuote {
   conversationId: string;
   messageId: string;
@@ -14,7 +14,7 @@ export interface FeedQuote {
 
 const TAG = ' FEEDQ1 ';
 
-/** An answer to a post of the feed. */
+/** A reply to a feed post. */
 export const feedQuoteKind: TaggedKind<FeedQuote> = {
   tag: TAG,
   parse(text) {

@@ -39,7 +39,7 @@ export function isHttps(url: string): boolean {
   return /^https:\/\//i.test(url);
 }
 
-/** The sender checks it before a GIF goes out as a link. */
+/** Checked by the sender before a GIF is sent as a link. */
 export function isAllowedGifLinkUrl(text: string): boolean {
   const url = parseUrl(text);
   if (url?.protocol !== 'https:') return false;

@@ -1,23 +1,23 @@
-/** What the app knows of a kind of message, wherever one is listed, announced, answered or copied. */
+/** What lists, notifications, replies and the clipboard need to know about a kind of message. */
 export interface Kind {
-  /** The actions that fit it. Whether the reader may do them is asked elsewhere. */
+  /** Actions that make sense for this kind. The reader's permissions are checked elsewhere. */
   can: { edit: boolean; quote: boolean; forward: boolean; copy: boolean };
 }
 
-/** A kind that travels as a tag and a JSON object in the text of its message. */
+/** A kind stored as a tag and a JSON object in the text of its message. */
 export interface TaggedKind<Value> extends Kind {
   /**
-   * One space, a word, one space. Stored messages and other clients hold these forms: a change to a tag or to what
-   * stands behind it makes them unreadable.
+   * One space, a word, one space. Stored messages and other clients use these formats: changing a tag or what
+   * follows it makes them unreadable.
    */
   tag: string;
-  /** Null when the text holds something else. */
+  /** Returns null if the text contains something else. */
   parse(text: string): OpenedContent<Value> | null;
-  /** The text that goes on to another chat. Null: only what the author typed does. */
+  /** Returns the text to forward to another chat, or null to forward only what the author typed. */
   encode(value: Value): string | null;
-  /** The key under which the object keeps what the author typed: an edit replaces it. */
+  /** Key under which the object holds what the author typed. An edit replaces that text. */
   textKey?: string;
-  /** Where the caption alone does not do. */
+  /** For kinds whose caption alone is not enough. */
   notification?(content: OpenedContent<Value>): NotificationTexts;
 }
 
@@ -28,8 +28,8 @@ export interface OpenedContent<Value> {
 }
 
 export interface NotificationTexts {
-  /** In place of the sender, or of his words in a group. */
+  /** Replaces the usual title, which names the sender. */
   title?: string;
-  /** Null: the sender's name. */
+  /** Null shows the sender's name. */
   body: string | null;
 }

@@ -5,7 +5,7 @@ import { asFilledText, asLabel, asList, asObject, parseTagged } from './values';
 export interface PollOption {
   text: string;
   image?: MessageAttachment;
-  /** The option has an image that is still to be uploaded. */
+  /** The option has an image that is not uploaded yet. */
   hasImage?: boolean;
 }
 

@@ -1,4 +1,4 @@
 import type { Kind } from './kind';
 
-/** What no tag announces. */
+/** Any text without a tag. */
 export const textKind: Kind = { can: { edit: true, quote: true, forward: true, copy: true } };

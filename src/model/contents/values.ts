@@ -1,8 +1,8 @@
 import { beginningOf, onOneLine } from '../letters';
 
 /*
- * Reads values out of contents that somebody else wrote: a value of the wrong type counts as
- * absent, so that no later reader meets it.
+ * Reads values from untrusted content. A value of the wrong type counts as absent, so no later code
+ * encounters it.
  */
 
 export type JsonObject = Record<string, unknown>;
@@ -11,7 +11,7 @@ export function asObject(value: unknown): JsonObject | null {
   return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonObject) : null;
 }
 
-/** Far above what people send: a longer list is made to hold up whoever draws it. */
+/** Far more than users send. A longer list is an attempt to block rendering. */
 const MOST_ENTRIES = 100;
 
 export function asList(value: unknown, most = MOST_ENTRIES): unknown[] {
@@ -22,38 +22,38 @@ export function asText(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined;
 }
 
-/** Far above what people write where a few lines are shown: browsers take seconds to cut an endless text to them. */
+/** Far more than a few displayed lines need. Browsers take seconds to truncate an endless text. */
 export const LONGEST_LABEL = 1000;
 
-/** They turn the direction of writing: "report[U+202E]fdp.exe" would read as a PDF. */
+/** Characters that reverse the writing direction: "report[U+202E]fdp.exe" would read as a PDF. */
 const DIRECTION_SIGNS = /[\u202A-\u202E\u2066-\u2069]/g;
 
 export const withoutDirectionSigns = (text: string): string => text.replace(DIRECTION_SIGNS, '');
 
-/** All that is drawn, but for what somebody has written as his message: a question, a name, a title, a button. */
+/** For everything displayed except the text of a message: questions, names, titles, buttons. */
 export function asLabel(value: unknown): string | undefined {
   const text = asText(value);
   return text && withoutDirectionSigns(beginningOf(text, LONGEST_LABEL));
 }
 
-/** Of a person, a chat, a space, a topic. */
+/** For names of users, chats, spaces and topics. */
 export function asName(value: unknown): string | undefined {
   const label = asLabel(value);
   return label && onOneLine(label);
 }
 
-/** Trimmed; blank counts as absent. */
+/** Returns the trimmed text; blank counts as absent. */
 export function asFilledText(value: unknown): string | undefined {
   return asText(value)?.trim() || undefined;
 }
 
-/** Also out of a numeric text. */
+/** Also accepts numeric strings. */
 export function asNumber(value: unknown): number | undefined {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
 
-/** The JSON object behind a tag; null when the text has another form. */
+/** Returns the JSON object after a tag, or null if the text has another form. */
 export function parseTagged(text: string | null | undefined, tag: string): JsonObject | null {
   if (!text?.startsWith(tag)) return null;
   try {
@@ -63,21 +63,21 @@ export function parseTagged(text: string | null | undefined, tag: string): JsonO
   }
 }
 
-/** Untouched; null when there is nothing to read in it. */
+/** Returns the text unchanged, or null if it is blank. */
 export function asCaption(text: string): string | null {
   return text.trim() ? text : null;
 }
 
-/** What is nearer to 0 counts as 0: a box reckoned from it would have no end. */
+/** Anything smaller counts as 0: a box computed from it would be infinite. */
 const LEAST_SIDE = 1e-6;
 
-/** The size of a picture, which has no side of 0. */
+/** Reads the size of an image. Neither side can be 0. */
 export function asSize(width: unknown, height: unknown): { width: number; height: number } | null {
   const size = { width: asNumber(width) ?? 0, height: asNumber(height) ?? 0 };
   return Math.min(size.width, size.height) >= LEAST_SIDE ? size : null;
 }
 
-/** Absent fields stay away altogether: parsed records are written into messages again. */
+/** Removes absent fields altogether, because parsed records are written into messages again. */
 export function withoutAbsent<Value extends object>(value: Value): Value {
   return Object.fromEntries(Object.entries(value).filter(([, field]) => field !== undefined)) as Value;
 }

@@ -82,7 +82,7 @@ const readRule: ReadRecord<SecretaryRule> = recordReader(
 );
 
 export const readSecretaries: ReadRecord<SecretariesSettings> = recordReader(
-  // Without the list of rules a change would delete them all.
+  // Without the list of rules, the next change would delete them all.
   { rules: listOr(null, readRule) },
   { paused: or(false, isFlag), botUserIds: listOr([], orNull(isFilled)) },
 );

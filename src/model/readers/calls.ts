@@ -56,7 +56,7 @@ export const readCallHistory: ReadRecord<CallHistoryPage> = recordReader(
 
 const readDialled = recordReader({ conversationId: text, peer: readUser }, {});
 
-/** Whatever names nobody to call counts as a busy number. */
+/** A response that names no one to call counts as a busy number. */
 export function readDialAnswer(value: unknown): DialByPhoneResult {
   const found = readDialled(value);
   return found ? { ...found, ok: true } : { ok: false, reason: 'BUSY' };

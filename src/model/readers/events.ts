@@ -45,7 +45,7 @@ const EVENTS: { [Name in keyof ServerEvents]: ReadRecord<ServerEvents[Name]> } =
   'message.edited': recordReader({ ...MESSAGE, ciphertext: orNull(isText), editedAt: orNull(isTime) }, {}),
   'message.deleted': recordReader({ ...MESSAGE, deletedAt: orNull(isTime) }, {}),
   'message.reaction_changed': recordReader(
-    // Without an emoji the reaction goes: one of another type must not do the same.
+    // A missing emoji removes the reaction. One of the wrong type must not do the same.
     { ...MESSAGE, userId: text, emoji: (emoji) => ((emoji ?? '') === '' ? '' : readEmoji(emoji)) },
     { attachmentId: ifTold(isText) },
   ),
@@ -111,7 +111,7 @@ const EVENTS: { [Name in keyof ServerEvents]: ReadRecord<ServerEvents[Name]> } =
   'connection.background': asObject,
 };
 
-/** Null for what cannot be told: an event that this version does not know, or one without what it is about. */
+/** Returns null for events that this version does not know, and for events without their required fields. */
 export function readServerEvent<Name extends keyof ServerEvents>(
   name: Name,
   payload: unknown,

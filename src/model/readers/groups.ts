@@ -42,6 +42,6 @@ export const readTopic: ReadRecord<WireTopic> = recordReader(
   },
 );
 
-/** Whoever does not have to wait has joined. */
+/** A user who does not have to wait has joined. */
 export const readJoinStatus = (answer: unknown): JoinStatus =>
   (answer as { status?: unknown } | null)?.status === 'pending' ? 'pending' : 'joined';

@@ -52,7 +52,7 @@ export const readReaction: ReadRecord<MessageReaction> = recordReader(
   { attachmentId: ifToldOrNull(isText) },
 );
 
-/** Pushes leave out what has its usual value. */
+/** Pushes omit fields that have their usual value. */
 export const readEnvelope: ReadRecord<MessageEnvelope> = recordReader(
   {
     id: orNull(isFilled),

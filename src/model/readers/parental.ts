@@ -27,7 +27,7 @@ const PERSON = {
   email: or('', isText),
   avatarUrl: orNull(isText),
 };
-/** The lesser one: it offers nothing that the server refuses. */
+/** The lesser role: it offers nothing that the server would reject. */
 const readRole = or('CO_GUARDIAN', isText<GuardianRole>);
 
 const readParentalPerson: ReadRecord<ParentalPerson> = recordReader(ID, PERSON);
@@ -53,7 +53,7 @@ export const readChild: ReadRecord<ParentalChild> = recordReader(
   {
     myRole: readRole,
     pendingCount: or(0, isInteger),
-    // A list of children may leave out what only the page of one child shows.
+    // A list of children may omit what only the page of a single child shows.
     settings: (value) => readChildSettings(value) ?? DEFAULT_SETTINGS,
     guardians: listOr([], readGuardian),
   },

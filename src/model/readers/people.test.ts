@@ -9,12 +9,12 @@ test.each([
   ['\u202EАннa', 'Аннa'],
   ['Анна\r\n\nв сети', 'Анна в сети'],
   ['Анна 👩‍🚀', 'Анна 👩‍🚀'],
-])('somebody called %j is shown as %s', (displayName, shown) => {
+])('a user named %j is displayed as %s', (displayName, shown) => {
   const person = readPerson({ id: 'a', username: 'anna_b', displayName });
   expect(person && getDisplayName(person)).toBe(shown);
 });
 
-test('words are no reaction', () => {
+test('words are not accepted as a reaction', () => {
   expect(readReaction({ userId: 'a', emoji: 'Продам гараж' })).toBeNull();
   expect(readReaction({ userId: 'a', emoji: '👍🏽' })?.emoji).toBe('👍🏽');
 });

@@ -19,7 +19,7 @@ import {
 
 const ID = { id: orNull(isFilled) };
 
-/** As people may read it. Of one that cannot be seen the user name takes the place. */
+/** Returns the name in a displayable form, or null if it is invisible: then the username is used. */
 export const readName: Read<string | null> = (value) => {
   const name = asName(value);
   return name && hasVisibleLetters(name) ? name : null;
@@ -48,7 +48,7 @@ export const readProfile: ReadRecord<PublicProfile> = recordReader(ID, {
   birthday: ifToldOrNull(isText),
 });
 
-/** What is opened on the device does not come from the server. */
+/** Fields decrypted on the device do not come from the server. */
 export const readContact: ReadRecord<Omit<Contact, 'displayAlias' | 'displayNote' | 'customPhotoUri'>> =
   recordReader(ID, {
     ...PERSON,
@@ -67,7 +67,7 @@ export const readPhoneMatch: ReadRecord<PhoneMatch> = recordReader(
   {},
 );
 
-/** The signed-in person. */
+/** The signed-in user. */
 export const readSessionUser: ReadRecord<SessionUser> = recordReader(ID, {
   email: orNull(isText),
   username: orNull(isText),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { readScheduledMessage } from './scheduled';
 
-test('a message that waits for its time is listed also when no device has sealed it', () => {
+test('a scheduled message is listed even if no device has encrypted it', () => {
   const record = {
     id: 'a',
     conversationId: 'chat',

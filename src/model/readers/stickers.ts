@@ -16,7 +16,7 @@ import {
 const isSide = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value > 0;
 
-/** What has no size can be neither shown nor sent. */
+/** A sticker without a size can be neither displayed nor sent. */
 const SIZE = { width: orNull(isSide), height: orNull(isSide) };
 
 export const readSticker: ReadRecord<Sticker> = recordReader(

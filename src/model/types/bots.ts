@@ -1,4 +1,4 @@
-/** What a mini app asks for, and what it is told. */
+/** Requests of mini apps, and the data they receive. */
 
 export interface MiniAppUsersRequest {
   /** 1 to 100 */
@@ -8,15 +8,15 @@ export interface MiniAppUsersRequest {
   excludeUserIds?: string[];
 }
 
-/** Somebody whom the user has picked. */
+/** A user who was picked. */
 export interface MiniAppSharedUser {
   id: string;
-  /** Left out for people without one. */
+  /** Omitted for users without one. */
   username?: string;
   display_name: string;
 }
 
-/** A bot as its platform describes it. What is absent is not set. */
+/** A bot as its platform describes it. Absent fields are not set. */
 export interface BotInfo {
   messengerUserId?: string;
   name?: string;
@@ -27,14 +27,14 @@ export interface BotInfo {
   commands?: BotCommand[];
   /** "web_app": opens the bot's mini app. */
   menuButton?: { type: string; text: string };
-  /** Only whether there is one counts. */
+  /** Only its presence matters. */
   mainApp?: unknown;
-  /** The bot answers inline queries. */
+  /** The bot supports inline queries. */
   inline?: { placeholder?: string };
-  /** It can be called by a mention in chats without it. */
+  /** The bot can be mentioned in chats it is not a member of. */
   guestEnabled?: boolean;
   readsAllGroupMessages?: boolean;
-  /** A chat with it is divided into threads, shown in the side panel or in the bar. */
+  /** Chats with the bot are divided into threads, displayed in the side panel or in the bar. */
   threadsEnabled?: boolean;
   threadsSidebarMode?: boolean;
   /** Only false forbids it. */
@@ -42,10 +42,10 @@ export interface BotInfo {
 }
 
 export interface BotCommand {
-  /** Without "/". */
+  /** Without the "/". */
   command: string;
   description: string;
-  /** "private", "group", "group_admins", "space"; absent: everywhere. */
+  /** "private", "group", "group_admins", "space"; everywhere if absent. */
   scopes?: string[];
 }
 
@@ -55,7 +55,7 @@ export interface BotThread {
   createdAt: string;
 }
 
-/** What a bot says to a press on a button. */
+/** A bot's response to a tapped button. */
 export interface BotCallbackAnswer {
   text?: string;
   show_alert?: boolean;
@@ -66,7 +66,7 @@ export interface InlineResult {
   title: string;
   description?: string;
   thumbnailUrl?: string;
-  /** What is sent when the result is chosen. */
+  /** Sent when the result is chosen. */
   text: string;
 }
 
@@ -76,9 +76,9 @@ export interface InlineQueryAnswer {
   placeholder?: string;
 }
 
-/** Which bot answers in the user's name, and where: in a chat, in a space, or everywhere else. */
+/** Which bot replies on the user's behalf, and where: in a chat, in a space, or everywhere else. */
 export interface SecretaryRule {
-  /** Null: nobody answers there. */
+  /** Null: no one replies there. */
   botUserId: string | null;
   spaceId: string | null;
   conversationId: string | null;
@@ -93,13 +93,13 @@ export interface SecretariesSettings {
 
 export interface MiniAppLaunchRequest {
   botUserId: string;
-  /** Its main app, that of its menu button, of a button below a message or in place of the keyboard, or a link. */
+  /** The main app, the app of a menu, inline or keyboard button, or a link. */
   source: 'main' | 'menu' | 'inline' | 'keyboard' | 'link';
   chatId?: string;
   messageId?: string;
   buttonIndex?: number;
   startParam?: string;
-  /** Shown while the app is on its way. */
+  /** Displayed while the app is loading. */
   botAvatarUri?: string | null;
 }
 
@@ -107,18 +107,18 @@ export interface MiniAppLaunchRequest {
 export interface MiniAppLaunchLook {
   header: string;
   bg: string;
-  /** The path of a drawing in a box of 512 × 512. */
+  /** Path data of an icon in a box of 512 × 512. */
   icon: string;
 }
 
 export interface MiniAppLaunchScreen {
   light: MiniAppLaunchLook;
   dark: MiniAppLaunchLook;
-  /** The system's navigation bar stays. */
+  /** Keeps the system's navigation bar visible. */
   navBarAlways: boolean;
 }
 
-/** What the server answers to a launch. */
+/** The server's response to a launch. */
 export interface OpenedMiniApp {
   sessionId: string;
   /** Absolute, or on the host of the API. */
@@ -138,7 +138,7 @@ export interface OpenedMiniApp {
 }
 
 export interface MiniAppSession extends Pick<OpenedMiniApp, 'sessionId' | 'url' | 'mode' | 'initData'> {
-  /** What has opened it: the same button brings it back. */
+  /** What opened the app: the same button brings it back. */
   request: MiniAppLaunchRequest;
   startParam?: string;
   source: MiniAppLaunchRequest['source'];
@@ -152,7 +152,7 @@ export interface MiniAppSession extends Pick<OpenedMiniApp, 'sessionId' | 'url' 
   launchScreen: MiniAppLaunchScreen | null;
 }
 
-/** What a start without a connection needs. */
+/** The data needed to start offline. */
 export type MiniAppCachedSession = Pick<
   MiniAppSession,
   | 'url'
@@ -166,13 +166,13 @@ export type MiniAppCachedSession = Pick<
   | 'launchScreen'
 >;
 
-/** Below the page of a mini app. */
+/** A button below a mini app's page. */
 export interface MiniAppBottomButton {
   isVisible: boolean;
   isActive: boolean;
   isProgressVisible: boolean;
   text: string;
-  /** Null: the theme's. */
+  /** Null for the theme's colour. */
   color: string | null;
   textColor: string | null;
   position?: string;

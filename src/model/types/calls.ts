@@ -2,7 +2,7 @@ import type { UserSummary } from './people';
 
 export type CallMedia = 'AUDIO' | 'VIDEO';
 
-/** The server may tell others, too. */
+/** The server may send other values too. */
 export type CallEndReason =
   | 'HANGUP'
   | 'CANCELLED'
@@ -12,11 +12,11 @@ export type CallEndReason =
   | 'UNREACHABLE'
   | 'FAILED'
   | 'ANSWERED_ELSEWHERE'
-  /** The server knows devices only. */
+  /** Never sent by the server, which knows only devices. */
   | 'ANSWERED_IN_OTHER_TAB'
   | (string & {});
 
-/** How a call stands in the log: "COMPLETED" after a hang-up, else the reason for its end. */
+/** The outcome of a call in the log: "COMPLETED" after a hang-up, otherwise the reason it ended. */
 export type CallOutcome = 'COMPLETED' | Exclude<CallEndReason, 'HANGUP'>;
 
 /** The server's record of a call. */
@@ -24,11 +24,11 @@ export interface CallRecord {
   id: string;
   conversationId: string;
   callerId: string;
-  /** Empty when only the phone's own call screen has told of the call. */
+  /** Empty if only the phone's own call screen has reported the call. */
   calleeId: string;
   media: CallMedia;
   transport: string;
-  /** Only "RINGING" and "ENDED" say something to the app. */
+  /** The app uses only "RINGING" and "ENDED". */
   status: string;
   endReason: CallEndReason | null;
   durationSeconds: number | null;
@@ -37,7 +37,7 @@ export interface CallRecord {
   endedAt: string | null;
 }
 
-/** The other person as the server's calls name him. */
+/** The other user, as the server's calls describe them. */
 export interface CallPerson {
   id: string;
   displayName: string | null;
@@ -63,10 +63,10 @@ export type CallInviteAck =
 
 export type CallAcceptAck = { ok: true; iceServers: IceConfiguration } | { ok: false; error: string };
 
-// --- The call on the screen
+// --- The current call
 
 export interface CallPeer {
-  /** Empty while a number that belongs to nobody is shown as busy. */
+  /** Empty while a number without an owner is displayed as busy. */
   id: string;
   name: string;
   avatarUri: string | null;
@@ -94,9 +94,9 @@ export interface LocalCallRecord {
   isOutgoing: boolean;
   media: CallMedia;
   outcome: CallOutcome | null;
-  /** Null when the call never connected. */
+  /** Null if the call never connected. */
   durationSeconds: number | null;
-  /** ISO-8601. The end of a call that ended on this device, until the server's history replaces it by the beginning. */
+  /** ISO-8601. When the call started, or when it ended here, until the server's history has the start. */
   createdAt: string;
 }
 
@@ -107,7 +107,7 @@ export interface CallHistoryEntry {
 
 export interface CallHistoryPage {
   calls: CallHistoryEntry[];
-  /** For the next older page. */
+  /** Cursor of the next older page. */
   nextCursor: string | null;
 }
 

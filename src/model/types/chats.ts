@@ -1,11 +1,11 @@
-/** Chats and each person's own settings of them. */
+/** Chats, and each user's settings for them. */
 import type { UserSummary } from './people';
 
-/** Quiet hours of a chat or a space; four nulls switch them off. */
+/** Quiet hours of a chat or space; four nulls turn them off. */
 export interface NotificationSchedule {
   /** Weekday bits: Monday 1 … Sunday 64. */
   dndDays: number | null;
-  /** Minutes after midnight. An end before the start lies on the next day; equal ones mean whole days. */
+  /** Minutes after midnight. An end before the start is on the next day; equal values mean whole days. */
   dndFromMinutes: number | null;
   dndToMinutes: number | null;
   dndTimezone: string | null;
@@ -32,14 +32,13 @@ export interface ConversationMember {
   user: UserSummary;
   /** Rights granted to a bot that is an administrator. */
   botAdminRights?: string[];
-  /** Rights that a bot asks for. */
   botRequestedAdminRights?: { group: string[]; channel: string[] };
 }
 
-/** A chat as the server returns it; which fields are there depends on its kind. */
+/** A chat as the server returns it. Which fields are present depends on its kind. */
 export interface ConversationDetail extends Partial<NotificationSchedule> {
   id: string;
-  /** Channels and saved messages are groups, notices chats are "system". */
+  /** Channels and saved messages are "group", notices chats are "system". */
   type: ConversationType;
   spaceId?: string | null;
   createdBy?: string | null;
@@ -47,29 +46,29 @@ export interface ConversationDetail extends Partial<NotificationSchedule> {
   updatedAt?: string;
 
   unreadCount?: number;
-  /** A reaction to one of the caller's messages was not seen yet. */
+  /** A reaction to one of the caller's messages has not been seen yet. */
   hasUnreadReaction?: boolean;
   archived?: boolean;
   /** In the hidden folder. */
   secret?: boolean;
   pinned?: boolean;
   muted?: boolean;
-  /** Null: muted without an end. */
+  /** Null for a permanent mute. */
   mutedUntil?: string | null;
   autoDeleteSeconds?: number | null;
   isMember?: boolean;
   /** The caller may not write here. */
   isBanned?: boolean;
 
-  /** The other person of a direct chat. */
+  /** The other user of a direct chat. */
   participant?: UserSummary | null;
 
-  /** Only chats made before titles were encrypted have a plain one. */
+  /** Plain text, only in chats created before titles were encrypted. */
   title?: string | null;
   titleCiphertext?: string | null;
   descriptionCiphertext?: string | null;
   metadataCryptoFormat?: 'KEY_V2' | 'STUB_V1' | null;
-  /** Raised by every change of title, description or settings. */
+  /** Incremented by every change of title, description or settings. */
   metadataVersion?: number;
   titleUpdatedAt?: string | null;
   avatarRef?: string | null;
@@ -81,16 +80,16 @@ export interface ConversationDetail extends Partial<NotificationSchedule> {
   isChannel?: boolean;
   isSaved?: boolean;
   channelUsername?: string | null;
-  /** Anybody in the space may join without an invitation. */
+  /** Anyone in the space may join without an invitation. */
   isOpen?: boolean;
   joinRequestsEnabled?: boolean;
   pendingJoinRequestCount?: number;
   historyVisibleToNewMembers?: boolean;
   discussionsEnabled?: boolean;
-  /** Absent when the server offers no topics. */
+  /** Absent if the server does not support topics. */
   topicsEnabled?: boolean;
   topicsLayout?: TopicsLayout | null;
-  /** The comments under one post. */
+  /** The comments on a post. */
   isDiscussionThread?: boolean;
   discussionParentConversationId?: string | null;
   discussionParentMessageId?: string | null;
@@ -99,7 +98,7 @@ export interface ConversationDetail extends Partial<NotificationSchedule> {
   pinnedMessages?: PinnedMessage[];
 }
 
-/** A chat the caller does not belong to, as pickers and links show it. */
+/** A chat the caller is not a member of, as shown by pickers and links. */
 export type ConversationCard = Partial<ConversationDetail> & Pick<ConversationDetail, 'id'>;
 
 export interface JoinRequest {
@@ -107,14 +106,14 @@ export interface JoinRequest {
   user: UserSummary;
 }
 
-/** The caller's own settings of one chat; what is absent stays as it is. */
+/** The caller's own settings for a chat. Absent fields stay unchanged. */
 export interface ConversationPrefs extends Partial<NotificationSchedule> {
   archived?: boolean;
   muted?: boolean;
-  /** Left out when the mute has no end. */
+  /** Omitted for a permanent mute. */
   mutedUntil?: string;
   pinned?: boolean;
-  /** Off the lists until somebody writes in the chat again. */
+  /** Hidden from the lists until someone writes in the chat again. */
   hidden?: boolean;
   secret?: boolean;
 }

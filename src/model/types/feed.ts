@@ -6,11 +6,11 @@ import type { MessageEnvelope, MessageReaction, SystemNoticePayload } from './me
 import type { UserSummary } from './people';
 import type { MessageDecodeStatus } from './timeline';
 
-/** People's posts, group messages that were put into the feed, channel posts, bots' messages, notices. */
+/** Users' posts, group messages added to the feed, channel posts, bot messages, notices. */
 const FEED_SOURCE_KINDS = ['contacts', 'group', 'channel', 'bot', 'system'] as const;
 export type FeedSourceKind = (typeof FEED_SOURCE_KINDS)[number];
 
-/** The chat from which an entry of the feed comes. */
+/** The chat that an entry of the feed comes from. */
 export interface FeedSource {
   id: string;
   type: 'DIRECT' | 'GROUP' | 'SYSTEM';
@@ -24,9 +24,9 @@ export interface FeedSource {
   channelUsername: string | null;
   /** Posts can have comments. */
   discussionsEnabled: boolean;
-  /** Only of the chat in which somebody's posts lie: whose they are. */
+  /** Owner of the posts; only for the chat that contains a user's posts. */
   feedOwnerId: string | null;
-  /** Only of a chat with a bot. */
+  /** Only for a chat with a bot. */
   botUserId: string | null;
   isMember: boolean;
   myRole: MemberRole | null;
@@ -35,9 +35,9 @@ export interface FeedSource {
 export interface FeedItem {
   messageId: string;
   conversationId: string;
-  /** The topic, or the thread of a bot, in which the message stands. Lists that lie on a device may not tell it. */
+  /** The topic or bot thread of the message. Lists stored on a device may lack it. */
   threadId?: string | null;
-  /** A decimal text: it orders all lists, whatever the source. */
+  /** A decimal string that orders all lists, whatever the source. */
   sequence: string;
   senderId: string | null;
   createdAt: string;
@@ -49,11 +49,11 @@ export interface FeedItem {
   botMarkup: BotMarkup | null;
   systemNoticePayload: SystemNoticePayload | null;
   decodeStatus: MessageDecodeStatus;
-  /** Votes of a poll, too. */
+  /** Includes the votes of a poll. */
   reactions: MessageReaction[];
   discussionConversationId: string | null;
   discussionCommentCount: number | null;
-  /** Who sees a post: the author's contacts, and the members of these spaces. */
+  /** Audience of a post: the author's contacts, and the members of these spaces. */
   feedToContacts: boolean;
   feedSpaceIds: string[];
 }
@@ -69,7 +69,7 @@ export interface FeedPage {
 }
 
 export interface FeedPreferences {
-  /** What the user does not want to see; a newer version may know more kinds. */
+  /** Kinds the user does not want to see. A newer version may know more of them. */
   hiddenKinds: string[];
   mutedConversationIds: string[];
 }

@@ -1,22 +1,22 @@
 import type { MessageAttachment } from '@/model/contents/attachments';
 
-/** A theme of a group's talk, with messages of its own. Lives in memory only. */
+/** A topic of a group, with its own messages. Kept only in memory. */
 export interface GroupTopic {
   id: string;
-  /** Opened; "Тема" when that failed. */
+  /** Decrypted; "Тема" if that failed. */
   title: string;
   iconEmoji: string | null;
-  /** May change it, as the group's admins may. */
+  /** May change the topic, like the group's administrators. */
   createdBy: string;
   closed: boolean;
   createdAt: string;
 }
 
-/** What topics of groups and threads of bots have in common. */
+/** The common fields of group topics and bot threads. */
 export type ChatThread = Pick<GroupTopic, 'id' | 'title' | 'createdAt'> &
   Partial<Pick<GroupTopic, 'iconEmoji'>>;
 
-/** The same as the server has it. */
+/** A topic as the server sends it. */
 export interface WireTopic {
   id: string;
   titleCiphertext: string;
@@ -27,7 +27,7 @@ export interface WireTopic {
   createdAt: string;
 }
 
-/** The chip beside a member's name, in a colour as it is drawn. */
+/** The tag next to a member's name, in the colour in which it is displayed. */
 export interface ResolvedMemberTag {
   color: string;
   text: string;
@@ -35,25 +35,25 @@ export interface ResolvedMemberTag {
 
 export type SharedMediaTab = 'media' | 'files' | 'links' | 'music' | 'voice';
 
-/** One file or link of a chat's whole history. */
+/** A file or link from a chat's entire history. */
 export interface SharedMediaEntry {
-  /** Message and attachment, or message and link. */
+  /** Identifies message and attachment, or message and link. */
   key: string;
   messageId: string;
   conversationId: string;
   senderId: string | null;
   createdAt: string;
-  /** Of everything but links. */
+  /** Absent for links. */
   attachment?: MessageAttachment;
   url?: string;
-  /** The caption in which the link stands, as markup. */
+  /** The caption that contains the link, as markup. */
   text?: string;
 }
 
 /** What an invite link leads to. */
 export interface GroupInvitePreview {
   conversationId: string;
-  /** Only of groups made before titles were encrypted. */
+  /** Only for groups created before titles were encrypted. */
   groupTitle?: string | null;
   groupTitleCiphertext?: string | null;
   groupAvatarRef?: string | null;
@@ -62,7 +62,7 @@ export interface GroupInvitePreview {
   revokedAt?: string | null;
   alreadyMember: boolean;
   joinRequestPending: boolean;
-  /** Whoever accepts asks its admins. */
+  /** Accepting the invitation sends a request to the administrators. */
   joinRequestsEnabled: boolean;
 }
 

@@ -1,2 +1,2 @@
-/** What the information site tells. */
+/** Pages of the information site. */
 export type InfoPage = 'privacy.html' | 'terms.html' | 'faq.html' | 'miniapp-terms.html';

@@ -1,28 +1,28 @@
-/** A picture in a file of this device, with its size in pixels. */
+/** An image file on this device, with its size in pixels. */
 export interface PictureFile {
   uri: string;
   width: number;
   height: number;
 }
 
-/** A picture or video picked from the gallery or taken just now, on its way into a message. */
+/** An image or video that was picked from the gallery or just taken, to be added to a message. */
 export interface PickedMedia {
   uri: string;
   mime: string;
   name: string;
   kind: 'image' | 'video';
-  /** In pixels. Null when the gallery does not know them, absent on recorded videos. */
+  /** In pixels. Null if the gallery does not know them, absent for recorded videos. */
   width?: number | null;
   height?: number | null;
 }
 
-/** A picture or video of the device's gallery. */
+/** An image or video in the device's gallery. */
 export interface GalleryItem extends PickedMedia {
   id: string;
   durationSeconds: number | null;
 }
 
-/** Coordinates and widths are pixels of the picture as it is at that step. */
+/** Coordinates and widths are in pixels of the image at that step. */
 export interface EditStroke {
   tool: 'pen' | 'arrow' | 'blur';
   color: string;
@@ -30,20 +30,20 @@ export interface EditStroke {
   points: { x: number; y: number }[];
 }
 
-/** One step of an edited picture. Never changed: each edit makes a new one, and the old ones are its history. */
+/** One step of an edited image. Immutable: each edit creates a new one, and the old ones are the history. */
 export interface EditState extends PictureFile {
-  /** The same picture, blurred. Null when it could not be made: there is no blur then. */
+  /** The same image, blurred. Null if it could not be created, which disables blurring. */
   blurUri: string | null;
   strokes: EditStroke[];
 }
 
-/** One square of a picture in two sizes, as addresses that hold the pictures themselves. */
+/** A square part of an image in two sizes, as data URLs. */
 export interface AvatarSet {
   avatar: string;
   avatarFull: string;
 }
 
-/** What a viewer offers beside the picture or video of a message. What is absent is not offered. */
+/** What a viewer offers for the image or video of a message. Absent actions are not offered. */
 export interface MediaViewerActions {
   messageId?: string | null;
   chatId?: string;
@@ -59,6 +59,6 @@ export interface MediaViewerActions {
   onReact?(emoji: string): void;
   onSendEdited?(picture: PictureFile, caption: string): void;
   ownReactionEmoji?: string | null;
-  /** To this one picture of several. */
+  /** Reactions to this one image of several. */
   imageReactions?: { emoji: string; count: number; isOwn: boolean }[];
 }

@@ -1,9 +1,9 @@
-/** Messages as they travel. */
+/** Messages in the form in which they are sent. */
 
 export type CryptoFormat = 'DIRECT_RATCHET_V1' | 'GROUP_SENDERKEY_V1' | 'KEY_V2' | 'STUB_V1';
 export type ContentKind = 'STANDARD' | 'SYSTEM_NOTICE';
 
-/** One for a message and person, and one for each of its files or poll keys and person. */
+/** A user has one reaction to a message, and one to each of its files or poll keys. */
 export interface MessageReaction {
   userId: string;
   emoji: string;
@@ -11,12 +11,12 @@ export interface MessageReaction {
   attachmentId?: string | null;
 }
 
-/** What a message written by the server says; which fields are there depends on the type. */
+/** The content of a message written by the server. Which fields are present depends on the type. */
 export interface SystemNoticePayload {
   type: string;
   message?: string | null;
   actorUserId?: string | null;
-  /** 0 or absent: switched off. */
+  /** 0 or absent if turned off. */
   autoDeleteSeconds?: number | null;
   callId?: string;
   callerUserId?: string;
@@ -30,24 +30,24 @@ export interface SystemNoticePayload {
   authorAvatarUrl?: string | null;
 }
 
-/** A message as the server sends it: pages, changes, delta, events and pushes. */
+/** A message as the server sends it, in pages, changes, the delta, events and pushes. */
 export interface MessageEnvelope {
   id: string;
   conversationId: string;
-  /** Sequences are decimal texts and compared as big integers. */
+  /** Sequences are decimal strings, compared as big integers. */
   sequence: string;
-  /** Of the chat's message before, deleted ones included; null for the first. */
+  /** Sequence of the previous message in the chat, including deleted ones; null for the first. */
   prevSequence?: string | null;
   /** Null for notices. */
   senderId: string | null;
   senderDeviceId: string | null;
-  /** Chosen by the sending device, which finds its own message again by it. */
+  /** Chosen by the sending device, which recognizes its own message by it. */
   clientMessageId: string;
   contentKind: ContentKind;
   cryptoFormat: CryptoFormat;
   keyVersion: number | null;
   messageHeader: object | null;
-  /** Null once deleted, and for notices. */
+  /** Null for deleted messages and notices. */
   ciphertext: string | null;
   attachmentCipherRefs: unknown;
   systemNoticePayload: SystemNoticePayload | null;
@@ -57,23 +57,23 @@ export interface MessageEnvelope {
   /** The topic or bot thread. */
   threadId?: string | null;
   viaBotUserId?: string | null;
-  /** "secretary": an assistant answered in the sender's name; "inline": a bot's inline result. */
+  /** "secretary": an assistant replied on the sender's behalf; "inline": a bot's inline result. */
   viaBotKind?: string | null;
   groupStateVersionSnapshot: number | null;
   createdAt: string;
   editedAt: string | null;
   deletedAt: string | null;
   expiresAt?: string | null;
-  /** The comments under the message; null without any. */
+  /** The comments on the message; null if there are none. */
   discussionConversationId: string | null;
   discussionCommentCount: number | null;
   discussionUnreadCount: number | null;
   reactions?: MessageReaction[];
-  /** Channel posts. */
+  /** Only for channel posts. */
   viewCount?: number;
-  /** When the message was put into the feed; null when it is not there. */
+  /** When the message was added to the feed; null if it is not there. */
   feedAt?: string | null;
-  /** Who sees a post of the feed: its author's contacts, unless this is false, and the members of these spaces. */
+  /** Audience of a feed post: the author's contacts, unless false, and the members of these spaces. */
   feedToContacts?: boolean;
   feedSpaceIds?: string[];
 }
@@ -81,7 +81,7 @@ export interface MessageEnvelope {
 export interface MessagePage {
   /** Newest first. */
   messages: MessageEnvelope[];
-  /** Older messages exist on the server. Nothing is known of them when it does not say so. */
+  /** Whether the server has older messages; unknown if absent. */
   hasMore?: boolean;
   /** The `beforeSequence` of the next older page. */
   nextCursor: string | null;
@@ -90,10 +90,10 @@ export interface MessagePage {
 export interface MessageChangesPage {
   /** Oldest change first. */
   messages: MessageEnvelope[];
-  /** Opaque; where the next request goes on. */
+  /** Opaque; where the next request continues. */
   revision: string;
   hasMore: boolean;
-  /** The asked revision is too old: the page does not continue from it. */
+  /** The requested revision is too old: the page does not continue from it. */
   reset: boolean;
 }
 
@@ -103,14 +103,13 @@ export interface ReadCursor {
   readAt: string;
 }
 
-/** A member's read cursor as the server lists it; null when he has read nothing. */
+/** A member's read cursor as the server lists it; null if they have read nothing. */
 export interface MemberReadCursor {
   userId: string;
   lastReadSeq: string | null;
   readAt: string;
 }
 
-/** Who sees a post of the feed. */
 export interface FeedAudience {
   toContacts: boolean;
   spaceIds: string[];

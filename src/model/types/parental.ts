@@ -1,4 +1,4 @@
-/** Accounts of children, as their parents see them. */
+/** Children's accounts, as their parents see them. */
 
 export type GuardianRole = 'OWNER' | 'CO_GUARDIAN';
 
@@ -17,7 +17,7 @@ export interface Guardian extends ParentalPerson {
   role: GuardianRole;
 }
 
-/** What the signed-in account is itself. */
+/** The status of the signed-in account itself. */
 export interface ParentalStatus {
   isChild: boolean;
   guardians: ParentalPerson[];
@@ -25,15 +25,14 @@ export interface ParentalStatus {
 
 export interface ChildSettings {
   messagesMode: MessagesMode;
-  /** The child may write to people it is allowed to reach, in the global space. */
+  /** In the global space, the child may write to people it is allowed to reach. */
   globalSpaceAllowed: boolean;
 }
 
 export interface ParentalChild {
   user: ParentalPerson;
-  /** Of the person who asks. */
   myRole: GuardianRole;
-  /** Requests that wait for a decision. */
+  /** Requests awaiting a decision. */
   pendingCount: number;
   settings: ChildSettings;
   guardians: Guardian[];
@@ -42,9 +41,9 @@ export interface ParentalChild {
 export interface ParentalApproval {
   id: string;
   status: 'PENDING' | 'APPROVED' | 'DECLINED';
-  /** Somebody writes to the child, the child to somebody, or the child adds a contact. */
+  /** Someone writes to the child, the child writes to someone, or one of them adds the other as a contact. */
   direction: 'INCOMING' | 'OUTGOING' | 'CONTACT_ADD';
-  /** The other one. */
+  /** The other person. */
   user: ParentalPerson;
 }
 

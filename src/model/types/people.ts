@@ -1,8 +1,8 @@
-/** People as the server, the device and the screens know them. */
+/** Users as the server, the device and the screens know them. */
 
 export type ReadinessReason = 'READY' | 'NO_DEVICE' | 'NO_PREKEYS' | 'DELETED';
 
-/** What is needed to name a person and draw the avatar. */
+/** What is needed to display a person's name and avatar. */
 export interface PersonRecord {
   id: string;
   displayName?: string | null;
@@ -12,30 +12,30 @@ export interface PersonRecord {
   avatarUrl?: string | null;
 }
 
-/** A person as lists, searches, chat participants and members carry him. */
+/** A user as included in lists, search results, chat participants and members. */
 export interface UserSummary {
   id: string;
   displayName: string | null;
   /** Without the leading "@". */
   username: string | null;
-  /** Empty for other people. */
+  /** Empty for other users. */
   email: string;
-  /** The small picture as a data text. */
+  /** The thumbnail as a data URL. */
   avatar: string | null;
   avatarUrl?: string | null;
   isOnline: boolean;
   lastSeenAt: string | null;
-  /** "recently", or another text for long ago, when the exact time is hidden. */
+  /** "recently", or another value for long ago, if the exact time is hidden. */
   lastSeenApprox?: string | null;
-  /** The person has a device that can receive encrypted messages. */
+  /** The user has a device that can receive encrypted messages. */
   messagingReady?: boolean;
   readinessReason?: ReadinessReason;
   isBot?: boolean;
-  /** Bots in search results only. */
+  /** Only for bots in search results. */
   bio?: string | null;
 }
 
-/** Each of the three is null when its owner hides it. */
+/** `phone`, `birthday` and `bio` are null if the user hides them. */
 export interface PublicProfile extends UserSummary {
   phone?: string | null;
   /** YYYY-MM-DD */
@@ -46,21 +46,21 @@ export interface PublicProfile extends UserSummary {
 export interface Contact extends UserSummary {
   phone?: string | null;
   phoneVerified?: boolean;
-  /** Alias, note and photo are sealed on the device; versions count from 0. */
+  /** Alias, note and photo are encrypted on the device; versions start at 0. */
   aliasCiphertext?: string | null;
   aliasVersion?: number;
   noteCiphertext?: string | null;
   noteVersion?: number;
   photoCiphertext?: string | null;
   photoVersion?: number;
-  /** Opened values; they exist on the device only. */
+  /** Decrypted values, which exist only on the device. */
   displayAlias?: string | null;
   displayNote?: string | null;
   customPhotoUri?: string | null;
 }
 
 export interface PhoneMatch {
-  /** The digits as they were sent. */
+  /** The digits as sent. */
   phoneNormalized: string;
   profile: UserSummary;
 }
@@ -89,8 +89,8 @@ export type PrivacySettings = Record<PrivacyField, PrivacyAudience>;
 
 export interface PresenceStatus {
   isOnline: boolean;
-  /** ISO-8601; null when unknown or hidden. */
+  /** ISO-8601; null if unknown or hidden. */
   lastSeenAt: string | null;
-  /** "recently", or another value for long ago, when the exact time is hidden. */
+  /** "recently", or another value for long ago, if the exact time is hidden. */
   lastSeenApprox?: string | null;
 }

@@ -1,15 +1,15 @@
-/** A message that the server keeps and posts later. Times are ISO texts. */
+/** A message that the server stores and posts later. Times are ISO strings. */
 export interface ScheduledMessageRecord {
   id: string;
   conversationId: string;
   senderId: string;
-  /** Null when no device has sealed it. */
+  /** Null if no device has encrypted it. */
   senderDeviceId: string | null;
   cryptoFormat: string;
   ciphertext: string;
   messageHeader: object | string | null;
   trigger: ScheduleTrigger;
-  /** Null until the other person is online. */
+  /** Null while the message waits for the other user to come online. */
   scheduledAt: string | null;
   replyToMessageId: string | null;
   /** Why it could not be posted. */
@@ -17,21 +17,21 @@ export interface ScheduledMessageRecord {
   createdAt: string;
   repeatEvery: number | null;
   repeatUnit: ScheduleRepeat['unit'] | null;
-  /** Postings in all; null repeats until it is cancelled. */
+  /** Total number of postings; null repeats until cancelled. */
   repeatCount: number | null;
   repeatUntil: string | null;
   sentCount: number;
-  /** The posted message opens with comments. */
+  /** Opens comments on the posted message. */
   enableDiscussion: boolean;
 }
 
-/** At a chosen moment, or when the other person of a direct chat comes online. */
+/** At a chosen time, or when the other user of a direct chat comes online. */
 export type ScheduleTrigger = 'AT_TIME' | 'WHEN_ONLINE';
 
 export interface ScheduleRepeat {
   every: number;
   unit: 'DAY' | 'WEEK' | 'MONTH';
-  /** Postings in all. */
+  /** Total number of postings. */
   count?: number;
   until?: Date;
 }

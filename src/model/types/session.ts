@@ -1,4 +1,4 @@
-/** The signed-in person as the server sends it; always replaced whole. */
+/** The signed-in user as the server sends it; always replaced as a whole. */
 export interface SessionUser {
   id: string;
   email: string | null;
@@ -20,7 +20,7 @@ export interface AuthResponse {
   user: SessionUser;
 }
 
-/** A chat's new preview line as a push brings it. */
+/** A chat's new preview line, as delivered by a push. */
 export interface PushPreview {
   conversationId: string;
   text: string;
@@ -36,12 +36,12 @@ export interface PushCount {
   inboxRevision: string;
 }
 
-/** What the native module hands over for every message push; the lists travel as JSON texts. */
+/** What the native module passes on for every message push; lists are JSON strings. */
 export interface InboxSyncTaskData {
   syncId: string;
   previews?: string;
   envelopes?: string;
   counts?: string;
-  /** The inbox revision that the push brings the inbox to. */
+  /** The inbox revision after this push. */
   hintRevision?: string;
 }

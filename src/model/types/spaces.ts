@@ -2,13 +2,13 @@
 import type { MemberRole, NotificationSchedule } from './chats';
 import type { UserSummary } from './people';
 
-/** Chats, records and preferences without a space belong to this one; requests leave its id out. */
+/** Chats, records and preferences without a space belong to this one. Requests omit its id. */
 export const LEGACY_SPACE_ID = '00000000-0000-4000-8000-000000000001';
 
 export interface Space extends Partial<NotificationSchedule> {
   id: string;
   nameCiphertext: string | null;
-  /** Null or empty: none. */
+  /** Null or empty if there is none. */
   descriptionCiphertext: string | null;
   nameCryptoFormat: string | null;
   avatarRef: string | null;
@@ -39,24 +39,24 @@ export interface SpaceMember {
   botRequestedRights?: SpaceBotRight[];
 }
 
-/** A group or channel as the choice of a space's default groups lists it. */
+/** A group or channel in the list from which a space's default groups are chosen. */
 export interface AutoJoinGroup {
   id: string;
   titleCiphertext: string | null;
   avatarRef?: string | null;
   isOpen?: boolean;
   eligibleForAutoJoin?: boolean;
-  /** New members of the space join it by themselves. */
+  /** New members of the space join it automatically. */
   autoJoinOnSpaceMembership: boolean;
 }
 
-/** An invitation by name, which the invited person answers. */
+/** An invitation for a specific user, who accepts or declines it. */
 export interface SpaceJoinRequest {
   id: string;
   spaceId: string;
   status: 'PENDING' | 'ACCEPTED' | 'DECLINED' | 'EXPIRED' | 'REVOKED';
   expiresAt: string;
-  /** Into the global space. */
+  /** The invitation is to the global space. */
   spaceIsLegacy: boolean;
   spaceNameCiphertext: string | null;
   spaceAvatarRef: string | null;
@@ -65,7 +65,7 @@ export interface SpaceJoinRequest {
   inviteeUsername: string | null;
 }
 
-/** Where an invite link leads. */
+/** What an invite link leads to. */
 export interface SpaceInvitePreview {
   spaceId: string;
   spaceNameCiphertext: string | null;
@@ -75,15 +75,15 @@ export interface SpaceInvitePreview {
   alreadyMember: boolean;
 }
 
-/** What the server tells of a device: which spaces it does not see. */
+/** The spaces that a device hides, as the server reports them. */
 export interface SpaceVisibilityEntry {
   deviceId: string;
   hiddenSpaceIds: string[];
-  /** Some that are hidden on the asking device. */
+  /** The device shows other spaces, which are hidden on the requesting device. */
   hasOtherVisibleSpaces: boolean;
 }
 
-/** All spaces that a device is to hide from now on, not a difference. */
+/** All spaces that a device will hide from now on, not a difference. */
 export interface SpaceVisibilityChange {
   deviceId: string;
   hiddenSpaceIds: string[];

@@ -1,11 +1,11 @@
-/** Stickers and GIFs as the server sends them; `StickerLink` is a sticker as it is sent. */
+/** Stickers and GIFs as the server sends them. `StickerLink` is a sticker inside a message. */
 
 export interface Sticker {
   id: string;
   packId: string;
   width: number;
   height: number;
-  /** What it stands for, one after the other; may be empty. */
+  /** The emoji it represents, concatenated; may be empty. */
   emojis: string;
   mime: string;
 }
@@ -13,17 +13,17 @@ export interface Sticker {
 export interface StickerPack {
   id: string;
   title: string;
-  /** In the catalogue perhaps only the first ones. */
+  /** Packs in the catalogue may contain only the first ones. */
   stickers: Sticker[];
   stickerCount: number;
-  /** Made by this person, who may add to it and delete it for everybody. */
+  /** Created by the user, who can add to it and delete it for everyone. */
   isOwn: boolean;
 }
 
 export interface GifResult {
   id: string;
   title: string;
-  /** A moving WebP picture. */
+  /** An animated WebP image. */
   previewUrl: string;
   gifUrl?: string | null;
   width: number;
@@ -32,6 +32,6 @@ export interface GifResult {
 
 export interface GifPage {
   results: GifResult[];
-  /** Asks for the page after this one. */
+  /** Cursor of the next page. */
   next?: string | null;
 }

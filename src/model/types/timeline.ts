@@ -1,24 +1,24 @@
-/** What the chat screen shows. */
+/** What the chat screen displays. */
 import type { OutgoingAttachment } from '../contents/attachments';
 import type { ContentFields } from '../message-content';
 import type { ConversationType } from './chats';
 import type { FeedAudience, MessageReaction, SystemNoticePayload } from './messages';
 
-/** Names the chat that an action of the message store works on. */
+/** Identifies the chat for an action of the message store. */
 export interface ConversationContext {
   conversationId: string;
   conversationType: ConversationType;
   groupStateVersion: number | null;
-  /** The other person of a direct chat. */
+  /** The other user of a direct chat. */
   peerUserId: string | null;
-  /** Then he never comes online. */
+  /** A bot never comes online. */
   peerIsBot?: boolean;
 }
 
 export interface SendOptions {
   /** The topic or bot thread. */
   threadId?: string | null;
-  /** The bot whose inline result is sent. */
+  /** The bot whose inline result is being sent. */
   viaBotUserId?: string | null;
   toFeed?: boolean;
   feedAudience?: FeedAudience;
@@ -34,7 +34,7 @@ export type MessageDecodeStatus =
   /** Deleted. */
   | 'tombstoned';
 
-/** One row of a chat: a stored message, or one that still waits in the outbox. */
+/** A row of a chat: a stored message, or one still waiting in the outbox. */
 export interface MessageRow extends ContentFields {
   /** See `row-keys.ts`. */
   key: string;
@@ -52,12 +52,12 @@ export interface MessageRow extends ContentFields {
   threadId?: string | null;
   viaBotUserId?: string | null;
   viaBotKind?: string | null;
-  /** Files of an unsent message, with the ids of their uploads. */
+  /** Files of an unsent message, and the ids of their uploads. */
   pendingAttachments: OutgoingAttachment[];
   attachmentTransferIds: string[];
   systemNoticeType: string | null;
   systemNoticePayload: SystemNoticePayload | null;
-  /** "writing": not kept on this device yet, "pending": kept, and on its way to the server. */
+  /** "writing": not stored on this device yet; "pending": stored, and on its way to the server. */
   sendStatus: 'writing' | 'pending' | 'failed' | 'delivered';
   retryCount: number;
   errorMessage: string | null;
@@ -67,30 +67,30 @@ export interface MessageRow extends ContentFields {
   discussionUnreadCount: number | null;
 }
 
-/** The part of a chat's history that is held for the screen. */
+/** The part of a chat's history that is loaded for the screen. */
 export interface ConversationTimeline {
   /** Newest first. */
   rows: MessageRow[];
-  /** Which opening of the chat this is: another one begins at another place. */
+  /** Identifies this opening of the chat; another one starts at another position. */
   opening: number;
-  /** Up to here the user has read the chat, but not in its view: mostly on another device. */
+  /** The user has read the chat up to here, but not on this screen: mostly on another device. */
   readElsewhere: string | null;
-  /** Nothing was painted yet. */
+  /** Nothing has been rendered yet. */
   isLoadingInitial: boolean;
   isLoadingOlder: boolean;
   hasMoreOlder: boolean;
   isLoadingNewer: boolean;
   /** The rows end before the chat's newest message. */
   hasMoreNewer: boolean;
-  /** Messages that arrived while the rows ended earlier. */
+  /** Messages that arrived while the newest rows were not loaded. */
   pendingNewerCount: number;
   /** The first unread message when the chat was opened. */
   unreadAnchorSequence: string | null;
-  /** An anchor is wanted but not placed yet: the screen waits before it scrolls. */
+  /** The anchor is still being located: the screen waits before it scrolls. */
   unreadAnchorPending: boolean;
-  /** Unread messages may be missing before the anchor: it is where the reader begins, and not how far he has read. */
+  /** More unread messages may precede the anchor: it is where reading starts, not a read mark. */
   isPlaceGuessed: boolean;
-  /** How many messages were unread when the chat was opened. */
+  /** Number of unread messages when the chat was opened. */
   unreadCount: number;
 }
 
@@ -99,12 +99,12 @@ export type ChatRouteParams = {
   chatId: string;
   /** The message to jump to and highlight. */
   messageId?: string;
-  /** Opened from a notification: the way back leads to the list of chats. */
+  /** Opened from a notification: going back leads to the chat list. */
   fromPush?: '1';
-  /** On a phone the first unread message wins over `messageId`. */
+  /** On a phone the first unread message takes precedence over `messageId`. */
   atUnread?: '1';
   search?: '1';
   from?: 'feed';
-  /** A time; with a new one the screen jumps to the same message again. */
+  /** A timestamp. A new one makes the screen jump to the same message again. */
   jumpAt?: string;
 };

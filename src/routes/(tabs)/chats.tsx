@@ -10,7 +10,7 @@ const fetchOtherScreens = async () => {
   await fetchChatScreen();
   await fetchAhead(() => Promise.all([import('./feed'), import('../space/details')]));
 };
-/** First what is pressed first. */
+/** Lets the chat screen load first, which is usually opened first. */
 const CHATS_ARE_THERE_MS = 800;
 
 export default function ChatsRoute() {
@@ -18,10 +18,10 @@ export default function ChatsRoute() {
     ({ conversations, isComplete }) => conversations.length > 0 || isComplete,
   );
   const areTabsShown = useIsShown();
-  // Fetched with the first click, it would show its waiting state for a third of a second; before the chats, it would
-  // hold them up.
+  // Loaded on the first click, the chat screen would show its loading state for a third of a second; loaded
+  // before the chats, it would delay them.
   useFetchedAhead(hasChats && fetchChatScreen);
   useFetchedAhead(hasChats && fetchOtherScreens, CHATS_ARE_THERE_MS);
-  // After a sign-in there is nothing to list yet, and to draw the tabs is work enough for one frame of a browser.
+  // After a sign-in there is nothing to list yet, and the tabs are enough to render for one browser frame.
   return hasChats || areTabsShown || Platform.OS !== 'web' ? <ChatListScreen /> : null;
 }

@@ -1,7 +1,7 @@
 import { ChatScreen } from '@/features/chat/chat-screen';
 import { useFetchedAhead } from '@/shell/use-fetched-ahead';
 
-/** The chat itself comes first. */
+/** Lets the chat open before its pages are loaded. */
 const CHAT_OPENS_MS = 500;
 
 const fetchPagesOfChat = () => Promise.all([import('../group/details'), import('../profile/[userId]')]);

@@ -15,15 +15,15 @@ import { type StoredOutgoing, toPendingOutgoing } from './outbox';
 import { messageSteps } from './records';
 import { viewSteps } from './views';
 
-/** Taking messages of the server over costs one reading and one write, whatever they bring along. */
+/** Storing messages from the server takes one read and one write, whatever they bring along. */
 
-/** What the device knows of messages that have come. */
+/** What the device knows about messages that have arrived. */
 export interface BeforeArrival {
-  /** Null for chats that are in no list, like comments. */
+  /** Null for chats that are in no list, such as comments. */
   chat: LocalConversationRecord | null;
   messages: Map<string, StoredMessage>;
   views: Map<string, MessageView>;
-  /** Those that this device has sent, by client message id. */
+  /** Outbox entries of messages sent from this device, by client message id. */
   unsent: Map<string, PendingOutgoingMessage>;
 }
 
@@ -57,9 +57,9 @@ export async function readBeforeArrival(
 export interface Arrival {
   messages: LocalMessageRecord[];
   views: MessageView[];
-  /** Local ids of unsent messages that are among them. */
+  /** Local ids of the outbox entries that have arrived. */
   delivered: string[];
-  /** The chat's line in the list. */
+  /** The chat's preview in the list. */
   touch: ConversationTouch | null;
 }
 

@@ -4,7 +4,10 @@ type Listener = (change: LocalMessagesChange) => void;
 
 const listeners = new Set<Listener>();
 
-/** Told right after every write that can change what a chat shows. Listeners only take note. */
+/**
+ * Notifies the listener right after every write that can change what a chat shows. Listeners only record the
+ * change.
+ */
 export function onLocalMessagesChanged(listener: Listener): () => void {
   listeners.add(listener);
   return () => {
@@ -17,7 +20,7 @@ export function notifyLocalMessagesChanged(change: LocalMessagesChange) {
     try {
       listener(change);
     } catch {
-      // The write has happened: one listener's trouble is not the others'.
+      // The write is done: an error in one listener must not affect the others.
     }
   }
 }

@@ -4,12 +4,12 @@ import type { LocalMessageRecord } from '../types';
 import { beside, countNewer, VISIBLE } from './places';
 
 /**
- * A chat's messages in their order. Sequences are decimal texts, so they are compared as integers, in the words of the
- * index. Each message names the one before it: functions with "chain" in their name also read those that are hidden on
- * this device, or some would seem to be missing.
+ * Reads the messages of a chat in order. Sequences are decimal strings, so they are compared as integers,
+ * with the same expression as in the index. Each message refers to the one before it: functions with "chain"
+ * in their name include messages hidden on this device, or some would seem to be missing.
  */
 
-/** A message as the database has it. */
+/** A message as stored in the database. */
 export type StoredMessage = LocalMessageRecord;
 
 async function read(
@@ -27,13 +27,13 @@ async function read(
   );
 }
 
-/** Newest first, below `beforeSequence` when it is given. */
+/** Newest first, below `beforeSequence` if it is given. */
 export const readChainDesc = (conversationId: string, beforeSequence: string | null, limit: number) =>
   beforeSequence === null
     ? read(conversationId, '', [], 'DESC', limit)
     : read(conversationId, beside('<'), [beforeSequence], 'DESC', limit);
 
-/** Oldest first, from `fromSequence` on. */
+/** Oldest first, starting at `fromSequence`. */
 export const readChainAsc = (conversationId: string, fromSequence: string, limit: number) =>
   read(conversationId, beside('>='), [fromSequence], 'ASC', limit);
 
@@ -46,7 +46,7 @@ export const listMessagesDesc = (
     ? read(conversationId, `${VISIBLE} ${beside('<')}`, [beforeSequence], 'DESC', limit)
     : read(conversationId, VISIBLE, [], 'DESC', limit);
 
-/** Oldest first, after the given place. */
+/** Oldest first, from the given position on. */
 export const listMessagesFromSequenceAsc = (
   conversationId: string,
   fromSequence: string,
@@ -63,7 +63,7 @@ export type StoredLink = Pick<
   'messageId' | 'sequence' | 'prevSequence' | 'senderId' | 'deletedAt' | 'hiddenLocally'
 >;
 
-/** The newest messages without their texts; a limit of -1 reads all. */
+/** Returns the newest messages without their texts; a limit of -1 reads all. */
 export async function readChainLinks(conversationId: string, limit: number): Promise<StoredLink[]> {
   const db = await getLocalDb();
   return db.getAll<StoredLink>(

@@ -40,7 +40,7 @@ beforeEach(() => {
 
 const sequences = (messages: LocalMessageRecord[]) => messages.map(({ sequence }) => Number(sequence));
 
-test('pages go by number, without hidden messages and with deleted ones', async () => {
+test('pages are in numeric order, without hidden messages but with deleted ones', async () => {
   await upsertMessages([8, 9, 10, 11, 12].map((sequence) => message(sequence)));
   await upsertMessages([message(11, { deletedAt: 'now', ciphertext: null })]);
   await hideMessagesLocally(['message-12']);
@@ -52,7 +52,7 @@ test('pages go by number, without hidden messages and with deleted ones', async 
   expect(await getLatestNonDeletedMessage('chat')).toMatchObject({ sequence: '10' });
 });
 
-test('a message that comes again renews its text and counters, nothing else', async () => {
+test('a message that arrives again updates its text and counters, nothing else', async () => {
   await upsertMessages([message(1, { prevSequence: '0', keyVersion: 1, threadId: 'topic' })]);
   await hideMessagesLocally(['message-1']);
   const again = { ciphertext: 'edited', editedAt: 'later', deliveryState: 'READ', discussionCommentCount: 2 };
@@ -69,17 +69,17 @@ test('a message that comes again renews its text and counters, nothing else', as
   });
 });
 
-test('a client id that comes twice costs no other message of the batch', async () => {
+test('a duplicate client id does not cost the other messages of the batch', async () => {
   await upsertMessages([message(1)]);
   await upsertMessages([message(2), message(3, { clientMessageId: 'client-1' }), message(4)]);
   expect(sequences(await listMessagesDesc('chat', { limit: -1 }))).toEqual([4, 2, 1]);
-  // Notices have no sender, and may share an id.
+  // Notices have no sender and may share an id.
   const notice = { senderId: null, clientMessageId: 'notice' };
   await upsertMessages([message(5, notice), message(6, notice)]);
   expect(await listMessagesDesc('chat', { limit: -1 })).toHaveLength(5);
 });
 
-test('messages expire at their time, once', async () => {
+test('messages expire once, at their time', async () => {
   const at = (second: number) => `2026-03-01T10:00:0${second}.000Z`;
   await upsertMessages([1, 2, 3].map((second) => message(second, { expiresAt: at(second) })));
   const ids = async () => (await expireLocalMessages(at(2))).map(({ messageId }) => messageId);
@@ -90,14 +90,14 @@ test('messages expire at their time, once', async () => {
   expect(await getMessageById('message-2')).toMatchObject({ ciphertext: null, deletedAt: at(2) });
 });
 
-test('only the notices of the asked call are hidden', async () => {
+test('only the notices of the given call are hidden', async () => {
   const call = (callId: string) => ({ systemNoticePayload: JSON.stringify({ type: 'CALL', callId }) });
   await upsertMessages([message(1, call('a')), message(2, call('ab')), message(3)]);
   expect(await hideCallNoticesLocally('a')).toEqual([{ messageId: 'message-1', conversationId: 'chat' }]);
   expect(await hideCallNoticesLocally()).toHaveLength(1);
 });
 
-test('clearing a chat takes all that was received and leaves what is still to be sent', async () => {
+test('clearing a chat deletes everything received and keeps what is still to be sent', async () => {
   await upsertMessages([message(1), message(2, { conversationId: 'other' })]);
   for (const id of ['message-1', 'message-2']) {
     await upsertMessageView({
@@ -124,7 +124,7 @@ test('clearing a chat takes all that was received and leaves what is still to be
   expect((await getLocalConversation('chat'))?.pinnedMessagesJson).toBeNull();
 });
 
-test('a refused set of reactions leaves the older one', async () => {
+test('a set of reactions that cannot be stored leaves the previous one', async () => {
   await replaceReactionsForMessage('m', [
     { userId: 'anna', emoji: '👍' },
     { userId: 'anna', emoji: '1', attachmentId: 'poll:0' },
@@ -141,7 +141,7 @@ test('a refused set of reactions leaves the older one', async () => {
   ]);
 });
 
-test('the place in the history and the place in the changes do not touch each other', async () => {
+test('the position in the history and the change revision do not affect each other', async () => {
   await setChangeRevision('chat', '7');
   expect(await getSyncState('chat')).toMatchObject({ hasMoreHistory: true, newestSequence: null });
   await upsertSyncState({
@@ -156,7 +156,7 @@ test('the place in the history and the place in the changes do not touch each ot
   expect((await getSyncState('chat'))?.hasMoreHistory).toBe(false);
 });
 
-test('an unsent message is there as it was written', async () => {
+test('an unsent message is read as it was written', async () => {
   const attachment = {
     localUri: 'file:///a',
     name: 'a.jpg',
@@ -178,11 +178,11 @@ test('an unsent message is there as it was written', async () => {
   expect(await listAllUnsentPendingOutgoing()).toHaveLength(1);
 });
 
-test('messages leave in the order of writing also where the clock was put back between them', async () => {
+test('messages are sent in the order they were written, even if the clock was set back in between', async () => {
   const [early, late] = ['2026-03-01T10:00:00.000Z', '2026-03-01T11:00:00.000Z'];
   await upsertPendingOutgoing(unsent('first', { createdAt: late }));
   const writing = upsertPendingOutgoing(unsent('second', { createdAt: early }));
-  const waiting = await listPendingOutgoing('chat'); // the sender does not wait for the end of the writing
+  const waiting = await listPendingOutgoing('chat'); // the sender does not wait for the write to finish
   expect(waiting.map(({ clientMessageId }) => clientMessageId)).toEqual(['first', 'second']);
   await writing;
   await upsertPendingOutgoing(unsent('elsewhere', { createdAt: early, conversationId: 'other' }));
@@ -200,7 +200,7 @@ test.each([
       attachments: [{ localUri: 'file:///a', name: 'a', mime: 'b', kind: 'file', width: null, height: null }],
     },
   ],
-])('an unsent message of an older version with %o reads as %o', async (columns, read) => {
+])('an unsent message of an older version with %o is read as %o', async (columns, read) => {
   await upsertPendingOutgoing(unsent('1'));
   const db = await getLocalDb();
   for (const [column, value] of Object.entries(columns))
@@ -208,7 +208,7 @@ test.each([
   expect((await listPendingOutgoing('chat'))[0]).toMatchObject(read);
 });
 
-test('whoever watches hears of a write after it has happened, even when another watcher fails', async () => {
+test('listeners are notified after a write, even if another listener throws', async () => {
   const heard: LocalMessagesChange[] = [];
   const stops = [
     onLocalMessagesChanged(() => {
@@ -225,7 +225,7 @@ test('whoever watches hears of a write after it has happened, even when another 
   expect(heard).toEqual([{ conversationIds: ['chat'] }, { messageIds: ['message-1'] }]);
 });
 
-// Speed: what a chat costs must not grow with its history.
+// Performance: the cost of a chat must not grow with its history.
 
 test.each([
   ['the newest page', 'idx_local_messages_conv_seqint', () => listMessagesDesc('chat', { limit: 50 })],
@@ -256,7 +256,7 @@ test.each([
   );
 });
 
-test('hundreds of rows are few calls of the engine', async () => {
+test('hundreds of rows take only a few engine calls', async () => {
   const calls: string[] = [];
   const rows = Array.from({ length: 500 }, (_, index) => [`m${index}`, 'anna', '👍']);
   await writeTransaction(async (raw) => {

@@ -11,7 +11,7 @@ import { LISTED, parseList, rowWriter } from '../rows';
 import type { LocalConversationRecord, PendingOutgoingMessage, PendingSendStatus } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
-/** Messages that the server has not accepted yet. They leave whichever chats are on show. */
+/** Messages that the server has not accepted yet. They are sent even while the decoy chats are displayed. */
 
 const outgoingSteps = rowWriter('pending_outgoing_messages', OUTGOING_FIELDS);
 
@@ -33,25 +33,28 @@ function tellNew({ conversationId, localPendingId }: PendingOutgoingMessage): vo
   tellRow(localPendingId);
 }
 
-/** Messages are shown, and leave, by their times: none is older than those written before it, also when the clock was put back. */
+/**
+ * Messages are displayed and sent in the order of their times, so none may be older than those written before
+ * it, even if the clock was set back.
+ */
 const KEEP_ORDER = `UPDATE pending_outgoing_messages AS message SET createdAt =
   (SELECT MAX(createdAt) FROM pending_outgoing_messages AS earlier
     WHERE earlier.conversationId = message.conversationId AND earlier.rowid <= message.rowid)
   WHERE localPendingId = ?`;
 
-/** Of a message that is known, only how its sending stands is written. */
+/** Stores a message. If it is already stored, only its sending status is updated. */
 export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Promise<void> {
   const row = toStored(message);
   await copiedUntilKept(row, async () => {
     const db = await getAccountDb();
     const steps: SqlStep[] = [...outgoingSteps([row]), [KEEP_ORDER, [row.localPendingId]]];
-    await db.batch(steps, { transaction: true }); // as one: its sender reads the outbox right behind
-    await db.save(); // what the chat shows as written must survive the page's sudden end
+    await db.batch(steps, { transaction: true }); // in one transaction: the sender reads the outbox right afterwards
+    await db.save(); // a message shown as stored must survive if the page closes suddenly
   });
   tellNew(message);
 }
 
-/** In a made-up chat it waits for good. */
+/** Stores a message in a decoy chat, where it stays pending forever. */
 export async function keepMadeUpOutgoing(message: PendingOutgoingMessage): Promise<void> {
   await writeBatch(outgoingSteps([toStored(message)]));
   tellNew(message);
@@ -67,11 +70,11 @@ async function readOutgoing(
   return rows.map(toPendingOutgoing);
 }
 
-/** Oldest first, whatever became of them. */
+/** Oldest first, whatever their status. */
 export const listPendingOutgoing = (conversationId: string) =>
   readOutgoing('WHERE conversationId = ? ORDER BY createdAt, rowid', [conversationId]);
 
-/** Of the chats on show, for who shows them; the sender asks for the account's. */
+/** Reads the displayed chats by default; the sender passes the account's database. */
 export const listAllUnsentPendingOutgoing = (opening = getLocalDb()) =>
   readOutgoing("WHERE sendStatus <> 'sent' ORDER BY createdAt, rowid", [], opening);
 
@@ -81,15 +84,15 @@ export async function getPendingOutgoingByClientMessageId(
   return (await readOutgoing('WHERE clientMessageId = ?', [clientMessageId]))[0] ?? null;
 }
 
-/** The message that leaves a chat next, with all that must be known of it then. */
+/** The next message to send in a chat, with everything needed to send it. */
 export interface Departure {
   message: PendingOutgoingMessage;
   chat: LocalConversationRecord | null;
-  /** Who wrote the message that it answers. */
+  /** The author of the message it replies to. */
   repliedTo: string | null;
 }
 
-/** The oldest one that needs no upload. Refused ones stay, except for those that are to be tried again. */
+/** Returns the oldest message that needs no upload. Skips refused ones, except those to be retried. */
 export async function readNextDeparture(
   conversationId: string,
   { tried, triedAgain }: { tried: string[]; triedAgain: string[] },
@@ -170,7 +173,7 @@ export async function updatePendingOutgoingStatus(
   tellRow(localPendingId);
 }
 
-/** The thread was made for the message while that waited. */
+/** Assigns a thread that was created while the message was waiting. */
 export async function storePendingThread(localPendingId: string, threadId: string): Promise<void> {
   const db = await getAccountDb();
   await db.run('UPDATE pending_outgoing_messages SET threadId = ? WHERE localPendingId = ?', [
@@ -180,7 +183,7 @@ export async function storePendingThread(localPendingId: string, threadId: strin
   tellRow(localPendingId);
 }
 
-/** The finished text of a message with files; from now on it is sent like any other. */
+/** Stores the final text of a message with files; from now on it is sent like any other. */
 export async function storeFinishedContent(localPendingId: string, contentText: string): Promise<void> {
   const db = await getAccountDb();
   await db.run(
@@ -192,7 +195,7 @@ export async function storeFinishedContent(localPendingId: string, contentText: 
   tellRow(localPendingId);
 }
 
-/** Its uploads have ended; what they gave lies with the message. */
+/** Clears the uploads of a message once they have finished; their results are stored with it. */
 export async function clearPendingAttachmentTransferId(localPendingId: string): Promise<void> {
   const db = await getAccountDb();
   await db.run('UPDATE pending_outgoing_messages SET attachmentTransferId = NULL WHERE localPendingId = ?', [

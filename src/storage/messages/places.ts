@@ -1,6 +1,9 @@
 import type { SqlStep } from '@/platform/sql';
 
-/** Conditions on where a message stands in its chat: sequences are decimal texts, so they are compared as integers. */
+/**
+ * SQL conditions on the position of a message in its chat. Sequences are decimal strings, so they are
+ * compared as integers.
+ */
 
 export const VISIBLE = 'AND hiddenLocally = 0';
 

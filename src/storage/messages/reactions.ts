@@ -5,7 +5,7 @@ import { LISTED } from '../rows';
 import type { MessageReaction } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
-/** One reaction a person for a whole message, and one for each of its attachments. */
+/** A user has one reaction to a message as a whole, and one to each of its attachments. */
 
 type StoredReaction = MessageReaction & { messageId: string };
 

@@ -4,13 +4,13 @@ import { insertRows, isReadUntold, RAISE_READ_MARK } from '../rows';
 /** How far the user has read each chat, as far as the device knows. Comments are chats, too. Marks only move forward. */
 export interface OwnReadMark {
   conversationId: string;
-  /** Decimal text. */
+  /** Decimal string. */
   sequence: string;
 }
 
 const COLUMNS = ['conversationId', 'sequence', 'toldSequence'];
 
-/** `isTold`: the server knows it. */
+/** `isTold`: the server already knows them. */
 export async function raiseOwnReadMarks(
   marks: OwnReadMark[],
   { isTold }: { isTold: boolean },
@@ -28,7 +28,10 @@ export async function listUntoldReadMarks(): Promise<OwnReadMark[]> {
   );
 }
 
-/** Whether the server still counts what the user has read of a chat. Says no of comments, which no sync would put right. */
+/**
+ * Returns whether the server still counts messages that the user has read in a chat. False for comments,
+ * whose count no sync would correct.
+ */
 export async function countsWhatWasRead(conversationId: string): Promise<boolean> {
   const db = await getLocalDb();
   const chat = await db.getFirst(
@@ -38,13 +41,13 @@ export async function countsWhatWasRead(conversationId: string): Promise<boolean
   return chat !== null;
 }
 
-/** How far somebody else has read. */
+/** How far another user has read. */
 export interface PeerReadMark extends OwnReadMark {
   userId: string;
   readAt: string;
 }
 
-/** Only those of chats with one person stay: of groups the list shows none, and they would be many. */
+/** Stores marks of direct chats only: the list shows none for groups, and there would be many. */
 export async function raisePeerReadMarks(marks: PeerReadMark[]): Promise<void> {
   if (marks.length === 0) return;
   const db = await getLocalDb();

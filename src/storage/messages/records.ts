@@ -8,7 +8,7 @@ import { LISTED, rowWriter } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
-/** Messages as they were received. */
+/** Messages as received. */
 
 const COLUMNS = namesBy(MESSAGE_FIELDS, 'first', 'latest', 'known');
 const LATEST = namesBy(MESSAGE_FIELDS, 'latest');
@@ -28,16 +28,19 @@ export function messageRecordFromEnvelope(envelope: MessageEnvelope): LocalMessa
   return fill(EMPTY_MESSAGE, told, COLUMNS);
 }
 
-/** Whether writing the message again would change nothing. */
+/** Returns whether writing the message again would change nothing. */
 export const isAsStored = (record: LocalMessageRecord, stored: LocalMessageRecord | undefined): boolean =>
   stored !== undefined &&
   LATEST.every((name) => record[name] === stored[name]) &&
   KNOWN.every((name) => record[name] === null || record[name] === stored[name]);
 
-/** A message that is hidden on this device stays hidden; of the same text under two ids the first one stays. */
+/**
+ * A message that is hidden on this device stays hidden. If the same message arrives under two ids, the first
+ * is kept.
+ */
 export const messageSteps = rowWriter('local_messages', MESSAGE_FIELDS, 'ON CONFLICT DO NOTHING');
 
-/** All of them or none. */
+/** Stores all of them or none. */
 export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {
   if (records.length === 0) return;
   await writeBatch(messageSteps(records));
@@ -49,7 +52,7 @@ async function getOne(rest: string, values: string[]): Promise<LocalMessageRecor
   return db.getFirst<LocalMessageRecord>(`SELECT * FROM local_messages WHERE ${rest}`, values);
 }
 
-/** Hidden and deleted ones, too. */
+/** Includes hidden and deleted messages. */
 export const getMessageById = (messageId: string) => getOne('messageId = ?', [messageId]);
 
 export const getMessageByClientId = (conversationId: string, senderId: string, clientMessageId: string) =>
@@ -62,7 +65,7 @@ export const getMessageByClientId = (conversationId: string, senderId: string, c
 export const getMessageByDiscussionConversationId = (discussionConversationId: string) =>
   getOne('discussionConversationId = ?', [discussionConversationId]);
 
-/** The chats with the comments on messages of these. */
+/** Returns the comment chats of the messages in these chats. */
 export async function listCommentsIn(conversationIds: string[]): Promise<string[]> {
   const db = await getLocalDb();
   const posts = await db.getAll<{ comments: string }>(
@@ -106,7 +109,7 @@ export const updateMessageEdited = (messageId: string, ciphertext: string | null
 export const updateMessageDeleted = (messageId: string, deletedAt: string) =>
   updateAndTell(messageId, { ciphertext: null, deletedAt });
 
-/** Nothing that is on show depends on it. */
+/** Notifies no listener: nothing that is displayed depends on it. */
 export const updateMessageDeliveryState = (messageId: string, deliveryState: string) =>
   update(messageId, { deliveryState });
 
@@ -126,7 +129,7 @@ export const clearMessageDiscussion = (messageId: string) =>
 export const updateDiscussionUnreadCount = (messageId: string, discussionUnreadCount: number) =>
   updateAndTell(messageId, { discussionUnreadCount });
 
-/** Answers the new count. */
+/** Returns the new count. */
 export async function incrementDiscussionCommentCount(messageId: string, added = 1): Promise<number> {
   const db = await getLocalDb();
   await db.run(
@@ -138,11 +141,12 @@ export async function incrementDiscussionCommentCount(messageId: string, added =
   return message?.discussionCommentCount ?? added;
 }
 
-/** Empties the messages whose time is over, and answers which they were. */
+/** Clears the content of expired messages and returns which they were. */
 export async function expireLocalMessages(now: string): Promise<MessageLocation[]> {
   const condition = 'expiresAt IS NOT NULL AND expiresAt <= ? AND deletedAt IS NULL';
   let expired: MessageLocation[] = [];
-  // Usually there are none. A write, also one that changes nothing, has the other tabs read their open chats again.
+  // Usually there are none. Any write, even one that changes nothing, makes other tabs read their open chats
+  // again.
   await writeTransaction(async (raw) => {
     expired = await raw.getAll(`SELECT messageId, conversationId FROM local_messages WHERE ${condition}`, [
       now,
@@ -160,7 +164,7 @@ export async function expireLocalMessages(now: string): Promise<MessageLocation[
   return expired;
 }
 
-/** On this device only, and for good. */
+/** On this device only, and permanently. */
 export async function hideMessagesLocally(messageIds: string[]): Promise<void> {
   if (messageIds.length === 0) return;
   const db = await getLocalDb();
@@ -170,7 +174,7 @@ export async function hideMessagesLocally(messageIds: string[]): Promise<void> {
   notifyLocalMessagesChanged({ messageIds });
 }
 
-/** The notices of one call, or of all calls. Answers which they were. */
+/** Hides the notices of one call, or of all calls, and returns which they were. */
 export async function hideCallNoticesLocally(callId?: string): Promise<MessageLocation[]> {
   const db = await getLocalDb();
   const ofOneCall = callId ? 'AND instr(systemNoticePayload, ?) > 0' : '';
@@ -193,8 +197,9 @@ const deletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
   ].map((rows) => [`DELETE FROM ${rows}`, values]);
 
 /**
- * While the device's clock was ahead, messages were emptied before their time. Drops them, unless they are to be deleted:
- * the chat then fetches them again. Answers the chats. An open one shows them as deleted until they are back.
+ * Removes messages that expired too early because the device's clock was fast, except those with a pending
+ * deletion. Their chats, which it returns, then fetch them again. An open chat shows them as deleted until
+ * they are back.
  */
 export async function dropExpiredEarly(now: string): Promise<string[]> {
   const early = `expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0
@@ -209,7 +214,7 @@ export async function dropExpiredEarly(now: string): Promise<string[]> {
   return [...new Set(dropped.map(({ conversationId }) => conversationId))];
 }
 
-/** Whatever is older than the place in a chat. Answers whether there was anything. */
+/** Deletes all messages before a position in a chat. Returns whether there were any. */
 export async function deleteMessagesBelow(conversationId: string, sequence: string): Promise<boolean> {
   const older = 'conversationId = ? AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)';
   const values = [conversationId, sequence];
@@ -224,7 +229,7 @@ export async function deleteMessagesBelow(conversationId: string, sequence: stri
   return true;
 }
 
-/** Everything that was received in a chat. What waits to be sent there stays. */
+/** Deletes everything received in a chat, but not what is waiting to be sent there. */
 export async function deleteMessagesForConversation(conversationId: string): Promise<void> {
   await writeBatch([
     ...deletionSteps('conversationId = ?', [conversationId]),

@@ -4,14 +4,14 @@ import { notifyLocalMessagesChanged } from './changes';
 import { updateStep } from './records';
 import { viewSteps } from './views';
 
-/** What a message says now, as it was received and as it reads. */
+/** The new content of a message, as received and as displayed. */
 export interface Rewrite {
   changes: Pick<LocalMessageRecord, 'ciphertext'> &
     Partial<Pick<LocalMessageRecord, 'editedAt' | 'deletedAt'>>;
   view: MessageView;
 }
 
-/** Message and text in one transaction: nobody reads an edited message with its old text. */
+/** Writes message and text in one transaction, so that an edited message is never read with its old text. */
 export async function rewriteMessages(rewrites: Rewrite[]): Promise<void> {
   if (rewrites.length === 0) return;
   await writeBatch([

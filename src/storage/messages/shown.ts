@@ -6,11 +6,14 @@ import type { StoredMessage } from './history';
 import { type StoredOutgoing, toPendingOutgoing } from './outbox';
 import { beside, countNewer } from './places';
 
-/** What a chat shows, read in one call: a message that is just being sent is neither missing nor there twice. */
+/**
+ * Reads everything a chat shows in one call: a message that is just being sent is neither missing nor
+ * duplicated.
+ */
 
-/** A message with all that its row needs. */
+/** A message with everything that its row needs. */
 export interface ShownMessage extends StoredMessage {
-  /** Null: not opened yet. */
+  /** Null if not decrypted yet. */
   view: Pick<MessageView, 'renderText' | 'decodeStatus'> | null;
   reactions: MessageReaction[];
 }
@@ -40,7 +43,10 @@ function toShown({ renderText, decodeStatus, reactions, ...message }: StoredShow
   };
 }
 
-/** From a message up, the oldest first; or from below one down, the newest first, and from the chat's end when it is null. */
+/**
+ * `from`: a message and the newer ones, oldest first. `below`: the messages before one, newest first; null
+ * starts at the end of the chat.
+ */
 export type Stretch = { from: string } | { below: string | null };
 
 function stretch(conversationId: string, place: Stretch, limit: number): SqlStep {
@@ -54,7 +60,7 @@ function stretch(conversationId: string, place: Stretch, limit: number): SqlStep
   ];
 }
 
-/** Hidden messages, too: they are links of the chain. */
+/** Includes hidden messages, because they are links in the chain. */
 export async function readStretch(
   conversationId: string,
   place: Stretch,
@@ -76,7 +82,7 @@ export async function readShownMessages(messageIds: string[]): Promise<ShownMess
 export type UnsentMessage = PendingOutgoingMessage & { isDelivered: boolean };
 type StoredUnsent = StoredOutgoing & { isDelivered: number };
 
-/** All of a chat, or those with the given local ids. */
+/** Selects all unsent messages of a chat, or those with the given local ids. */
 const unsent = (conversationId: string, ownId: string | null, ids?: string[]): SqlStep => [
   `SELECT *, EXISTS (SELECT 1 FROM local_messages AS message
       WHERE message.conversationId = pending.conversationId AND message.senderId = ?
@@ -103,7 +109,7 @@ export async function readUnsentMessages(
   return rows.map(toUnsent);
 }
 
-/** The newest messages, newest first, and those that are not sent yet, oldest first. */
+/** Returns the newest messages, newest first, and the unsent ones, oldest first. */
 export async function readChatEnd(
   conversationId: string,
   ownId: string | null,
@@ -118,11 +124,11 @@ export async function readChatEnd(
 }
 
 export interface Surroundings {
-  /** Oldest first, from the place itself on. */
+  /** Oldest first, starting at the position itself. */
   newer: ShownMessage[];
   /** Newest first. */
   older: ShownMessage[];
-  /** All messages above the place that are not hidden, also those that were not read. */
+  /** All visible messages after the position, including those that were not loaded. */
   newerCount: number;
   unsent: UnsentMessage[];
 }

@@ -14,7 +14,7 @@ export async function getSyncState(conversationId: string): Promise<Conversation
   return row && { ...row, hasMoreHistory: row.hasMoreHistory === 1 };
 }
 
-/** Leaves the change revision alone. */
+/** Leaves the change revision unchanged. */
 export async function upsertSyncState(state: ConversationSyncState): Promise<void> {
   const db = await getLocalDb();
   await db.run(
@@ -48,7 +48,7 @@ export async function setChangeRevision(conversationId: string, revision: string
   );
 }
 
-/** The device has a chat from its first message to the last, and the user has read it. */
+/** Marks a chat as complete on the device, and as read. */
 export const wholeHistorySteps = (conversationId: string, last: string): SqlStep[] => [
   ...insertSteps(
     'conversation_sync_state',

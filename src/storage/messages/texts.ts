@@ -3,11 +3,11 @@ import { LISTED } from '../rows';
 import type { DecodedMessageText, MessageView } from '../types';
 import { beside, VISIBLE } from './places';
 
-/** What the messages of one chat say, with only the columns that looking through a long history needs. */
+/** The message texts of one chat, with only the columns needed to search a long history. */
 
 export interface MessageText extends Omit<DecodedMessageText, 'conversationId' | 'renderText'> {
   renderText: string | null;
-  /** Null: not opened yet. */
+  /** Null if not decrypted yet. */
   decodeStatus: MessageView['decodeStatus'] | null;
 }
 
@@ -15,7 +15,7 @@ const TEXTS = `SELECT message.messageId, sequence, createdAt, senderId, renderTe
   FROM local_messages AS message LEFT JOIN local_message_views AS view ON view.messageId = message.messageId`;
 const SHOWN = `AND deletedAt IS NULL ${VISIBLE}`;
 
-/** Newest first, below `beforeSequence` when it is given. */
+/** Newest first, below `beforeSequence` if it is given. */
 export async function listMessageTexts(
   conversationId: string,
   beforeSequence: string | null,

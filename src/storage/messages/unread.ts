@@ -1,19 +1,19 @@
 import type { SqlStep } from '@/platform/sql';
 import { getLocalDb } from '../local-db';
 
-/** Where the unread messages of a chat begin, as far as the device knows. Sequences are decimal texts. */
+/** Where the unread messages of a chat start, as far as the device knows. Sequences are decimal strings. */
 export interface UnreadState {
-  /** How far the user has read; null when nobody has told it. */
+  /** How far the user has read; null if unknown. */
   readUpTo: string | null;
-  /** The first message above that which counts as unread. */
+  /** The first message after it that counts as unread. */
   first: string | null;
-  /** The first message above it whose predecessor is missing here. */
+  /** The first message after it whose predecessor is missing on the device. */
   firstBehindHole: string | null;
   /** Unread messages on the device. */
   count: number;
-  /** What the chat list says, or for comments the message that they are about. */
+  /** The count in the chat list or, for comments, in the message they belong to. */
   toldCount: number;
-  /** The chat's newest message is missing here. */
+  /** The chat's newest message is missing on the device. */
   lacksNewest: boolean;
   isNoticesChat: boolean;
 }
@@ -23,7 +23,7 @@ const MARK = `(SELECT MAX(sequence) FROM
 const ABOVE_MARK = `FROM local_messages AS message
   WHERE message.conversationId = ?1 AND CAST(message.sequence AS INTEGER) > ${MARK}`;
 
-/** Like the server, counts notices (they have no sender) only in the chat of system notices. */
+/** Like the server, counts notices (which have no sender) only in the chat of system notices. */
 const COUNTS = `message.senderId IS NOT ?2 AND message.hiddenLocally = 0 AND message.deletedAt IS NULL
   AND (message.senderId IS NOT NULL OR EXISTS
     (SELECT 1 FROM local_conversations AS chat WHERE chat.conversationId = message.conversationId AND chat.type = 'system'))`;
@@ -43,7 +43,7 @@ interface Place {
   sequence: string | null;
 }
 
-/** `known`: a mark that may not have reached the device yet. */
+/** `known`: a read mark that may not be stored on the device yet. */
 export async function readUnreadState(
   conversationId: string,
   ownId: string | null,

@@ -5,7 +5,10 @@ import { insertSteps, LISTED, takeIncoming } from '../rows';
 import type { DecodedMessageText, MessageLocation, MessageView } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
-/** The opened text of each message, apart from the message: who replaces a body takes care of its text, too. */
+/**
+ * The decrypted text of each message, stored apart from the message: code that replaces a body must also
+ * update its text.
+ */
 
 const COLUMNS = ['messageId', 'conversationId', 'renderText', 'decodeStatus', 'decodedAt'] as const;
 const RENEW = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(['renderText', 'decodeStatus', 'decodedAt'])}`;
@@ -15,15 +18,16 @@ export function viewSteps(views: MessageView[]): SqlStep[] {
   return insertSteps('local_message_views', COLUMNS, rows, RENEW);
 }
 
-/** A text, and when the message that it was opened from had been edited. */
+/** A text, with the edit time of the message it was decrypted from. */
 export interface OpenedView {
   view: MessageView;
   editedAt: string | null;
 }
 
 /**
- * For who writes a page in pieces, and tells the listeners himself when it is whole. Answers the messages that were edited
- * or deleted while they were being opened: their texts are not kept.
+ * Writes texts without notifying the listeners, for callers that write a page in pieces and notify them once
+ * it is complete. Returns the messages that were edited or deleted while they were being decrypted: their
+ * texts are not stored.
  */
 export async function writeOpenedUntold(opened: OpenedView[]): Promise<string[]> {
   if (opened.length === 0) return [];
@@ -38,7 +42,7 @@ export async function writeOpenedUntold(opened: OpenedView[]): Promise<string[]>
   return ((answers?.[0]?.rows ?? []) as { messageId: string }[]).map(({ messageId }) => messageId);
 }
 
-/** One transaction and one notice for the texts of a whole page. */
+/** Uses one transaction and one notification for the texts of a whole page. */
 export async function writeViews(views: MessageView[]): Promise<void> {
   if (views.length === 0) return;
   await writeBatch(viewSteps(views));
@@ -47,7 +51,7 @@ export async function writeViews(views: MessageView[]): Promise<void> {
 
 export const upsertMessageView = (view: MessageView) => writeViews([view]);
 
-/** Messages that were never opened are not in the map. */
+/** Messages that were never decrypted are not in the map. */
 export async function getMessageViews(messageIds: string[]): Promise<Map<string, MessageView>> {
   if (messageIds.length === 0) return new Map();
   const db = await getLocalDb();
@@ -58,7 +62,10 @@ export async function getMessageViews(messageIds: string[]): Promise<Map<string,
   return new Map(views.map((view) => [view.messageId, view]));
 }
 
-/** Which were deleted or hidden here, or have run out: no event tells of that. They may be of the feed alone. */
+/**
+ * Returns which messages were deleted or hidden here, or have expired: no event reports that. Some may exist
+ * only in the feed.
+ */
 export async function deletedAmong(messageIds: string[]): Promise<ReadonlySet<string>> {
   if (messageIds.length === 0) return new Set();
   const db = await getLocalDb();
@@ -71,7 +78,10 @@ export async function deletedAmong(messageIds: string[]): Promise<ReadonlySet<st
   return new Set(deleted.map(({ messageId }) => messageId));
 }
 
-/** Looks through all texts of the device. CROSS makes the join begin with them, and look up no other message. */
+/**
+ * Searches all texts on the device. CROSS makes the join start with them, so that no other messages are
+ * looked up.
+ */
 export async function listMessagesWithFile(attachmentId: string): Promise<MessageLocation[]> {
   const db = await getLocalDb();
   return db.getAll<MessageLocation>(
@@ -89,7 +99,7 @@ export async function deleteMessageViews(messageIds: string[]): Promise<void> {
   notifyLocalMessagesChanged({ messageIds });
 }
 
-/** Of all chats, the newest first. */
+/** From all chats, newest first. */
 export async function listDecodedMessageTexts(): Promise<DecodedMessageText[]> {
   const db = await getLocalDb();
   return db.getAll<DecodedMessageText>(

@@ -15,7 +15,7 @@ const plain = new Uint8Array(12_000_000).fill(5);
 const sealed = sealFile(plain, key);
 const COME = 1_200_000;
 
-test('a download leaves a slow line to a player who waits for other bytes of the file, and goes on then', async () => {
+test('a download yields a slow connection to a player waiting for other bytes of the file, then continues', async () => {
   signInSomebodyNew();
   const seen: string[] = [];
   const storage = createServer((request, response) => {

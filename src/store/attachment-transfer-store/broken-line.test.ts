@@ -15,7 +15,7 @@ const ID = '10000000-0000-4000-8000-000000000011';
 
 const requests: string[] = [];
 let breaks = 0;
-/** Where pieces begin that are refused once. */
+/** Offsets of pieces that are rejected once. */
 const refused = new Set<number>();
 const received = new Uint8Array(sealed.length);
 const offset = () => (received.includes(0) ? received.indexOf(0) : received.length);
@@ -79,7 +79,7 @@ function upload(transferId: string) {
   useAttachmentTransferStore.getState().startUpload({ ...file, transferId, conversationId: 'chat' });
 }
 
-/** Where nobody waits for the next try. */
+/** Waits for the transfer to finish, without the usual delay between retries. */
 async function end(id: string) {
   const tries = setInterval(resumeDeferredTransfers, 20);
   const transfer = await waitForTransfer(id);
@@ -87,7 +87,7 @@ async function end(id: string) {
   return transfer?.status;
 }
 
-test('a download goes on where its line has broken, time and again', async () => {
+test('a download resumes after every dropped connection', async () => {
   breaks = 4;
   const file = { name: 'film.mp4', mime: 'video/mp4', keyB64: Buffer.from(key).toString('base64') };
   const attachment = { ...file, attachmentId: ID, size: sealed.length, plainSize: plain.length };
@@ -102,7 +102,7 @@ test.each([
   ['large', LARGE, [300_000, 1_000_000, 2_000_000, 3_000_000]],
   ['small', { uploadKind: 'SINGLE' }, [600_000]],
 ])(
-  'the upload of a %s file goes on in its session when its line has broken, which turns no streams off',
+  'the upload of a %s file resumes its session after dropped connections, and streaming stays enabled',
   async (_, kind, pieces) => {
     openSession.mockClear().mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, ...kind });
     askForSession.mockResolvedValue({ status: 'UPLOADING', ...kind });
@@ -113,11 +113,11 @@ test.each([
     expect([await end('a_0'), mayStream()]).toEqual(['completed', true]);
     expect([openSession.mock.calls.length, offset()]).toEqual([1, sealed.length]);
     const afterBreaks = requests.slice(requests.lastIndexOf('HEAD 0') + 1);
-    expect(afterBreaks).toEqual(pieces.flatMap((start) => [`PUT ${start}`, 'taken'])); // one after the other
+    expect(afterBreaks).toEqual(pieces.flatMap((start) => [`PUT ${start}`, 'taken'])); // one at a time
   },
 );
 
-test('an upload that gets on stays a stream, though now and then a piece is refused', async () => {
+test('an upload that makes progress keeps streaming, even if a piece is rejected now and then', async () => {
   openSession.mockResolvedValue({ attachmentId: ID, ...LARGE });
   Object.assign(target, LARGE);
   refused.add(1_000_000).add(3_000_000);
@@ -125,7 +125,7 @@ test('an upload that gets on stays a stream, though now and then a piece is refu
   expect([await end('a_1'), mayStream(), offset()]).toEqual(['completed', true, sealed.length]);
 });
 
-test('a session that the server cannot tell about is left for a new one', async () => {
+test('a session whose status the server cannot report is replaced by a new one', async () => {
   openSession
     .mockClear()
     .mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, uploadKind: 'SINGLE' });
@@ -136,7 +136,7 @@ test('a session that the server cannot tell about is left for a new one', async 
   expect(openSession).toHaveBeenCalledTimes(2);
 });
 
-test('an address that has run out is not tried again', async () => {
+test('an expired address is not retried', async () => {
   const kind = { attachmentId: ID, uploadKind: 'SINGLE' };
   openSession.mockReset().mockResolvedValue({ ...kind, singleUploadUrl: target.url });
   openSession.mockResolvedValueOnce({ ...kind, singleUploadUrl: `${target.url}run-out` });

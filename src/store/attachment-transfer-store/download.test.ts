@@ -26,7 +26,7 @@ async function download(attachmentId: string) {
   return (await waitForTransfer(attachmentId))?.status;
 }
 
-test('a message that tells a wrong size for its file turns no streams off, and a server without them does', async () => {
+test('a wrong file size in a message does not disable streaming, but a server without streaming does', async () => {
   signInSomebodyNew();
   expect([await download('10000000-0000-4000-8000-000000000001'), mayStream()]).toEqual(['failed', true]);
   server.givesPieces = true;

@@ -33,10 +33,10 @@ import { updateTransfer } from './state';
 const DOWNLOADS_AT_ONCE = 4;
 const CHUNKS_AT_ONCE = 4;
 const STREAM_TRIES = 2;
-/** What a stream has left for so long is thrown away. */
+/** A partial stream older than this is discarded. */
 const STALE_STREAM_MS = 15 * 60_000;
 
-/** Who downloads now, and who waits for that. */
+/** Running downloads, and those waiting for a slot. */
 const accountSlots = perAccount(() => ({ used: 0, waiting: [] as (() => void)[] }));
 
 async function inSlot(run: Run, task: () => Promise<void>) {
@@ -64,15 +64,17 @@ async function download(run: Run, attachment: CachedAttachment) {
   const finish = () =>
     updateTransfer(run.id, { status: 'completed', completedBytes: size, totalBytes: size });
   if (await getFinalAttachmentPathIfCached(attachment)) return finish();
-  await takeRoom(size + attachment.plainSize); // sealed, then opened beside it
-  // Wakes who opens the records: a player may not wait until all of them are here. Who needs it then hears what is wrong.
+  await takeRoom(size + attachment.plainSize); // the encrypted file, then the decrypted one beside it
+  // Starts the decryption worker early, as a player may need it before the download is complete. Errors
+  // surface when the worker is used.
   digestPiece(new Uint8Array()).catch(() => {});
   const mayBeStreamed = mayStream();
   if (mayBeStreamed && (await tryStreamDownload(run, attachment))) {
     await openOrBeginAnew(run, finalizeStreamedDownload(attachment));
   } else {
     await fetchChunks(run, attachment);
-    // The pieces of a file whose sender tells a wrong size do not come either: that says nothing about the server.
+    // Only once the chunks have arrived: with a wrong size from the sender they fail, too, which says nothing
+    // about the server.
     if (mayBeStreamed) switchStreamOff('a file came in pieces only');
   }
   finish();
@@ -80,7 +82,7 @@ async function download(run: Run, attachment: CachedAttachment) {
   enforceDownloadCacheLimit().catch(() => {}); // the next download tries again
 }
 
-/** What did not open is gone, unless the device is full: the next try tells how much there still is. */
+/** A file that failed to decrypt is gone unless the device is full; the next attempt reports what is left. */
 async function openOrBeginAnew(run: Run, opening: Promise<void>) {
   await opening.catch((error) => {
     updateTransfer(run.id, { completedBytes: 0 });
@@ -88,7 +90,7 @@ async function openOrBeginAnew(run: Run, opening: Promise<void>) {
   });
 }
 
-/** False when the file did not come that way. */
+/** Returns false when the file could not be streamed. */
 async function tryStreamDownload(run: Run, attachment: CachedAttachment): Promise<boolean> {
   const target = await getStreamDownload(run.id);
   if (!target) return false;
@@ -127,7 +129,7 @@ async function fetchChunks(run: Run, attachment: CachedAttachment) {
     await runWithConcurrency(missing, CHUNKS_AT_ONCE, async ({ index, start, end }) => {
       run.check();
       await downloadChunk(url, run.id, index, [start, end], run.signal);
-      await deleteStreamDownload(run.id); // no sooner: this way might have been closed as well
+      await deleteStreamDownload(run.id); // no sooner: the chunked download might have failed as well
       completedBytes += end - start;
       updateTransfer(run.id, { completedBytes });
     });

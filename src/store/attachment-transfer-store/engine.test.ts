@@ -20,7 +20,7 @@ vi.mock('@/platform/cross-tab-lock', () => ({
 test.each([
   ['busy', new StreamHttpError('GET', 503)],
   ['without an answer', new TypeError('Failed to fetch')],
-])('streams that stay %s for more than a minute give way to the other way', (_, error) => {
+])('streams that stay %s for more than a minute fall back to chunks', (_, error) => {
   signInSomebodyNew();
   vi.useFakeTimers();
   const run: Run = { id: 'photo', signal: new AbortController().signal, check() {} };
@@ -41,7 +41,7 @@ test.each([
   expect(isDeferrableTransferError(error)).toBe(waits);
 });
 
-test('a transfer that another tab is at does not keep who stops it here', async () => {
+test('stopping a transfer does not wait for another tab that is running it', async () => {
   const hasEnded = vi.fn();
   const run = startRun('elsewhere', async () => {}, 'failed');
   stopRun('elsewhere');

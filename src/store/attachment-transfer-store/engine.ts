@@ -15,7 +15,7 @@ const log = createDevLogger('transfers');
 const FIRST_RETRY_MS = 3000;
 const LAST_RETRY_MS = 30_000;
 const PROGRESS_MS = 250;
-/** Together a little more than a minute. A server that is not back by then may still have its other way open. */
+/** Together a little more than a minute. If streaming is not back by then, chunks may still work. */
 const WAITS_FOR_STREAMS = 5;
 
 export class CancelledError extends Error {
@@ -28,9 +28,9 @@ export class CancelledError extends Error {
 /** One pass of an upload or download. */
 export interface Run {
   readonly id: string;
-  /** Ends the requests of a run that is not wanted any more. */
+  /** Aborts the requests of a run that is no longer needed. */
   readonly signal: AbortSignal;
-  /** Throws `CancelledError` then. */
+  /** Throws `CancelledError` once the run is aborted. */
   check(): void;
 }
 
@@ -38,19 +38,19 @@ type Work = (run: Run) => Promise<void>;
 
 interface Running {
   stop: AbortController;
-  /** Somebody wants the transfer again before this run has ended. */
+  /** Set when the transfer is requested again before this run has finished. */
   next: Work | null;
-  /** What had to wait for the end of this run. */
+  /** Runs once this run has finished. */
   after?(): void;
 }
 
-/** Runs end with their account, and so do waits and tries. */
+/** Runs, timers and retries end with their account. */
 const accountEngine = perAccount(
   () => ({
     running: new Map<string, Running>(),
-    /** Put off until the network, or just some time, may help. */
+    /** Deferred until the network is back or the retry timer fires. */
     deferred: new Map<string, Work>(),
-    /** How far each stream had come when it was last tried. */
+    /** How far each stream had come at its last attempt. */
     reached: new Map<string, number>(),
     attempts: 0,
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
@@ -63,7 +63,7 @@ const accountEngine = perAccount(
 
 // Errors
 
-/** Whether the same request may succeed later. */
+/** Returns whether the same request may succeed later. */
 export function isDeferrableTransferError(error: unknown): boolean {
   if (!useConnectionStore.getState().isOnline || error instanceof TimeoutError) return true;
   if (error instanceof ApiError) return isRetriableRequestFailure(error);
@@ -74,7 +74,7 @@ export function isDeferrableTransferError(error: unknown): boolean {
 
 const messageOf = (error: unknown) => String((error as Error)?.message);
 
-/** Or not all of it: each browser has its own words. */
+/** No response, or an incomplete one. Every browser words this differently. */
 const hadNoAnswer = (error: unknown) =>
   /fetch|network|load failed|input stream|terminated/i.test(messageOf(error));
 
@@ -82,7 +82,7 @@ const isPassing = (status: number) => status >= 500 || status === 408 || status 
 
 // Runs
 
-/** Never two of one transfer, also not in two tabs. Never rejects: every outcome lands in the record. */
+/** Allows one run per transfer, even across tabs. Never rejects: every outcome is stored in the record. */
 export async function startRun(id: string, work: Work, failure: string): Promise<void> {
   const engine = accountEngine();
   const current = engine.running.get(id);
@@ -104,7 +104,7 @@ export async function startRun(id: string, work: Work, failure: string): Promise
     check();
     if (transferOf(id)?.status === 'in_progress') await work({ id, signal: stop.signal, check });
   });
-  // Another tab may be at it for long: nobody who stops it here waits for that.
+  // Another tab may run it for a long time; stopping it here must not wait for that.
   const stopped = new Promise<never>((_, reject) => {
     stop.signal.addEventListener('abort', () => hasTurn || reject(new CancelledError()));
   });
@@ -143,14 +143,14 @@ export function stopRun(id: string) {
   running.stop.abort();
 }
 
-/** At once, unless the transfer is being worked on. */
+/** Runs the task immediately, or after the transfer's current run. */
 export function afterRun(id: string, task: () => void) {
   const running = accountEngine().running.get(id);
   if (running) running.after = task;
   else task();
 }
 
-/** One wait for all: 3, 6, 12, 24 and then 30 seconds. */
+/** One timer for all transfers: 3, 6, 12, 24, then 30 seconds. */
 export function scheduleTransferRetry() {
   const engine = accountEngine();
   if (engine.timer) return;
@@ -178,7 +178,7 @@ useConnectionStore.subscribe(({ isOnline }) => {
   resumeDeferredTransfers();
 });
 
-/** At most `limit` tasks at a time, in the order of the items. After a failure none is begun any more. */
+/** Runs at most `limit` tasks at a time, in the order of the items. Starts no more after a failure. */
 export async function runWithConcurrency<T>(items: T[], limit: number, task: (item: T) => Promise<void>) {
   const waiting = items.values();
   let failure: { error: unknown } | null = null;
@@ -194,7 +194,7 @@ export async function runWithConcurrency<T>(items: T[], limit: number, task: (it
   if (failure) throw (failure as { error: unknown }).error;
 }
 
-/** Screens need no more than four reports a second. */
+/** Limits progress updates to four a second. */
 export function streamProgress(id: string): (bytes: number) => void {
   let reportedAt = 0;
   return (completedBytes) => {
@@ -204,7 +204,7 @@ export function streamProgress(id: string): (bytes: number) => void {
   };
 }
 
-/** Some browsers keep files in memory only. */
+/** Makes room in browsers that keep files in memory only. */
 export async function takeRoom(bytes: number) {
   await makeRoomInMemory(bytes).catch((error) => {
     toast('Файл слишком большой для приватного окна');
@@ -214,7 +214,7 @@ export async function takeRoom(bytes: number) {
 
 // Streams
 
-/** Off for the rest of the run of the app once this server has shown that it does not serve them. */
+/** Off until the app restarts, once this server has shown that it does not support streams. */
 let hasStreams = true;
 
 export const mayStream = () => hasStreams;
@@ -224,7 +224,7 @@ export function switchStreamOff(reason: string) {
   hasStreams = false;
 }
 
-/** Whether it has got on: such a stream is not given up, however often its line breaks. */
+/** Returns whether the stream made progress. If it did, it is retried however often it disconnects. */
 export function noteReached(id: string, bytes: number): boolean {
   const engine = accountEngine();
   const isFurther = bytes > (engine.reached.get(id) ?? 0);
@@ -233,7 +233,7 @@ export function noteReached(id: string, bytes: number): boolean {
   return isFurther;
 }
 
-/** Lets a failed try of a stream pass, or throws what ends the run. */
+/** Returns if the stream may be retried, and throws what ends the run. */
 export function onStreamError(run: Run, error: unknown) {
   run.check();
   if (!useConnectionStore.getState().isOnline) throw error;

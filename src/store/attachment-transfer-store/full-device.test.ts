@@ -29,7 +29,7 @@ vi.mock('@/platform/stored-files', async (original) => {
   };
 });
 
-test('on a full device a file is fetched once, the reason is told, and the next one still comes as a stream', async () => {
+test('on a full device a file is fetched once, the reason is shown, and the next file is still streamed', async () => {
   signInSomebodyNew();
   const keyB64 = await generateFileKeyB64();
   const plain = new Uint8Array(100_000).fill(7);

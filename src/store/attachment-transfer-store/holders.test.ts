@@ -13,7 +13,7 @@ import { findHolders } from './holders';
 import { setPostFinder, useAttachmentTransferStore } from './index';
 
 vi.mock('@/api/attachments-api', () => ({
-  getStreamDownload: () => new Promise(() => {}), // a file that takes long
+  getStreamDownload: () => new Promise(() => {}), // a slow download
 }));
 
 const FILM = '10000000-0000-4000-8000-000000000001';
@@ -45,14 +45,14 @@ test.each([
   ['hidden from oneself', () => hideMessagesLocally(['message-1'])],
   ['gone with its chat', () => deleteMessagesForConversation('chat')],
   ['in a group that one has left', async () => notifyInboxApplied(['chat'], ['chat'])],
-])('a download ends when its message is %s', async (_, takeAway) => {
+])('a download is cancelled when its message is %s', async (_, takeAway) => {
   await downloadFilm();
   expect(status()).toBe('in_progress');
   await takeAway();
   await vi.waitFor(() => expect(status()).toBe('cancelled'));
 });
 
-test('the file of a deleted post in the feed comes as long as a chat has it, too', async () => {
+test('the file of a deleted feed post keeps downloading while a chat still has it', async () => {
   setPostFinder(() => [{ messageId: 'post', conversationId: 'news' }]);
   await downloadFilm();
   tellServerEvent('message.deleted', { messageId: 'post', conversationId: 'news', deletedAt });

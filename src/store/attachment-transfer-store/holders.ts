@@ -8,16 +8,16 @@ import type { MessageLocation } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
 
 /**
- * A transfer ends with the last message that has its file: nobody will see what it brings, and it may go on for long over
- * mobile data. Whoever takes messages away need not think of it.
+ * A transfer is cancelled with the last message that has its file: no one would see the result, and it could
+ * use mobile data for a long time. Code that removes messages need not handle this.
  */
 
 const log = createDevLogger('transfers');
 
-/** Smaller files have come before anybody takes their message back. */
+/** Smaller files finish before anyone deletes their message. */
 const SMALL_BYTES = 1_000_000;
 
-/** By transfer. */
+/** Messages by transfer ID. */
 const accountHolders = perAccount(() => new Map<string, MessageLocation[]>());
 
 export function holdTransfers(ids: string[], messages: MessageLocation[]) {
@@ -27,12 +27,12 @@ export function holdTransfers(ids: string[], messages: MessageLocation[]) {
 type FindPosts = (attachmentId: string) => MessageLocation[];
 let findPosts: FindPosts = () => [];
 
-/** The feed knows messages that the device does not keep. */
+/** Registers the feed's lookup: the feed knows messages that are not stored on the device. */
 export function setPostFinder(find: FindPosts) {
   findPosts = find;
 }
 
-/** Never fails. Files that no message has, like pictures of people, are held by nobody and come to their end. */
+/** Never rejects. Files without a message, such as avatars, have no holders and always complete. */
 export async function findHolders({ attachmentId, size }: CachedAttachment): Promise<void> {
   if (size < SMALL_BYTES || isDecoyMode()) return;
   const holders = accountHolders();
@@ -40,7 +40,7 @@ export async function findHolders({ attachmentId, size }: CachedAttachment): Pro
   try {
     holders.set(attachmentId, [...(await listMessagesWithFile(attachmentId)), ...posts]);
   } catch (error) {
-    log('messages of a file not read', { error: String(error) }); // it comes to its end
+    log('messages of a file not read', { error: String(error) }); // the download runs to completion
   }
 }
 
@@ -59,7 +59,7 @@ export function endWithMessages(cancelTransfer: (id: string) => void) {
   const dropChats = (ids: string[]) => drop(({ conversationId }) => ids.includes(conversationId));
 
   onServerEvent('message.deleted', (event) => drop(({ messageId }) => messageId === event.messageId));
-  onInboxApplied((_changed, removedIds) => dropChats(removedIds)); // out of a group
+  onInboxApplied((_changed, removedIds) => dropChats(removedIds)); // removed from a group
   onLocalMessagesChanged(({ messageIds, conversationIds, ...change }) => {
     if (isDecoyMode()) return;
     if (conversationIds && 'areCleared' in change) return dropChats(conversationIds);

@@ -58,7 +58,7 @@ export interface DownloadRequest {
   conversationId: string;
 }
 
-/** More than the entries of the device need: its database is full, too. */
+/** More than the database itself needs, as it is out of space, too. */
 const ROOM_BYTES = 64 * 1024 * 1024;
 
 type SentFile = Pick<MessageAttachment, 'attachmentId' | 'name'>;
@@ -85,7 +85,7 @@ function startUpload({ transferId, compressVideo, width, height, ...file }: Uplo
   void unsavedUntil(untilKept(transferId));
 }
 
-/** Until the device knows its copy, a picked file lies nowhere but in the page. */
+/** Waits until the device has its own copy: until then, a picked file exists only in the page. */
 async function untilKept(id: string): Promise<void> {
   const transfer = await waitUntilTransfer(
     id,
@@ -94,7 +94,7 @@ async function untilKept(id: string): Promise<void> {
   if (transfer) await upsertAttachmentTransfer(transfer).catch(() => {});
 }
 
-/** Takes up a transfer that has ended or waits. False when there is none, or it is under way. */
+/** Restarts a finished or paused transfer. Returns false if there is none, or it is already running. */
 function takeUp(transfer: AttachmentTransfer | undefined): transfer is AttachmentTransfer {
   if (!transfer || transfer.status === 'in_progress') return false;
   updateTransfer(transfer.id, { status: 'in_progress', errorMessage: null });
@@ -133,7 +133,7 @@ function startDownload({ attachment, conversationId }: DownloadRequest): void {
   void runDownloadTransfer(attachment);
 }
 
-/** Also fetches a file anew that has left the device since it had come. */
+/** Also downloads a file again that was removed from the device. */
 function retryDownload(attachmentId: string): void {
   const transfer = transferOf(attachmentId);
   if (!transfer?.keyB64 || transfer.totalBytes === null || !takeUp(transfer)) return;
@@ -141,7 +141,7 @@ function retryDownload(attachmentId: string): void {
   void runDownloadTransfer({ attachmentId, keyB64, name, size, plainSize: plainSize ?? 0 });
 }
 
-/** The server is not told: another try goes on with what it has. */
+/** Does not notify the server: another attempt continues with what it already has. */
 function cancelTransfer(id: string): void {
   if (transferOf(id)?.status !== 'in_progress') return;
   stopRun(id);
@@ -149,15 +149,15 @@ function cancelTransfer(id: string): void {
 }
 
 /**
- * The kept copy of a picked file whose upload will be dismissed: its new address, or null where the file itself still
- * has its own. `findSent` is asked for a file that had arrived, once its transfer is gone.
+ * Keeps the copy of a picked file whose upload is about to be dismissed. Returns its new address, or null if
+ * only the original exists. `findSent` looks up a file already sent whose transfer no longer exists.
  */
 export async function takeBackFile(
   id: string,
   findSent: () => Promise<SentFile | undefined>,
 ): Promise<string | null> {
   cancelTransfer(id);
-  await new Promise<void>((resolve) => afterRun(id, resolve)); // nobody moves a file that is being written
+  await new Promise<void>((resolve) => afterRun(id, resolve)); // never move a file that is still being written
   const { attachmentId, name } = transferOf(id) ?? {};
   const sent = attachmentId && name ? { attachmentId, name } : await findSent();
   const places = [uploadSourceFile(id), ...(sent ? [finalAttachmentPath(sent)] : [])];
@@ -177,7 +177,7 @@ async function dismissTransfer(id: string): Promise<void> {
     afterRun(id, () => void dropUploadFiles(id));
   }
   removeTransfer(id);
-  await deleteAttachmentTransfer(id).catch(() => {}); // it comes back once more at the next start
+  await deleteAttachmentTransfer(id).catch(() => {}); // on failure it reappears once, after the next start
 }
 
 const verbs = {
@@ -192,7 +192,7 @@ const verbs = {
 
 export type AttachmentTransferStore = TransferState & typeof verbs;
 
-/** Every upload and download of the signed-in person. The runs behind them are plain functions beside this file. */
+/** All uploads and downloads of the signed-in user. Their runs are plain functions in this folder. */
 export const useAttachmentTransferStore = transferState as UseBoundStore<StoreApi<AttachmentTransferStore>>;
 useAttachmentTransferStore.setState(verbs);
 endWithMessages(cancelTransfer);
@@ -202,7 +202,7 @@ onUploadsFound((uploads) => {
 spareFilesThat(({ name, address }) =>
   allTransfers().some(({ id, direction, status, localUri, attachmentId }) =>
     direction === 'upload'
-      ? status === 'completed' // its message may still wait for other files
+      ? status === 'completed' // its message may still be waiting for other files
         ? name.startsWith(`${DOWNLOAD_FOLDER}/${attachmentId}`)
         : localUri === address || localUri === lastingAddress(name)
       : status === 'in_progress' && name.startsWith(`${DOWNLOAD_FOLDER}/${id}`),
@@ -210,10 +210,10 @@ spareFilesThat(({ name, address }) =>
 );
 setRoomMaker(async (error) => {
   if (!isDeviceFull(error)) return false;
-  if (getActiveAccountScope()) await hydrate(); // a download may wait to be sent on
+  if (getActiveAccountScope()) await hydrate(); // a download may be waiting to be forwarded
   return (await freeBytes(ROOM_BYTES)) > 0;
 });
-// A file that has come counts as here: nobody would fetch it again.
+// A completed download counts as present and would not be fetched again.
 onFilesCleared((names) => {
   const cleared = new Set(names);
   for (const { id, direction, status, name } of allTransfers()) {
@@ -230,13 +230,13 @@ streamBesideDownloads({
   pause(attachment) {
     const { attachmentId } = attachment;
     const isUnderWay = () => transferOf(attachmentId)?.status === 'in_progress';
-    if (isUnderWay() && mayStream()) stopRun(attachmentId); // large pieces would begin anew each time
+    if (isUnderWay() && mayStream()) stopRun(attachmentId); // large chunks would start over each time
     return () => {
       if (isUnderWay()) void runDownloadTransfer(attachment);
     };
   },
 });
 
-/** The transfer once it has ended; nothing when there is none, or it was dismissed. */
+/** Resolves with the transfer once it has stopped, or with undefined if there is none or it was dismissed. */
 export const waitForTransfer = (id: string): Promise<AttachmentTransfer | undefined> =>
   waitUntilTransfer(id, (transfer) => !transfer || !['in_progress', 'paused'].includes(transfer.status));

@@ -7,7 +7,7 @@ import { signInSomebodyNew } from '@/storage/test-records';
 import { hasUnsavedWork } from '../unsaved-work';
 import { useAttachmentTransferStore } from '.';
 
-test('the browser asks until the device knows its copy of a sent file', async () => {
+test('the browser warns before leaving until the device has its own copy of a sent file', async () => {
   signInSomebodyNew();
   await getLocalDb();
   vi.stubGlobal('fetch', () => new Promise(() => {}));

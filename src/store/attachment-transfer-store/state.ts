@@ -7,7 +7,7 @@ import {
   upsertAttachmentTransfer,
 } from '@/storage/attachment-transfers';
 
-/** A video that is made smaller before it is sent. */
+/** Compression of a video before it is sent. */
 export interface Preparation {
   stage: 'compressing';
   /** From 0 to 1. */
@@ -16,22 +16,22 @@ export interface Preparation {
 
 export interface TransferState {
   transfers: Readonly<Record<string, AttachmentTransfer>>;
-  /** By upload. */
+  /** By upload ID. */
   prepare: Readonly<Record<string, Preparation>>;
 }
 
-/** The transfers themselves. They go on while the made-up chats are shown, where nobody sees them. */
+/** The actual transfers. They continue, unseen, while the decoy chats are displayed. */
 const accountState = perAccount(() => ({
   shown: { transfers: {}, prepare: {} } as TransferState,
   reading: null as Promise<void> | null,
-  /** Those that were not begun here: other tabs may have them, too. */
+  /** Transfers that were not started here; other tabs may have them, too. */
   found: new Set<string>(),
 }));
 
-/** What screens see of uploads and downloads. */
+/** Uploads and downloads as the screens see them. */
 export const transferState = createAccountStore<TransferState>(
   (_set, get) => ({
-    ...get(), // what `index.ts` lets others do with transfers stays
+    ...get(), // keeps the actions that `index.ts` adds
     transfers: {},
     prepare: {},
   }),
@@ -50,17 +50,17 @@ export const allTransfers = (): AttachmentTransfer[] => Object.values(accountSta
 
 export function putTransfer(transfer: AttachmentTransfer) {
   show({ transfers: { ...accountState().shown.transfers, [transfer.id]: transfer } });
-  // Memory counts for as long as the app runs.
+  // Memory is authoritative while the app runs.
   upsertAttachmentTransfer(transfer).catch(() => {});
 }
 
-/** Nothing for a transfer that was dismissed. */
+/** Does nothing for a dismissed transfer. */
 export function updateTransfer(id: string, changes: Partial<AttachmentTransfer>) {
   const transfer = transferOf(id);
   if (transfer) putTransfer({ ...transfer, ...changes, updatedAt: new Date().toISOString() });
 }
 
-/** Another tab may have gone on with it, or have done with it. */
+/** Rereads a transfer that another tab may have continued or finished. */
 export async function renewTransfer(id: string): Promise<void> {
   const state = accountState();
   const known = transferOf(id);
@@ -77,7 +77,7 @@ export function removeTransfer(id: string) {
   show({ transfers });
 }
 
-/** Resolves with the transfer as soon as `isIt` says so of it, or of nothing once it was dismissed. */
+/** Resolves with the transfer as soon as `isIt` accepts it. A dismissed transfer is passed as undefined. */
 export function waitUntilTransfer(
   id: string,
   isIt: (transfer: AttachmentTransfer | undefined) => boolean,
@@ -103,14 +103,14 @@ export function showPreparation(id: string, preparation: Preparation | null) {
 
 let resume: (uploads: AttachmentTransfer[]) => void = () => {};
 
-/** The runs tell what to do with uploads that the end of the app has cut off. */
+/** Registers the listener that resumes uploads interrupted when the app closed. */
 export function onUploadsFound(listener: typeof resume) {
   resume = listener;
 }
 
 /**
- * Brings back what the last run of the app has left; `again`, what a closed tab has left since. Downloads wait for
- * somebody who wants to see them.
+ * Restores the transfers left by the last run of the app; with `again`, also those left by tabs closed since.
+ * Downloads stay paused until the user wants to see them.
  */
 export async function hydrate({ again = false } = {}): Promise<void> {
   const state = accountState();
@@ -123,7 +123,7 @@ export async function hydrate({ again = false } = {}): Promise<void> {
         ? { ...transfer, status: 'paused' as const }
         : transfer,
     );
-    // What has begun meanwhile is newer.
+    // Transfers started in the meantime are newer.
     const transfers = Object.fromEntries(found.map((transfer) => [transfer.id, transfer]));
     const begun = state.shown.transfers;
     for (const { id } of stored) if (!begun[id]) state.found.add(id);

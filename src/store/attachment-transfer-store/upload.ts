@@ -59,11 +59,11 @@ import { showPreparation, transferOf, updateTransfer, waitUntilTransfer } from '
 const UPLOADS_AT_ONCE = 4;
 const STREAMS_AT_ONCE = 2;
 const STREAM_TRIES = 2;
-/** A session that was left for so long is begun anew. */
+/** A session idle for this long is replaced by a new one. */
 const IDLE_SESSION_MS = 15 * 60_000;
 
 export function runUploadTransfer(id: string, { compress = false } = {}): Promise<void> {
-  let isSmall = !compress; // once: a try that was put off goes on with what it has sent
+  let isSmall = !compress; // compress only once: a deferred attempt continues with what it has sent
   const work = async (run: Run) => {
     await keepPickedFile(run, (uri) => /^(?:blob|content):/.test(uri));
     if (!isSmall) await makeSmaller(run);
@@ -74,7 +74,7 @@ export function runUploadTransfer(id: string, { compress = false } = {}): Promis
   return startRun(id, work, 'upload failed');
 }
 
-/** The record as it is now; a dismissed one ends its run. */
+/** Returns the current record. A dismissed one ends its run. */
 function recordOf(run: Run): AttachmentTransfer {
   run.check();
   const record = transferOf(run.id);
@@ -84,7 +84,7 @@ function recordOf(run: Run): AttachmentTransfer {
 
 // The file
 
-/** The address of a picked file may die with the page or the app, a web address with its site. */
+/** Copies a picked file: its address may expire with the page or the app, a web address with its site. */
 async function keepPickedFile(run: Run, isShortLived: (uri: string) => boolean) {
   const { localUri, name } = recordOf(run);
   if (!localUri) return;
@@ -101,7 +101,7 @@ async function keepPickedFile(run: Run, isShortLived: (uri: string) => boolean) 
 const isUnsentNoMore = (transfer: AttachmentTransfer | undefined) =>
   !transfer || ['completed', 'cancelled'].includes(transfer.status);
 
-/** A cancelled or failed compression changes nothing: the video is sent as it is. */
+/** Compresses the video. If that fails or is cancelled, the original is sent. */
 async function makeSmaller(run: Run) {
   const { localUri, name } = recordOf(run);
   if (!localUri) return;
@@ -114,7 +114,7 @@ async function makeSmaller(run: Run) {
       shown = percent;
       showPreparation(run.id, { stage: 'compressing', progress: Math.min(1, Math.max(0, progress)) });
     }).catch(() => null);
-    // The package could only stop all videos at once: an unwanted one is made to its end, and swept one day.
+    // The package can only cancel all videos at once, so an unwanted one is finished and cleaned up later.
     const smaller = await Promise.race([making, untilAborted(run.signal)]);
     run.check();
     if (!smaller) return;
@@ -162,7 +162,7 @@ async function upload(run: Run) {
     }
   }
 
-  // One key seals one content: a file that has changed since gets another key and another session.
+  // Each key encrypts one content: a file that has changed since gets a new key and a new session.
   const isSame = record.totalBytes === totalBytes && record.plainSize === plainSize;
   const source = {
     uri,
@@ -176,7 +176,7 @@ async function upload(run: Run) {
     const { keyB64 } = source;
     updateTransfer(run.id, { keyB64, plainSize, totalBytes, attachmentId, completedBytes: 0 });
   } else if (attachmentId && mayStream() && isOver(Date.parse(record.updatedAt), IDLE_SESSION_MS)) {
-    await abortAttachment(attachmentId).catch(() => {}); // the server clears it away one day
+    await abortAttachment(attachmentId).catch(() => {}); // the server eventually cleans it up
     attachmentId = null;
     updateTransfer(run.id, { attachmentId, completedBytes: 0 });
   }
@@ -193,8 +193,8 @@ async function upload(run: Run) {
 }
 
 /**
- * Puts the file where received ones lie, so that an own one is not fetched back to be shown. Answers where it is now.
- * Its message may be sent meanwhile, and the transfer gone.
+ * Stores the file with the downloads, so that the user's own file is not fetched back to be displayed.
+ * Returns its new location. Meanwhile its message may be sent and the transfer removed.
  */
 async function finishUpload(run: Run, source: Source, attachmentId: string, name: string): Promise<string> {
   const { uri, keyB64, plainSize, totalBytes } = source;
@@ -208,10 +208,10 @@ async function finishUpload(run: Run, source: Source, attachmentId: string, name
   });
   const place = finalAttachmentPath({ attachmentId, name });
   const picked = uploadSourceFile(run.id);
-  const isOurs = uri === lastingAddress(picked); // else it lies where others may need it
+  const isOurs = uri === lastingAddress(picked); // otherwise it stays where others may need it
   const isKept = await (isOurs ? moveStored(picked, place) : keepSource(uri, place)).then(
     () => true,
-    () => false, // then it is fetched
+    () => false, // downloaded when needed
   );
   await Promise.all([deleteUploadCache(run.id), isOurs || dropSource(run.id)]);
   return isOurs && isKept ? lastingAddress(place) : uri;
@@ -219,23 +219,26 @@ async function finishUpload(run: Run, source: Source, attachmentId: string, name
 
 const dropSource = (id: string) => deleteStored(uploadSourceFile(id)).catch(() => {});
 
-/** For a file that will not be sent. */
+/** Deletes the local copies of a file that will not be sent. */
 export async function dropUploadFiles(id: string) {
   await Promise.all([deleteUploadCache(id), dropSource(id)]);
 }
 
 type Session = AttachmentSession & { uploadedParts: ReadonlySet<number> };
 
-/** Those of small files, by attachment: the server tells their address only when it opens them. */
+/** Sessions of small files by attachment: the server returns their upload URL only when it creates them. */
 const accountSingleSessions = perAccount(() => new Map<string, Session>());
 
-/** Any refusal asks for a new session. A lost line says nothing about the old one. */
+/**
+ * Returns null if the server rejected the request, which calls for a new session. A network error says
+ * nothing about the old one.
+ */
 function unlessUnanswered(error: unknown) {
   if (error instanceof ApiError) return null;
   throw error;
 }
 
-/** The session of the last run where the server still has it, else a new one. */
+/** Returns the session of the last run if the server still has it, otherwise a new one. */
 async function openSession(
   run: Run,
   attachmentId: string | null,
@@ -272,7 +275,7 @@ async function sendBytes(run: Run, source: Source, session: Session) {
   if (mayBeStreamed && (await tryStreamUpload(run, source, session.attachmentId))) return;
   run.check();
   if (session.uploadKind === 'SINGLE') {
-    accountSingleSessions().delete(session.attachmentId); // another try begins anew anyhow, and the address runs out
+    accountSingleSessions().delete(session.attachmentId); // another attempt starts over anyway, and the address expires
     await ensureCacheEncrypted(run, source);
     await uploadWhole(session.singleUploadUrl, run.id, { signal: run.signal });
     updateTransfer(run.id, { completedBytes: source.totalBytes });
@@ -282,7 +285,7 @@ async function sendBytes(run: Run, source: Source, session: Session) {
   if (mayBeStreamed) switchStreamOff('a file left in pieces only');
 }
 
-// Sealing while sending
+// Encrypting while sending
 
 const isSealed = (run: Run, { totalBytes }: Source) => getUploadCacheSize(run.id) === totalBytes;
 
@@ -302,7 +305,7 @@ async function ensureCacheEncrypted(run: Run, source: Source) {
   if (!isSealed(run, source)) await seal(run, source);
 }
 
-/** Lets pieces go out as soon as their bytes are sealed. */
+/** Encrypts ahead, so that pieces can be sent as soon as their bytes are ready. */
 function sealAhead(run: Run, source: Source) {
   let sealed = isSealed(run, source) ? source.totalBytes : 0;
   let waiting: { upTo: number; resolve(): void; reject(error: unknown): void }[] = [];
@@ -322,7 +325,7 @@ function sealAhead(run: Run, source: Source) {
           for (const { reject } of waiting) reject(error);
           throw error;
         });
-  done.catch(() => {}); // told below, once the pieces have ended as well
+  done.catch(() => {}); // reported below, once the pieces have settled as well
   return {
     done,
     until: (upTo: number) =>
@@ -334,7 +337,7 @@ function sealAhead(run: Run, source: Source) {
   };
 }
 
-/** Sends pieces side by side while the rest is still being sealed. */
+/** Sends pieces concurrently while the rest is still being encrypted. */
 async function sendPieces<Piece extends { end: number }>(
   run: Run,
   source: Source,
@@ -353,20 +356,20 @@ async function sendPieces<Piece extends { end: number }>(
   if (sent.status === 'rejected') throw sent.reason;
 }
 
-// The two ways
+// Streams and parts
 
-/** False when this server, or its storage, does not take streams. */
+/** Returns false when this server, or its storage, does not accept streams. */
 async function tryStreamUpload(run: Run, source: Source, attachmentId: string): Promise<boolean> {
   const report = streamProgress(run.id);
   for (let tries = 0; tries < STREAM_TRIES; tries++) {
-    const target = await getStreamUpload(attachmentId); // each time: the address of a long upload runs out
+    const target = await getStreamUpload(attachmentId); // on every attempt: the address expires during a long upload
     if (!target) return false;
     run.check();
     try {
       const offset = await streamUploadOffset(target.url, run.signal);
       if (noteReached(run.id, offset)) tries = 0;
       updateTransfer(run.id, { completedBytes: offset });
-      // Also of what a break has left: phones copy each piece before they send it.
+      // Also splits what is left after a dropped connection: phones copy each piece before they send it.
       const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
       await streamFrom(run, source, target.url, offset, pieceSize || source.totalBytes, report);
       updateTransfer(run.id, { completedBytes: source.totalBytes });
@@ -392,7 +395,7 @@ async function streamFrom(
     end = Math.min(start - (start % pieceSize) + pieceSize, totalBytes);
     pieces.push({ start, end });
   }
-  // The server tells only of the first gap: after a break, what was sent behind it would be lost.
+  // The server reports only the first gap: after a dropped connection, anything sent beyond it would be lost.
   const atOnce = offset > 0 || isSealed(run, source) ? 1 : STREAMS_AT_ONCE;
   const sent = new Map<number, number>();
   await sendPieces(run, source, pieces, atOnce, ({ start, end }) =>

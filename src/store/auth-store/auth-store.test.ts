@@ -24,7 +24,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** The app as after a start of the process, with what the former one left in the secure store. */
+/** Starts the app as a new process, with the secure store that the previous one left. */
 async function startApp(entries: Record<string, string> = {}) {
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
@@ -73,7 +73,7 @@ async function startApp(entries: Record<string, string> = {}) {
   };
 }
 
-/** Resolves with the last tokens of the sign-in: those that name the device. */
+/** Resolves once the sign-in has its final tokens, which name the device. */
 async function signInApp(person: Person) {
   const app = await startApp();
   await app.session().login(person.email, person.password ?? '');
@@ -90,7 +90,7 @@ async function signInAgain(app: App, { email, password }: Person) {
   await vi.waitFor(async () => expect(await app.getThisDeviceId()).toBeTruthy());
 }
 
-/** The devices that the account is signed in on, as the app's own session sees them. */
+/** Lists the devices that the account is signed in on, as the app's own session sees them. */
 async function listDevices(app: App) {
   type Device = { id: string; isCurrent: boolean };
   const { devices } = await app.apiClient.get<{ devices: Device[] }>('/devices/me/sessions', { auth: true });
@@ -101,11 +101,11 @@ async function expectSignedOut(app: App) {
   await vi.waitFor(() => expect(app.session()).toMatchObject({ status: 'unauthenticated', user: null }));
   expect(Object.keys(await app.entries())).toEqual(['last_known_display_name']);
   expect([app.scope(), app.hasSessionPasswordKey(), app.isConnected()]).toEqual([null, false, false]);
-  // Whoever signs in next would send what is typed into one.
+  // A reply typed into one would be sent by the next user.
   expect(app.drawer.size).toBe(0);
 }
 
-test('whoever signs in stays signed in, also when the server cannot be reached', async () => {
+test('a user stays signed in, even while the server is unreachable', async () => {
   const anna = await server.createAccount({ displayName: 'Анна Белова' });
   const app = await signInApp(anna);
   await vi.waitFor(() => expect(app.isConnected()).toBe(true));
@@ -116,7 +116,7 @@ test('whoever signs in stays signed in, also when the server cannot be reached',
   const next = await startApp({ ...left, access_token: 'expired' });
   await next.session().bootstrap();
   expect(next.session()).toMatchObject({ status: 'authenticated', user: { displayName: 'Анна Белова' } });
-  // The token is refused and cannot be renewed just now: no reason to sign anybody out.
+  // The token is rejected and cannot be refreshed right now, which is no reason to sign the user out.
   await expect(next.apiClient.get('/auth/me', { auth: true })).rejects.toBeTruthy();
   await switches({ failNext: null });
   await next.apiClient.get('/auth/me', { auth: true });
@@ -125,7 +125,7 @@ test('whoever signs in stays signed in, also when the server cannot be reached',
   await next.session().logout();
 });
 
-test('a token that cannot be renewed just now ends no session, also while it is tried once more', async () => {
+test('a token that cannot be refreshed right now does not end the session, even during a second attempt', async () => {
   const anna = await server.createAccount();
   const left = await (await signInApp(anna)).entries();
   await switches({ failNext: { count: 99, status: 503, path: '/auth/refresh' } });
@@ -154,7 +154,7 @@ test('a token that cannot be renewed just now ends no session, also while it is 
   await app.session().logout();
 });
 
-test('a full phone uses no tokens that it cannot keep, and deletes a download for them', async () => {
+test('a full phone does not use tokens that it cannot store, and deletes a download to make room for them', async () => {
   const anna = await server.createAccount();
   const left: Record<string, string> = {
     ...(await (await signInApp(anna)).entries()),
@@ -194,7 +194,7 @@ test('a full phone uses no tokens that it cannot keep, and deletes a download fo
   await app.session().logout();
 });
 
-test('tokens are never those of another person than the profile, also where that finds no room', async () => {
+test('the stored tokens and profile never belong to different users, even when the profile does not fit', async () => {
   const anna = await (await signInApp(await server.createAccount())).entries();
   let isFull = false;
   vi.doMock('@/platform/secure-store', async (original) => {
@@ -205,7 +205,7 @@ test('tokens are never those of another person than the profile, also where that
     };
     return { ...store, setItem };
   });
-  // As after a sign-out that a full phone could not end.
+  // As after a sign-out that a full phone could not finish.
   const app = await startApp({ cached_user: anna.cached_user! });
   isFull = true;
   const boris = await server.createAccount();
@@ -223,7 +223,7 @@ test('tokens are never those of another person than the profile, also where that
   await next.session().logout();
 });
 
-test('a profile whose picture finds no room is there without it: the next start may have no line', async () => {
+test('a profile whose avatar does not fit is stored without it, because the next start may be offline', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna);
   await elsewhere.call('PATCH', '/users/me', { avatar: asDataUri(plainWebp(9)) });
@@ -245,7 +245,7 @@ test('a profile whose picture finds no room is there without it: the next start 
 });
 
 test.each(['/auth/refresh', '/devices/prekeys'])(
-  'calls and pushes find a new device also when %s fails at first',
+  'calls and push notifications reach a new device even if %s fails at first',
   async (path) => {
     const anna = await server.createAccount();
     vi.doMock('@/platform/notifications', async (original) => ({
@@ -266,7 +266,7 @@ test.each(['/auth/refresh', '/devices/prekeys'])(
   },
 );
 
-test('signing out ends the device’s session and leaves nothing of the person', async () => {
+test('signing out ends the device’s session and leaves none of the user’s data behind', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
@@ -277,7 +277,7 @@ test('signing out ends the device’s session and leaves nothing of the person',
   expect(body.devices.map(({ id }: { id: string }) => id)).not.toContain(deviceId);
 });
 
-test('a device that was removed elsewhere signs out by itself and registers anew', async () => {
+test('a device that was removed elsewhere signs out automatically and registers as a new one', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   await vi.waitFor(() => expect(app.isConnected()).toBe(true));
@@ -294,14 +294,14 @@ test('a device that was removed elsewhere signs out by itself and registers anew
 test.each([
   ['is still good', (token: string) => token],
   ['has run out', () => 'expired'],
-])('a banned person is signed out at the next start when the token %s', async (_what, age) => {
+])('a banned user is signed out at the next start when the token %s', async (_what, age) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const left = await app.entries();
   server.core.db.run('UPDATE accounts SET bannedAt = ? WHERE id = ?', new Date().toISOString(), anna.userId);
   const next = await startApp({ ...left, access_token: age(left.access_token ?? '') });
   await next.session().bootstrap();
-  expect(next.session().status).toBe('authenticated'); // until the server has answered
+  expect(next.session().status).toBe('authenticated'); // until the server has responded
   await expectSignedOut(next);
   await app.session().logout();
 });
@@ -309,7 +309,7 @@ test.each([
 test.each([
   ['goes on as the same device', false],
   ['is registered anew when it was removed meanwhile', true],
-])('after a sign-out without a network the device %s', async (_what, isRemoved) => {
+])('after an offline sign-out the device %s', async (_what, isRemoved) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
@@ -334,7 +334,7 @@ test.each([
   ['', false, async () => {}],
   [', also when that is full', true, async () => {}],
   [' nor ends the session that has begun meanwhile', false, signInAgain],
-])('a slow line neither keeps a sign-out waiting nor the device signed in%s', async (_what, isFull, goOn) => {
+])('a slow network neither delays sign-out nor keeps the device signed in%s', async (_what, isFull, goOn) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
@@ -348,7 +348,7 @@ test.each([
   });
   const begun = Date.now();
   await app.session().logout();
-  expect(Date.now() - begun).toBeLessThan(15_000); // a request waits 20 s for its answer
+  expect(Date.now() - begun).toBeLessThan(15_000); // a request times out after 20 s
   await expectSignedOut(app);
   await goOn(app, anna);
   const newId = await app.getThisDeviceId();
@@ -364,7 +364,7 @@ test.each([
   await app.session().logout();
 });
 
-test('a line that hangs and then breaks at a sign-out leaves the device once in the list', async () => {
+test('a sign-out whose connection hangs and then drops leaves the device in the list only once', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const deviceId = await app.getThisDeviceId();
@@ -382,7 +382,7 @@ test('a line that hangs and then breaks at a sign-out leaves the device once in 
   await app.session().logout();
 });
 
-test('a sign-out that was given up and arrives all the same does not end the next session', async () => {
+test('an aborted sign-out that still reaches the server does not end the next session', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const { fetch } = globalThis;
@@ -407,7 +407,7 @@ test('a sign-out that was given up and arrives all the same does not end the nex
   await app.session().logout();
 });
 
-test('a database that does not answer keeps no sign-out waiting', async () => {
+test('an unresponsive database does not delay a sign-out', async () => {
   const app = await signInApp(await server.createAccount());
   const device = await import('@/storage/device-state');
   vi.spyOn(device, 'getLocalDeviceState').mockReturnValue(new Promise(() => {}));
@@ -416,7 +416,7 @@ test('a database that does not answer keeps no sign-out waiting', async () => {
   vi.restoreAllMocks();
 });
 
-test('who presses "Выход" and closes the window at once is signed out at the next start', async () => {
+test('a user who clicks "Выход" and closes the window immediately is signed out at the next start', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const { fetch } = globalThis;
@@ -429,9 +429,9 @@ test('who presses "Выход" and closes the window at once is signed out at th
   });
   void app.session().logout();
   await asked;
-  const left = await app.allEntries(); // here the window closes
+  const left = await app.allEntries(); // the window closes here
   vi.unstubAllGlobals();
-  const next = await startApp({ ...left, access_token: 'expired' }); // it is renewed, to tell the server
+  const next = await startApp({ ...left, access_token: 'expired' }); // refreshed in order to notify the server
   expect(await next.hydrateSessionForHeadless()).toBe(false);
   const seen = new Set<string>();
   next.watchSession(({ status }) => seen.add(status));
@@ -445,7 +445,7 @@ test('who presses "Выход" and closes the window at once is signed out at th
   await again.session().logout();
 });
 
-test('a tab whose person has signed out in another one keeps none of his drafts', async () => {
+test('a tab whose user has signed out in another one keeps no drafts', async () => {
   const unfinished = { at: Date.now(), value: { scope: 'anna', values: { drafts: 'Привет' } } };
   const notes = new Map([['brantlow:reload', JSON.stringify(unfinished)]]);
   vi.stubGlobal('sessionStorage', {
@@ -461,7 +461,7 @@ test('a tab whose person has signed out in another one keeps none of his drafts'
   vi.unstubAllGlobals();
 });
 
-test('a sign-in that is cut short after a start that could read nothing opens nobody else his chats', async () => {
+test('an interrupted sign-in after an unreadable start does not open the previous user’s chats', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const former = await signInApp(anna);
   await former.lock().setPin('1234', '');
@@ -473,7 +473,7 @@ test('a sign-in that is cut short after a start that could read nothing opens no
   vi.restoreAllMocks();
 });
 
-test('a PIN locks whoever has set it, whenever he is back, and nobody else', async () => {
+test('a PIN locks only the user who set it, also after they return', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);
   const changeTo = async ({ email, password }: Person) => {
@@ -493,7 +493,7 @@ test('a PIN locks whoever has set it, whenever he is back, and nobody else', asy
   await app.session().logout();
 });
 
-test('a damaged PIN, which covers the app, keeps nobody out who has the password', async () => {
+test('a damaged PIN covers the app, but does not keep out a user with the password', async () => {
   const anna = await server.createAccount();
   const app = await startApp({ app_lock_pin_hash: 'damaged' });
   await app.lock().bootstrap();
@@ -507,7 +507,7 @@ test('a damaged PIN, which covers the app, keeps nobody out who has the password
   await app.session().logout();
 });
 
-test('who signs in as somebody else without signing out takes nothing along', async () => {
+test('signing in as another user without signing out carries nothing over', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);
   const statuses: string[] = [];
@@ -515,7 +515,7 @@ test('who signs in as somebody else without signing out takes nothing along', as
   app.watchSession(({ status }) => statuses.push(status));
   app.watchScope((scope) => scopes.push(scope));
   await app.session().login(boris.email, boris.password ?? '');
-  // In between, the stores have let go of the first person's data.
+  // In between, the stores have dropped the first user's data.
   expect(statuses).toEqual(['unauthenticated', 'authenticated']);
   expect(scopes).toEqual([null, boris.userId]);
   expect(app.hasSessionPasswordKey()).toBe(true);
@@ -525,7 +525,7 @@ test('who signs in as somebody else without signing out takes nothing along', as
   await app.session().logout();
 });
 
-test('chat keys that waited for their backup when the server ended the session reach nobody else’s', async () => {
+test('chat keys still waiting for their backup when the server ends the session do not reach another user’s backup', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const app = await signInApp(anna);
   const chatKey = (conversationId: string) => ({
@@ -558,7 +558,7 @@ test('chat keys that waited for their backup when the server ended the session r
 test.each([
   ['changed profile', '/users/me', (app: App) => app.session().updateDisplayName(' Новое имя ')],
   ['renewed token', '/auth/refresh', (app: App) => app.refreshAccessTokenNow()],
-])('a %s that comes after the sign-out brings nothing back', async (_what, path, ask) => {
+])('a %s that arrives after the sign-out restores nothing', async (_what, path, ask) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const { fetch } = globalThis;
@@ -567,12 +567,12 @@ test.each([
     if (String(request[0]).endsWith(path)) await app.session().logout();
     return answer;
   });
-  await ask(app).catch(() => {}); // nobody waits for the answer any more
+  await ask(app).catch(() => {}); // the result no longer matters
   vi.unstubAllGlobals();
   await expectSignedOut(app);
 });
 
-test('what changes in the profile is kept for the next start', async () => {
+test('profile changes are kept for the next start', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   await app.session().updateNickname(' anna_new ');
@@ -589,7 +589,7 @@ test('what changes in the profile is kept for the next start', async () => {
   await app.session().logout();
 });
 
-test('of two changes that another device makes at once the later one is not lost', async () => {
+test('when another device makes two changes at once, the later one is not lost', async () => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   await vi.waitFor(() => expect(app.isConnected()).toBe(true));
@@ -613,7 +613,7 @@ test('of two changes that another device makes at once the later one is not lost
   await app.session().logout();
 });
 
-test('a refused change of the session changes nothing', async () => {
+test('a rejected sign-in changes nothing', async () => {
   const anna = await server.createAccount();
   const app = await startApp();
   await app.session().bootstrap();
@@ -623,7 +623,7 @@ test('a refused change of the session changes nothing', async () => {
   expect(app.session().status).toBe('unauthenticated');
 });
 
-test('without a cached person the server decides, and only its answer costs the tokens', async () => {
+test('without a cached user the server decides, and only its refusal deletes the tokens', async () => {
   const { body } = await request(server, 'POST', '/auth/login', await server.createAccount());
   const tokens = { access_token: body.accessToken, refresh_token: body.refreshToken };
   const offline = await startApp(tokens);
@@ -653,7 +653,7 @@ test('without a cached person the server decides, and only its answer costs the 
   expect(await ended.entries()).toEqual({});
 });
 
-test('a secure store that cannot be read leads to the sign-in', async () => {
+test('an unreadable secure store leads to the sign-in screen', async () => {
   vi.doMock('@/platform/secure-store', async (original) => ({
     ...(await original<object>()),
     getItem: () => Promise.reject(new Error('no access')),
@@ -671,7 +671,7 @@ test.each([
     async (app: App, person: Person) =>
       app.session().acceptAuthResponse((await request(server, 'POST', '/auth/login', person)).body),
   ],
-])('a sign-in by %s lifts a forgotten lock and ends the decoy mode; the PIN stays', async (_way, enter) => {
+])('a sign-in by %s lifts a forgotten lock and ends decoy mode, but keeps the PIN', async (_way, enter) => {
   const anna = await server.createAccount();
   const app = await startApp();
   await app.lock().setPin('1234', '0000');

@@ -11,7 +11,10 @@ let server: TestServer;
 let folder: string;
 let person: Person;
 
-/** What the tabs of one browser share. Each test has a browser of its own: tabs of the last one may still be writing. */
+/**
+ * State shared by the tabs of one browser. Each test has its own browser, as tabs of the previous test may
+ * still be writing.
+ */
 const openBrowser = () => ({
   entries: new Map<string, string>(),
   locks: new Map<string, Promise<unknown>>(),
@@ -20,7 +23,7 @@ const openBrowser = () => ({
 });
 let browser: ReturnType<typeof openBrowser>;
 let tabCount = 0;
-/** A page that is loaded again goes on until the next one is there. */
+/** A reloading page keeps running until the next one replaces it. */
 const NEXT_PAGE_MS = 300;
 
 beforeAll(async () => {
@@ -99,7 +102,7 @@ async function openTab() {
   };
 }
 
-/** Two tabs of the same person, whose access token has run out. */
+/** Opens two tabs of the same user, whose access token has expired. */
 async function openTwoTabs() {
   const { entries } = browser;
   const { body } = await request(server, 'POST', '/auth/login', person);
@@ -111,7 +114,7 @@ async function openTwoTabs() {
   return tabs;
 }
 
-/** Lists the refresh tokens that are sent; `answer` may stand in for the server's. */
+/** Records the refresh tokens that are sent. `answer` can replace the server's response. */
 function watchRenewals(answer?: () => Promise<Response>) {
   const { fetch } = globalThis;
   const sent: string[] = [];
@@ -123,7 +126,7 @@ function watchRenewals(answer?: () => Promise<Response>) {
   return sent;
 }
 
-test('tabs send each refresh token once', async () => {
+test('tabs send each refresh token only once', async () => {
   const sent = watchRenewals();
   const tabs = await openTwoTabs();
   await Promise.all(tabs.map((tab) => tab.askServer()));
@@ -133,7 +136,7 @@ test('tabs send each refresh token once', async () => {
   for (const tab of tabs) tab.close();
 });
 
-test('a refused renewal costs nobody the session that another tab has begun meanwhile', async () => {
+test('a rejected token refresh does not end the session that another tab has started in the meantime', async () => {
   const { entries } = browser;
   const begin = async () => {
     const { body } = await request(server, 'POST', '/auth/login', person);
@@ -149,10 +152,10 @@ test('a refused renewal costs nobody the session that another tab has begun mean
   for (const tab of tabs) tab.close();
 });
 
-test('a tab that is opened while another one signs in costs nobody that session', async () => {
+test('opening a tab while another one signs in does not end the new session', async () => {
   const { entries } = browser;
   const { body } = await request(server, 'POST', '/auth/login', person);
-  // Its first tokens are there and serve no more: the device has got others.
+  // The first tokens are still stored but no longer valid: the device has received newer ones.
   for (const name of ['access_token', 'refresh_token']) entries.set(name, 'first');
   const signedIn = new Map([
     ['access_token', body.accessToken],
@@ -167,7 +170,7 @@ test('a tab that is opened while another one signs in costs nobody that session'
   expect(entries).toEqual(signedIn);
 });
 
-test('a tab starts afresh when another one signs out or in', async () => {
+test('a tab reloads when another one signs out or in', async () => {
   const tabs = await openTwoTabs();
   await tabs[0].session().logout();
   await vi.waitFor(() => expect(tabs[1].reload).toHaveBeenCalled());
@@ -180,11 +183,11 @@ test('a tab starts afresh when another one signs out or in', async () => {
   await tabs[0].session().logout();
 });
 
-test('a sign-out in another tab ends the call at once, also for the other side', async () => {
+test('a sign-out in another tab ends the call immediately, also for the other side', async () => {
   const boris = await signIn(server);
   await boris.connect();
   const tabs = await openTwoTabs();
-  const { startCall } = await import('@/features/calls/engine/call-engine'); // in the second one
+  const { startCall } = await import('@/features/calls/engine/call-engine'); // in the second tab
   await tabs[1].askServer();
   const token = browser.entries.get('access_token');
   const { body } = await request(server, 'POST', '/conversations/direct', { userId: boris.id }, token);

@@ -16,27 +16,29 @@ export const login = async (email: string, password: string) =>
 export const activateInvite = async (input: RegistrationInput) =>
   startSession(await authService.activateInvite(input));
 
-/** Every way of signing in ends here. */
+/** Completes every kind of sign-in. */
 export async function startSession(answer: AuthResponse): Promise<void> {
   const { user } = answer;
   const former = sessionState.getState().user;
   const isOtherPerson = former !== null && former.id !== user.id;
-  // The sign-up page opens for signed-in people, too.
+  // The sign-up page also opens for signed-in users.
   if (isOtherPerson) await leaveServer();
   await withSessionEntries(async () => {
-    // Of the former person, also of one whom the start could not read. The password key is the new one's already.
+    // Clears the previous user's data, even if the start could not read who that was. The password key
+    // already belongs to the new user.
     if (isOtherPerson) await clearSession();
     else if (!former) await clearTokens();
-    // Before the tokens: if the app ends in between, nobody is asked for another one's PIN, or let in without his own.
+    // Before the tokens: if the app closes in between, no one is asked for another user's PIN, or let in
+    // without their own.
     await useAppLockStore.getState().handOver(user.id);
     await setLeaving(false);
-    await clearCachedUser(); // a sign-out may have left it, and the app may end before the next one is there
+    await clearCachedUser(); // a sign-out may have left it, and the app may close before the new one is stored
     await storeTokens(answer);
     changeSession();
     setActiveAccountScope(user.id);
     await takeOverDevice(answer.refreshToken);
     await keepProfile(user);
-    // Whoever proves to own the account need not know the PIN: a forgotten one would lock him out for good.
+    // Signing in is enough proof of ownership: otherwise, a forgotten PIN would lock the user out forever.
     useAppLockStore.getState().unlock();
     publish(user);
   });

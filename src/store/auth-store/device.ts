@@ -13,7 +13,7 @@ import { sessionWatch, storeTokens } from './entries';
 
 const log = createDevLogger('auth-store');
 
-/** A request, and the way of its answer, take no longer. */
+/** The longest that a request and its response can take. */
 const LATE_MS = 30_000;
 
 interface LateSignOut {
@@ -21,7 +21,10 @@ interface LateSignOut {
   at: number;
 }
 
-/** The server may hear only after the next sign-in, in whichever tab, that the device's former session has ended. */
+/**
+ * Records that the server may learn only after the next sign-in, in any tab, that this device's previous
+ * session has ended.
+ */
 export const noteLateSignOut = (deviceId: string) =>
   secureVault.setItem(
     SecureVaultKeys.lateSignOut,
@@ -33,14 +36,14 @@ async function mayEndYet(deviceId: string): Promise<boolean> {
   return late?.deviceId === deviceId && !isOver(late.at, LATE_MS);
 }
 
-/** The server will not hear of it after all. Another sign-out may have been noted since. */
+/** Removes the record if a sign-out will never reach the server, unless another one was recorded since. */
 export async function forgetLateSignOut(deviceId: string) {
   if (await mayEndYet(deviceId)) await secureVault.deleteItem(SecureVaultKeys.lateSignOut);
 }
 
 /**
- * After a sign-out without a network the server still knows this device: the new session goes on with it, unless the
- * device was removed meanwhile.
+ * Keeps the device registration after an offline sign-out: the server still knows the device, and the new
+ * session continues with it unless it was removed in the meantime.
  */
 export async function takeOverDevice(refreshToken: string) {
   try {
@@ -52,9 +55,10 @@ export async function takeOverDevice(refreshToken: string) {
       await storeTokens(await authService.refresh({ refreshToken, deviceId }));
       return;
     }
-    // It is registered anew: the server lets no session change its device, and a late sign-out would end this one, too.
+    // Forces a new registration: a session cannot change its device, and a late sign-out would end this
+    // session, too.
     await clearLocalDeviceState();
-    // The late sign-out may have got lost. Some servers let no new session end another one.
+    // The late sign-out may have been lost. Some servers do not let a new session end another one.
     if (isEnding)
       revokeDeviceSession(deviceId).catch((error) => log('still listed', { error: String(error) }));
   } catch (error) {
@@ -66,7 +70,10 @@ export async function takeOverDevice(refreshToken: string) {
 const warmLater = createRetry(warmDeviceRegistration);
 let failedWarmings = 0;
 
-/** Lets the server know the device, in the background: until then neither pushes nor calls find it. */
+/**
+ * Registers the device with the server, in the background. Until then, neither push notifications nor calls
+ * reach it.
+ */
 export async function warmDeviceRegistration(): Promise<void> {
   const isSameSession = sessionWatch();
   try {

@@ -14,9 +14,9 @@ import { publish } from './state';
 
 const log = createDevLogger('auth-store');
 
-/** A sign-out waits so long for the server. */
+/** How long a sign-out waits for the server. */
 const LEAVING_MAX_MS = 3000;
-/** And so long for its own database. */
+/** How long it then waits for the local database. */
 const READING_MAX_MS = 500;
 
 const endings = createListeners<[isHere: boolean]>();
@@ -24,13 +24,13 @@ const endingsElsewhere = eventsBetweenTabs<null>('session-ending');
 endingsElsewhere.listen(() => endings.tell(false));
 
 /**
- * Listeners run at once, in all tabs, when a session is about to end, whoever ends it. `isHere` in one of them: another one
- * may have slept, and hear of it when the next person has signed in.
+ * Listeners run immediately, in all tabs, when a session is about to end for any reason. `isHere` is true in
+ * only one tab: another one may have slept, and run them after the next user has signed in.
  */
 export const onSessionEnding = endings.on;
 
 function tellSessionEnding() {
-  endingsElsewhere.tell(null); // first of all: a call in another tab needs the channel, which closes with the session
+  endingsElsewhere.tell(null); // first: a call in another tab needs the channel, which closes with the session
   void clearNotifications();
   endings.tell(true);
 }
@@ -44,14 +44,17 @@ export async function logout() {
   });
 }
 
-/** Calls, messages and pushes end first, then the session itself. Never rejects, and waits for no dead line. */
+/**
+ * Ends calls, messages and push notifications first, then the session itself. Never rejects, and does not
+ * wait for a dead connection.
+ */
 export async function leaveServer() {
   tellSessionEnding();
   disconnectPresenceSocket();
   const isSameSession = sessionWatch();
   const leaving = new AbortController();
   const { signal } = leaving;
-  let hasAsked = false; // what ends the session has left then, and may arrive also when it is given up here
+  let hasAsked = false; // the request that ends the session was sent, and may arrive even if it is aborted here
   const tell = async () => {
     await endPushes(signal);
     if (!isSameSession() || signal.aborted) return;
@@ -59,7 +62,7 @@ export async function leaveServer() {
     await endOnServer(signal);
   };
   const isTold = await isDoneWithin(LEAVING_MAX_MS, tell());
-  // A late answer would clear the device of whoever signs in next.
+  // A late response would clear the device of the next user.
   leaving.abort();
   if (!isTold) await isDoneWithin(READING_MAX_MS, tellLate(isSameSession, hasAsked));
 }
@@ -74,18 +77,19 @@ async function isDoneWithin(maxMs: number, work: Promise<void>): Promise<boolean
   return isDone;
 }
 
-/** On a slow line the server hears of the sign-out when the device has forgotten it. Never rejects. */
+/** On a slow connection, notifies the server after the device has signed out. Never rejects. */
 async function tellLate(isSameSession: () => boolean, hasAsked: boolean) {
   const logStaying = (error: unknown) => log('the device stays signed in', { error: String(error) });
   try {
     const [deviceId, accessToken] = await Promise.all([getThisDeviceId(), getAccessToken()]);
     if (!deviceId || !accessToken || !isSameSession()) return;
-    // A full device takes no note. The server is to hear all the same.
+    // A full device cannot store the record, but the server must still be notified.
     await noteLateSignOut(deviceId).catch((error) => log('not noted', { error: String(error) }));
     revokeInBackground(deviceId, accessToken)
       .catch((error) => {
         logStaying(error);
-        // What has broken off does not arrive any more. What was given up for its time may, or be at work on the server.
+        // A request that lost its connection will not arrive. One that timed out may still arrive, or be in
+        // progress on the server.
         if (!hasAsked && error instanceof TypeError) return forgetLateSignOut(deviceId);
       })
       .catch(logStaying);
@@ -107,21 +111,21 @@ async function endOnServer(signal: AbortSignal) {
   try {
     await revokeThisDeviceSession(signal);
   } catch (error) {
-    // Without a network the person is signed out here all the same.
+    // Offline, the user is still signed out on this device.
     log('ending the device session failed', { error: String(error) });
   }
 }
 
-/** Inside `withSessionEntries`. Nothing of the person is left in memory for the next one. */
+/** Call inside `withSessionEntries`. Leaves none of the user's data in memory for the next one. */
 export async function endSession() {
   forgetPasswordKey();
   await clearSession();
 }
 
-/** Inside `withSessionEntries`. Leaves the password key, which may be that of whoever signs in now. */
+/** Call inside `withSessionEntries`. Keeps the password key, which may belong to the user now signing in. */
 export async function clearSession() {
   changeSession();
-  await clearNotifications(); // a reply typed into one would be sent by whoever signs in next
+  await clearNotifications(); // a reply typed into one would be sent by the next user
   void finishSignIn();
   try {
     await clearTokens();
@@ -133,7 +137,7 @@ export async function clearSession() {
   }
 }
 
-/** The server does not know the session any more. Inside `withSessionEntries`. */
+/** Ends a session that the server no longer accepts. Call inside `withSessionEntries`. */
 export async function endRefusedSession() {
   tellSessionEnding();
   disconnectPresenceSocket();

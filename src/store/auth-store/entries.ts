@@ -11,18 +11,18 @@ import {
 } from '@/session/secure-vault';
 import { createDevLogger } from '@/tools/dev-logger';
 
-/* What the device keeps of the session, for all tabs of a browser. */
+/* The session data stored on the device, shared by all tabs of a browser. */
 
 const log = createDevLogger('auth-store');
 
 let currentSession = {};
 
-/** A session begins or ends: work that started under the former one is dropped. */
+/** Marks the start or end of a session: work started under the previous one is dropped. */
 export function changeSession() {
   currentSession = {};
 }
 
-/** The answer tells later whether the session is still the same. */
+/** Returns a function that reports whether the session is still the same. */
 export function sessionWatch(): () => boolean {
   const begunUnder = currentSession;
   return () => currentSession === begunUnder;
@@ -30,22 +30,20 @@ export function sessionWatch(): () => boolean {
 
 let lastEntriesTask: Promise<unknown> = Promise.resolve();
 
-/**
- * Tokens, cached person and published state change together: one task at a time, in all tabs.
- * Not to be nested.
- */
+/** Changes tokens, cached user and published state together, one task at a time in all tabs. Do not nest. */
 export function withSessionEntries<T>(task: () => Promise<T>): Promise<T> {
   const run = lastEntriesTask.then(() => withCrossTabLock('session-entries', task));
   lastEntriesTask = run.catch(() => {});
   return run;
 }
 
-/** False when somebody else has signed in, in another tab. */
+/** False if another user has signed in from another tab. */
 export const isVaultOfThisPerson = async () => (await getCachedUser())?.id === getActiveAccountScope();
 
 /**
- * The refresh token first, as the app may end between the two: once the server sees the new access token, it forgets the
- * old refresh token. So new tokens that could not be stored are not used either.
+ * Stores the refresh token first, as the app may close between the two writes: once the server sees the new
+ * access token, it forgets the old refresh token. For the same reason, new tokens that could not be stored
+ * are not used.
  */
 export async function storeTokens({ accessToken, refreshToken }: AuthResponse) {
   await setRefreshToken(refreshToken);
@@ -58,8 +56,8 @@ export function describeToken(token: string | null) {
 }
 
 /**
- * A full device keeps the profile without its picture, which is nearly all of it. If even that finds no room, it stays
- * as it was stored before, or is missing: the next start asks the server.
+ * On a full device, stores the profile without its avatar, which is most of its size. If even that fails, the
+ * previously stored profile stays, if any: the next start asks the server.
  */
 export const keepProfile = (user: SessionUser) =>
   setCachedUser(user)
@@ -68,5 +66,5 @@ export const keepProfile = (user: SessionUser) =>
 
 export function rememberGreetingName(user: SessionUser) {
   const [firstWord] = getDisplayName(user).trim().split(/\s+/);
-  if (firstWord) setLastKnownDisplayName(firstWord).catch(() => {}); // only greets on the sign-in screen
+  if (firstWord) setLastKnownDisplayName(firstWord).catch(() => {}); // only for the greeting on the sign-in screen
 }

@@ -25,7 +25,7 @@ export type { SessionStatus } from './state';
 const verbs = {
   bootstrap,
   login,
-  /** The session that a confirmed QR sign-in hands over. */
+  /** Starts the session from a confirmed QR sign-in. */
   acceptAuthResponse: startSession,
   activateInvite,
   logout,
@@ -42,7 +42,7 @@ const verbs = {
   confirmPhone,
 };
 
-/** Who is signed in, and the one place where a session begins, is renewed and ends. */
+/** The signed-in user, and the only place where a session starts, is refreshed and ends. */
 export const useAuthStore = sessionState as UseBoundStore<StoreApi<SessionState & typeof verbs>>;
 useAuthStore.setState(verbs);
 wireSession();

@@ -18,7 +18,7 @@ import { publish, sessionState } from './state';
 
 const log = createDevLogger('auth-store');
 
-/** Asks the server for the own profile, which may have changed on another device. Ends a session that it refuses. */
+/** Fetches the user's profile, which another device may have changed. Ends a session the server rejects. */
 export async function refreshProfile() {
   const isSameSession = sessionWatch();
   const saysNothing = watchRenewals();
@@ -28,7 +28,7 @@ export async function refreshProfile() {
     await withSessionEntries(async () => {
       const { user: shown } = sessionState.getState();
       if (!isSameSession() || sameValue(user, shown)) return;
-      // It has changed meanwhile, here or by another answer, and only the server knows which is newer.
+      // Changed in the meantime, here or by another response. Only the server knows which is newer.
       if (shown !== known) return void refreshProfile();
       setActiveAccountScope(user.id);
       rememberGreetingName(user);
@@ -44,7 +44,7 @@ export async function refreshProfile() {
   }
 }
 
-/** Shows and keeps the person as the server answers a change; null for none. */
+/** Publishes and stores the user that the server returns for a change; null means no change. */
 async function takeOver(answer: Promise<SessionUser | null>) {
   const isSameSession = sessionWatch();
   const user = await answer;
@@ -75,7 +75,7 @@ export const updateDiscover = (discoverEnabled: boolean) =>
   takeOver(
     updateMyProfile({ discoverEnabled }).then((user) => ({
       ...user,
-      // A server that does not tell it has taken it over all the same.
+      // A server that does not return the setting has still saved it.
       discoverEnabled: user.discoverEnabled ?? discoverEnabled,
     })),
   );
@@ -83,7 +83,7 @@ export const updateDiscover = (discoverEnabled: boolean) =>
 export const confirmEmailChange = (code: string) =>
   takeOver(authService.confirmEmailChange(code).then(({ user }) => user));
 
-/** Whether the phone call has confirmed the number. */
+/** Returns whether the phone call has confirmed the number. */
 export async function confirmPhone(): Promise<boolean> {
   const answer = authService.confirmMyPhone();
   await takeOver(answer);

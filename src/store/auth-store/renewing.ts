@@ -19,16 +19,19 @@ import { publish } from './state';
 
 const log = createDevLogger('auth-store');
 
-/** How many renewals have failed for a reason that may pass. */
+/** How many token refreshes have failed for a temporary reason. */
 let passingFailures = 0;
 
-/** The answer tells later whether a 401 only means that the token could not be renewed just then. It ends no session. */
+/**
+ * Returns a function that reports whether a 401 only means that the token could not be refreshed just then.
+ * Such an error does not end the session.
+ */
 export function watchRenewals(): (error: ApiError) => boolean {
   const before = passingFailures;
   return ({ status }) => status === 401 && passingFailures !== before;
 }
 
-/** For `apiClient`: true when there are new tokens. */
+/** Used by `apiClient`. Resolves to true when there are new tokens. */
 export const tryToRenewTokens = (refused: string | null): Promise<boolean> =>
   renewTokens(refused).catch((error) => {
     log('renewing the tokens failed', { error: String(error) });
@@ -40,13 +43,13 @@ export const tryToRenewTokens = (refused: string | null): Promise<boolean> =>
 async function renewTokens(refused: string | null): Promise<boolean> {
   const known = await getRefreshToken();
   if (!known) return false;
-  // Tabs share the tokens, and the server takes each refresh token once.
+  // Tabs share the tokens, and the server accepts each refresh token only once.
   return withCrossTabLock('token-refresh', async () => {
     const refreshToken = await getRefreshToken();
     if (!refreshToken) return false;
     const isRenewed = refreshToken !== known || (refused !== null && refused !== (await getAccessToken()));
     if (isRenewed) {
-      // By an earlier request or another tab, in which somebody else may have signed in.
+      // Refreshed by an earlier request or another tab, in which another user may have signed in.
       return withSessionEntries(isVaultOfThisPerson);
     }
     try {
@@ -54,12 +57,12 @@ async function renewTokens(refused: string | null): Promise<boolean> {
       const deviceId = device?.deviceId;
       const answer = await authService.refresh({ refreshToken, ...(deviceId ? { deviceId } : {}) });
       return await withSessionEntries(async () => {
-        if ((await getRefreshToken()) !== refreshToken) return false; // signed out meanwhile
+        if ((await getRefreshToken()) !== refreshToken) return false; // signed out in the meantime
         await storeTokens(answer);
         reconnectPresenceSocket();
         setActiveAccountScope(answer.user.id);
         await keepProfile(answer.user);
-        if (!(await isLeaving())) publish(answer.user); // a start that completes a sign-out shows no chats
+        if (!(await isLeaving())) publish(answer.user); // a start that completes a sign-out must not show any chats
         rememberGreetingName(answer.user);
         return true;
       });
@@ -67,9 +70,9 @@ async function renewTokens(refused: string | null): Promise<boolean> {
       if (!(error instanceof ApiError && error.status === 401)) throw error;
       const message = error.body?.message;
       return withSessionEntries(async () => {
-        // Another tab has begun a session meanwhile: the request goes on with that.
+        // Another tab has started a session in the meantime: the request continues with that one.
         if ((await getRefreshToken()) !== refreshToken) return isVaultOfThisPerson();
-        // The device was removed: the next sign-in has to register it anew.
+        // The device was removed: the next sign-in has to register it again.
         if (typeof message === 'string' && message.includes('Device session has ended')) {
           await clearLocalDeviceState().catch(() => {});
         }

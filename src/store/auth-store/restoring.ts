@@ -20,12 +20,12 @@ export async function bootstrap() {
     await restoreSession();
   } catch (error) {
     log('the session could not be read', { error: String(error) });
-    // What is stored stays: the next start may be able to read it.
+    // Stored data is kept: the next start may be able to read it.
     if (sessionState.getState().status === 'bootstrapping') publish(null);
   }
 }
 
-/** Offline first: with a cached person nobody waits for the network. */
+/** Offline first: with a cached user, nothing waits for the network. */
 async function restoreSession() {
   const [accessToken, refreshToken, cachedUser] = await Promise.all([
     getAccessToken(),
@@ -40,7 +40,7 @@ async function restoreSession() {
     return;
   }
   if (await isLeaving()) {
-    if (cachedUser) setActiveAccountScope(cachedUser.id); // the device's id is in his database
+    if (cachedUser) setActiveAccountScope(cachedUser.id); // the device ID is in this user's database
     await leaveServer();
     return withSessionEntries(endSession);
   }
@@ -49,7 +49,7 @@ async function restoreSession() {
     return;
   }
   setActiveAccountScope(cachedUser.id);
-  getLocalDb().catch(() => {}); // so that it is open when the first screen asks
+  getLocalDb().catch(() => {}); // so that it is open when the first screen needs it
   publish(cachedUser);
   goOnline(cachedUser);
   void refreshProfile();
@@ -71,14 +71,15 @@ async function restoreFromServer() {
     await withSessionEntries(async () => {
       if (!isSameSession()) return;
       const isRefused = error instanceof ApiError && !saysNothing(error);
-      // Without an answer the tokens stay for the next start. If a person is stored by now, another tab has signed in.
+      // Without a response, the tokens stay for the next start. If a user is stored by now, another tab has
+      // signed in.
       if (isRefused && !(await getCachedUser())) await endSession();
       else publish(null);
     });
   }
 }
 
-/** For work without screens: a session from what the device keeps, and nothing else started. */
+/** Restores the stored session for background work, without starting anything else. */
 export async function hydrateSessionForHeadless(): Promise<boolean> {
   await useAppLockStore.getState().recallDecoyMode();
   if (sessionState.getState().status === 'authenticated') return true;

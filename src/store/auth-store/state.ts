@@ -6,11 +6,11 @@ export type SessionStatus = 'bootstrapping' | 'authenticated' | 'unauthenticated
 
 export interface SessionState {
   user: SessionUser | null;
-  /** "bootstrapping" until the start-up has decided. */
+  /** "bootstrapping" until the stored session has been checked. */
   status: SessionStatus;
 }
 
-/** Who is signed in. `index.ts` adds what others may do with the session. */
+/** The signed-in user. `index.ts` adds the actions on the session. */
 export const sessionState = create<SessionState>()(() => ({ user: null, status: 'bootstrapping' }));
 
 sessionState.subscribe(({ user }) => setOwnUserId(user?.id ?? null));

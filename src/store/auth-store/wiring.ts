@@ -17,7 +17,10 @@ const SESSION_ENTRIES: string[] = [
   SecureVaultKeys.leaving,
 ];
 
-/** Connects the session with requests, other tabs, other devices and the settings. Called once, for the life of the process. */
+/**
+ * Connects the session to requests, other tabs, other devices and the settings. Called once, for the life of
+ * the process.
+ */
 export function wireSession(): void {
   setUnauthorizedHandler(tryToRenewTokens);
   secureItemsChanged((name) => {
@@ -27,7 +30,7 @@ export function wireSession(): void {
   onAppStateChange((state) => {
     if (state === 'active') readProfileAgain();
   });
-  // Whether others can find the user is a setting of the profile. The theme store has a copy.
+  // Whether others can find the user is a profile setting. The theme store has a copy.
   sessionState.subscribe(({ user }) => {
     const { discoverEnabled, setSwitch } = useThemeStore.getState();
     if (typeof user?.discoverEnabled === 'boolean' && user.discoverEnabled !== discoverEnabled) {
@@ -36,14 +39,14 @@ export function wireSession(): void {
   });
 }
 
-/** Somebody signed in or out in another tab: this one starts afresh as that person. */
+/** Reloads this tab after a sign-in or sign-out in another one. */
 const followOtherTab = () =>
   withSessionEntries(async () => {
     const [accessToken, user, hasLeft] = await Promise.all([getAccessToken(), getCachedUser(), isLeaving()]);
     const signedIn = accessToken && !hasLeft ? (user?.id ?? null) : null;
     if (signedIn === getActiveAccountScope()) return;
-    changeSession(); // what still runs here must not touch the entries of the other session
-    forgetUnsavedWork(); // it was the former person's, and nobody else is to be asked
+    changeSession(); // work still running here must not touch the entries of the other session
+    forgetUnsavedWork(); // it belonged to the previous user, and no one else should be asked about it
     reloadPage();
   });
 

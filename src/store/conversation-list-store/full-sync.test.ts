@@ -17,7 +17,7 @@ beforeAll(async () => {
 afterEach(async () => {
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
-  await signOut(); // the app would go on during the next tests
+  await signOut(); // otherwise the app would keep running during the next tests
 });
 afterAll(async () => {
   await server.close();
@@ -26,7 +26,7 @@ afterAll(async () => {
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
 
-/** The app as it is after a start. */
+/** Starts the app from scratch. */
 async function startApp() {
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
@@ -42,7 +42,7 @@ async function startApp() {
   return {
     list,
     lock: () => useAppLockStore.getState(),
-    /** From here on the app hears of everything: a new device opens its channel once more when it has its name. */
+    /** Waits until the app receives all events: a new device reopens its channel once it has its name. */
     async hearEverything() {
       await ensureDeviceNamed();
       await vi.waitFor(() => expect(usePresenceStore.getState().isSocketConnected).toBe(true));
@@ -53,7 +53,7 @@ async function startApp() {
   };
 }
 
-/** A chat with somebody new, who has written in it. */
+/** Creates a chat with a new user, who has written in it. */
 async function chatWithSomebody(user: ApiUser) {
   const peer = await signIn(server);
   const { body } = await user.call('POST', '/conversations/direct', { userId: peer.id });
@@ -69,7 +69,7 @@ async function chatWithSomebody(user: ApiUser) {
   return { id, peer, write };
 }
 
-/** Lists that the server has answered arrive only when the returned function is called. */
+/** Holds back the lists returned by the server until `release` is called. */
 function holdLists(): { asked: Promise<void>; release(): void } {
   let release = () => {};
   let tellAsked = () => {};
@@ -87,7 +87,7 @@ function holdLists(): { asked: Promise<void>; release(): void } {
   return { asked, release };
 }
 
-test('what happens while the lists are under way is newer than they are', async () => {
+test('changes made while the lists are loading win over the lists', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
   const [pinned, archived, secret, deleted, read, written] = await Promise.all(
@@ -134,7 +134,7 @@ test('what happens while the lists are under way is newer than they are', async 
   expect(app.list().secretIds).toEqual(new Set([secret!.id]));
 });
 
-test('a page of the inbox that comes while the lists are being written is newer than they are', async () => {
+test('an inbox page that arrives while the lists are being written wins over them', async () => {
   const anna = await server.createAccount();
   const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
   const app = await startApp();
@@ -163,7 +163,7 @@ test('a page of the inbox that comes while the lists are being written is newer 
   await server.control('PATCH', '/switches', { muteEvents: [] });
 });
 
-test('a setting that is made while the lists are under way keeps no role back that only they tell', async () => {
+test('changing a setting while the lists are loading does not discard a role that only they contain', async () => {
   const anna = await server.createAccount();
   const { id: memberId } = await signIn(server, anna, { device: false });
   const owner = await signIn(server);
@@ -186,7 +186,7 @@ test('a setting that is made while the lists are under way keeps no role back th
   expect(app.find(groupId)).toMatchObject({ pinned: true, myRole: 'ADMIN' });
 });
 
-test('the lists bring no badge back of what was read before the server has heard of it', async () => {
+test('the lists do not restore the badge of a chat whose read mark has not reached the server', async () => {
   const anna = await server.createAccount();
   const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
   const app = await startApp();
@@ -200,7 +200,7 @@ test('the lists bring no badge back of what was read before the server has heard
   expect(app.find(id)?.unreadCount).toBe(0);
 });
 
-test('of the chats that no list holds those stay that come while they are compared', async () => {
+test('removing the chats that are in no list spares those that arrive during the comparison', async () => {
   const app = await startApp();
   await app.signIn(await server.createAccount());
   await app.list().syncFromServer();
@@ -209,7 +209,7 @@ test('of the chats that no list holds those stay that come while they are compar
   const { listLocalConversationIds, upsertLocalConversation } = storage;
   await upsertLocalConversation(chat({ conversationId: 'gone' }));
   const come: string[] = [];
-  // Another tab stores one right after each look at the device.
+  // Another tab stores a chat right after each read.
   vi.spyOn(storage, 'listLocalConversationIds').mockImplementation(async () => {
     const ids = await listLocalConversationIds();
     const conversationId = `come ${come.length}`;
@@ -223,7 +223,7 @@ test('of the chats that no list holds those stay that come while they are compar
   expect([...come, 'gone'].filter((id) => !here.has(id))).toEqual(['gone']);
 });
 
-test('a new device whose first request fails says nothing of its chats, and asks again', async () => {
+test('a new device whose first request fails does not treat its chat list as complete, and retries', async () => {
   const anna = await server.createAccount();
   const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
   const app = await startApp();
@@ -242,7 +242,7 @@ test('a new device whose first request fails says nothing of its chats, and asks
   expect(app.find(id)).toBeDefined();
 });
 
-test('a page of the inbox that never comes holds back neither the chats nor the pages behind it', async () => {
+test('an inbox page that never loads holds back neither the chats nor the pages after it', async () => {
   const anna = await server.createAccount();
   const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
   const app = await startApp();
@@ -268,7 +268,7 @@ test('a page of the inbox that never comes holds back neither the chats nor the 
   await server.control('PATCH', '/switches', { muteEvents: [] });
 });
 
-test('a message written right before the lists are asked for anew is told by the next delta', async () => {
+test('a message written right before the lists are requested again arrives with the next delta', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
   const { id, write } = await chatWithSomebody(elsewhere);
@@ -278,7 +278,7 @@ test('a message written right before the lists are asked for anew is told by the
   const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
   await server.control('PATCH', '/switches', { muteEvents });
   await chatWithSomebody(elsewhere);
-  await app.list().syncFromServer(); // names a chat that the device does not know: the lists are asked for next time
+  await app.list().syncFromServer(); // reports a chat that the device does not know: the next sync requests the lists
   const send = globalThis.fetch;
   let sequence: string | undefined;
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
@@ -292,7 +292,7 @@ test('a message written right before the lists are asked for anew is told by the
   await server.control('PATCH', '/switches', { muteEvents: [] });
 });
 
-test('a new device shows its chats in their order at once', async () => {
+test('a new device shows its chats in the right order immediately', async () => {
   const anna = await server.createAccount();
   const { id } = await chatWithSomebody(await signIn(server, anna, { device: false }));
   const app = await startApp();
@@ -306,7 +306,7 @@ test('a new device shows its chats in their order at once', async () => {
   const { release } = holdLists();
   const { mock } = vi.spyOn(globalThis, 'fetch');
   const sync = app.list().syncFromServer();
-  // The newest messages come beside the lists.
+  // The newest messages load alongside the lists.
   await vi.waitFor(() => {
     const at = mock.calls.findIndex(([address]) => String(address).includes('/inbox/delta?since=0'));
     expect(mock.settledResults[at]?.type).toBe('fulfilled');
@@ -316,7 +316,7 @@ test('a new device shows its chats in their order at once', async () => {
   await vi.waitFor(() => expect(times[0]).toBeTruthy());
 });
 
-test('on a new device chats have their last messages before all are stored, whichever waits for its keys', async () => {
+test('on a new device, chats have their last messages before all are stored, even while one chat waits for its keys', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
   const { id } = await chatWithSomebody(elsewhere);
@@ -340,7 +340,7 @@ test('on a new device chats have their last messages before all are stored, whic
   await sync;
 });
 
-test('a new device goes on counting while the last messages of its chats still come', async () => {
+test('a new device keeps counting unread messages while the last messages of its chats are loading', async () => {
   const anna = await server.createAccount();
   const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
   const app = await startApp();
@@ -354,19 +354,19 @@ test('a new device goes on counting while the last messages of its chats still c
   const sync = app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
   await app.hearEverything();
-  // As while the channel opens once more.
+  // As while the channel is reopening.
   await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
   await write();
   await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(2));
   await server.control('PATCH', '/switches', { muteEvents: [] });
   const { getLocalInboxState } = await import('@/messaging/inbox-state');
-  expect(await getLocalInboxState()).toMatchObject({ needsFullSync: true }); // should the app end now
+  expect(await getLocalInboxState()).toMatchObject({ needsFullSync: true }); // in case the app closes now
   release();
   await sync;
   expect(await getLocalInboxState()).toMatchObject({ needsFullSync: false });
 });
 
-test('a new device follows the inbox although the server did not say at first how far it is', async () => {
+test('a new device follows the inbox even if the server did not return its revision at first', async () => {
   const anna = await server.createAccount();
   const app = await startApp();
   await server.control('PATCH', '/switches', { failNext: { count: 1, status: 503, path: '/inbox/delta' } });
@@ -376,7 +376,7 @@ test('a new device follows the inbox although the server did not say at first ho
   await vi.waitFor(async () => expect((await getLocalInboxState()).revision).not.toBeNull(), 10_000);
 });
 
-test('where a page of the inbox never comes, the lists bring its counts although others are told meanwhile', async () => {
+test('when an inbox page never loads, the lists supply its counts even if other counts change in the meantime', async () => {
   const anna = await server.createAccount();
   const { id, write } = await chatWithSomebody(await signIn(server, anna, { device: false }));
   const app = await startApp();
@@ -400,7 +400,7 @@ test('where a page of the inbox never comes, the lists bring its counts although
   await server.control('PATCH', '/switches', { muteEvents: [] });
 });
 
-test('what was missed comes also while others write faster than the server answers', async () => {
+test('missed messages arrive even while others write faster than the server responds', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
   const [missed, lively] = await Promise.all([chatWithSomebody(elsewhere), chatWithSomebody(elsewhere)]);
@@ -425,7 +425,7 @@ test('what was missed comes also while others write faster than the server answe
   expect(app.find(missed.id)?.unreadCount).toBe(2);
 });
 
-test('the archive tells of new messages, and of a chat that another device has put there', async () => {
+test('the archive counts include new messages and a chat archived on another device', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
   const { id, write } = await chatWithSomebody(elsewhere);
@@ -445,7 +445,7 @@ test('the archive tells of new messages, and of a chat that another device has p
   await vi.waitFor(() => expect(figures()).toEqual([[], []]));
 });
 
-test('a space goes when somebody else takes the user out of it', async () => {
+test('a space disappears when another user removes this user from it', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const owner = await signIn(server, boris, { device: false });
   const { id: spaceId } = (await owner.call('POST', '/spaces', {})).body;
@@ -463,7 +463,7 @@ test('a space goes when somebody else takes the user out of it', async () => {
   await vi.waitFor(() => expect(isListed()).toBe(false));
 });
 
-test('the next person gets a list although the last one was still waiting for hers', async () => {
+test('the next user gets a list even if the previous one was still waiting for theirs', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const chat = await chatWithSomebody(await signIn(server, boris, { device: false }));
   const app = await startApp();
@@ -484,7 +484,7 @@ test('the next person gets a list although the last one was still waiting for he
 test.each([
   ['goes everywhere', null, false],
   ['leaves alone a mute that another device has set since', '2100-01-01T00:00:00.000Z', true],
-])('a mute that is over %s', async (_, mutedUntil, muted) => {
+])('an expired mute %s', async (_, mutedUntil, muted) => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
   const { id } = await chatWithSomebody(elsewhere);
@@ -510,7 +510,7 @@ test.each([
 test.each([
   ['at once', false],
   ['with the next list when nobody has told of it', true],
-])("somebody's new name shows in his chat and in groups %s", async (_, isAway) => {
+])('a changed user name appears in the chat and in groups %s', async (_, isAway) => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
   const peer = await signIn(server);
@@ -536,7 +536,7 @@ test.each([
   await server.control('PATCH', '/switches', { muteEvents: [] });
 });
 
-test('a channel of one’s own is put into the archive instead of being hidden for good', async () => {
+test('the user’s own channel is archived instead of being hidden permanently', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
   const channel = await elsewhere.call('POST', '/conversations/group', { memberIds: [], isChannel: true });
@@ -551,7 +551,7 @@ test('a channel of one’s own is put into the archive instead of being hidden f
   });
 });
 
-test('decoy mode shows the decoy chats whoever reads the list, and asks nobody', async () => {
+test('decoy mode shows the decoy chats however the list is read, and sends no requests', async () => {
   const app = await startApp();
   await app.signIn(await server.createAccount());
   await app.list().syncFromServer();

@@ -48,7 +48,7 @@ import { type NewerHere, watchDevice } from './list-age';
 import { isRenamed, toLocalRecord } from './records';
 
 const PREVIEWS_AT_ONCE = 4;
-/** Written one by one, a long list takes seconds; written at once, it keeps everything else waiting. */
+/** Written one by one, a long list takes seconds; written all at once, it blocks everything else. */
 const CHATS_PER_WRITE = 50;
 
 type Chat = LocalConversationRecord;
@@ -59,30 +59,30 @@ const idsOf = (chats: Chat[]) => chats.map(({ conversationId }) => conversationI
 type PreviewRefresher = (context: ConversationContext) => Promise<void>;
 let refreshPreview: PreviewRefresher | null = null;
 
-/** The message store knows how to fetch a chat's newest messages. */
+/** Registers the message store's function for fetching a chat's newest messages. */
 export function setConversationPreviewRefresher(refresher: PreviewRefresher) {
   refreshPreview = refresher;
 }
 
 const accountProgress = perAccount(() => ({
-  /** The newest messages of all chats are here; from then on deltas bring them. */
+  /** The newest messages of all chats are loaded; from then on, deltas bring them. */
   hasLatestMessages: false,
 }));
 
 /**
- * Brings every list of the device in line with the server's. Answers the descriptions of groups and channels.
- * `onListed`: the chats are here, their newest messages still come.
+ * Synchronises every list on the device with the server. Returns the descriptions of groups and channels.
+ * `onListed`: called when the chats are stored, while their newest messages are still loading.
  */
 export async function fetchFullList(onListed: () => void): Promise<Readonly<Record<string, string>>> {
   const guard = accountGuard();
-  await runInboxSync('foreground'); // first of all: what has come is what people look for
+  await runInboxSync('foreground'); // first: new messages are what the user is looking for
   const baseline = await fetchInboxBaselineIfNeeded();
   const waitingBefore = await readWaitingPrefs(await getLocalDb());
-  // Where a page of the inbox never comes, what it would have told is fetched with the newest messages of all chats.
+  // When an inbox page never loads, its contents are fetched with the newest messages of all chats.
   const skipsPage = baseline !== null && isInboxStuck();
   if (skipsPage) accountProgress().hasLatestMessages = false;
   const newerHere = await watchDevice(skipsPage);
-  // A new device does not know yet in which order the chats stand.
+  // A new device does not know the order of its chats yet.
   const latest = baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
   const [main, archived, hidden] = await Promise.all([
     getConversationsWithSystem(),
@@ -105,12 +105,12 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   await writeChats(listed, { archived: false }, byId(await listLocalConversations()), newerHere);
   if (secret) await writeSecret(secret, newerHere);
   await deleteOthers([...listed, ...archive, ...(secret ?? [])], newerHere);
-  const timed = (await Promise.race([latest, null])) ?? []; // only if it has come already
+  const timed = (await Promise.race([latest, null])) ?? []; // only if it has already arrived
   guard();
   await writeLastMessageTimes(timed);
   await commitFullSyncBaseline(baseline, false);
   onListed();
-  if (baseline !== null) void runInboxSync('foreground'); // what has changed since the lists were asked for
+  if (baseline !== null) void runInboxSync('foreground'); // changes since the lists were requested
   if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
   await fetchPreviews(listed, latest, timed);
   guard();
@@ -123,11 +123,11 @@ const shown = (chats: ConversationDetail[]) => chats.filter((chat) => !isWithhel
 interface ServerLists {
   listed: ConversationDetail[];
   archive: ConversationDetail[];
-  /** Null: the server did not tell. */
+  /** Null if the server did not return it. */
   secret: ConversationDetail[] | null;
 }
 
-/** The lists as they will be when the server has heard of the changes that wait for it. */
+/** Returns the lists as they will be once the server has received the pending changes. */
 function asWished(lists: ServerLists, waiting: Awaited<ReturnType<typeof readWaitingPrefs>>): ServerLists {
   if (waiting.size === 0) return lists;
   const wished = (chats: ConversationDetail[], place: { archived?: boolean; secret?: boolean }) =>
@@ -144,7 +144,7 @@ function asWished(lists: ServerLists, waiting: Awaited<ReturnType<typeof readWai
   };
 }
 
-/** Each space has a chat with its notices. */
+/** Each space has a chat for its notices. */
 function fetchSystemStreams(): Promise<ConversationDetail[]> {
   const { spaces } = useSpacesStore.getState();
   const spaceIds = spaces.length > 0 ? spaces.map(({ id }) => id) : [LEGACY_SPACE_ID];
@@ -153,14 +153,14 @@ function fetchSystemStreams(): Promise<ConversationDetail[]> {
 
 type Watch = () => Promise<NewerHere>;
 
-/** Writes what the server knows better of the chats than the device. */
+/** Writes the fields for which the server is authoritative. */
 async function writeChats(
   chats: ConversationDetail[],
   place: { archived?: boolean },
   known: Map<string, Chat>,
   newerHere: Watch,
 ) {
-  // The server has not heard yet what was read in these chats: its counts of unread messages are too high.
+  // The server does not know yet what was read in these chats: its unread counts are too high.
   const untold = new Set((await listUntoldReadMarks()).map(({ conversationId }) => conversationId));
   for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
@@ -171,7 +171,7 @@ async function writeChats(
         return before && untold.has(detail.id) ? { ...record, unreadCount: before.unreadCount } : record;
       }),
     );
-    // A page of the inbox that came in between would be written over, and no later one tells the same.
+    // An inbox page that arrived in between would be overwritten, and no later one repeats it.
     await runExclusive(async () => {
       const { columns, hasGone } = await newerHere();
       await upsertLocalConversations(
@@ -184,14 +184,14 @@ async function writeChats(
   await useGroupMemberNamesStore.getState().rename([...renamedIn(chats, known), ...renamed]);
 }
 
-/** People whose names have changed: their groups still show the former ones. */
+/** Returns the users whose names have changed: their groups still show the old ones. */
 const renamedIn = (chats: ConversationDetail[], known: Map<string, Chat>) =>
   chats.flatMap(({ id, participant }) => {
     const before = known.get(id);
     return participant && before && isRenamed(before, participant) ? [participant] : [];
   });
 
-/** Makes the device's archive the server's. */
+/** Makes the device's archive match the server's. */
 export async function writeArchive(archive: ConversationDetail[], newerHere: Watch) {
   const local = byId(await listLocalArchivedConversations());
   await writeChats(archive, { archived: true }, local, newerHere);
@@ -207,7 +207,7 @@ async function writeSecret(secret: ConversationDetail[], newerHere: Watch) {
   await setLocalSecretConversations(secret.map(({ id }) => id));
 }
 
-/** Takes chats off the device that no list holds any more. Each by its id: another tab may just store a new one. */
+/** Deletes the chats that are no longer in any list. Each by ID, as another tab may be storing a new one. */
 async function deleteOthers(told: ConversationDetail[], newerHere: Watch) {
   const elsewhere = [...(await listLocalArchivedConversations()), ...(await listLocalSecretConversations())];
   const held = new Set([...told.map(({ id }) => id), ...idsOf(elsewhere)]);
@@ -218,7 +218,7 @@ async function deleteOthers(told: ConversationDetail[], newerHere: Watch) {
   }
 }
 
-/** A device that follows the inbox has got them with its deltas, unless the app was ended meanwhile. */
+/** A device that follows the inbox got them with its deltas, unless the app was closed in the meantime. */
 async function hasLatestMessages(): Promise<boolean> {
   const { revision } = await getLocalInboxState();
   return revision !== null && (await listConversationsLeftBehind(1)).length === 0;
@@ -226,7 +226,7 @@ async function hasLatestMessages(): Promise<boolean> {
 
 type Latest = Awaited<ReturnType<typeof fetchLatestEntries>>;
 
-/** `timed`: newest messages of which the device has the time, but not yet the text. */
+/** `timed`: newest messages whose time is already on the device, but not their text. */
 async function fetchPreviews(
   listed: ConversationDetail[],
   latest: Promise<Latest> | null,

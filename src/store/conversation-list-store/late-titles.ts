@@ -1,7 +1,7 @@
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { changeLocalConversation, getLocalConversation } from '@/storage/conversations';
 
-/** The name of a group whose key has come after the group. True when it is known now. */
+/** Decrypts the name of a group whose key arrived after the group. Returns true if it is known now. */
 export async function openLateTitle(conversationId: string): Promise<boolean> {
   const chat = await getLocalConversation(conversationId);
   if (!chat?.titleCiphertext || !chat.metadataVersion) return false;

@@ -11,7 +11,7 @@ import {
 import { countMutations, renamedSince } from './mutations';
 
 export interface NewerHere {
-  /** Columns that the lists must not write over. */
+  /** Columns that the lists must not overwrite. */
   columns: ServerColumn[];
   renamed: UserSummary[];
   /** The user or a delta has moved chats between the lists, or may have. */
@@ -21,10 +21,10 @@ export interface NewerHere {
 }
 
 /**
- * To be called before lists are asked for. What it answers tells, at any time later, what the device has learned since
- * then: in that the lists are out of date, and no delta would tell it again. It throws when another account, or the other
- * chats, have taken the stage meanwhile. `tellsCounts`: only the lists have the counts from before, and a delta tells again
- * those that change meanwhile.
+ * Call this before requesting lists. The returned function reports, at any later time, where the lists are
+ * outdated: what the device has learned since then, and no delta will repeat. It throws if the account or the
+ * world has changed. `tellsCounts`: uses the unread counts of the lists even after local changes, as nothing
+ * else has the earlier ones, and a delta repeats those that change in the meantime.
  */
 export async function watchDevice(tellsCounts = false): Promise<() => Promise<NewerHere>> {
   const guard = accountGuard();

@@ -7,7 +7,7 @@ import { getLocalDb } from '@/storage/local-db';
 import { chat, signInSomebodyNew } from '@/storage/test-records';
 import { showPerson, useConversationListStore } from '.';
 
-test('without a line, too, the archive counts no chat any more that was read there', async () => {
+test('the archive count drops when an archived chat is read, even offline', async () => {
   const ask = vi.fn(() => Promise.reject(new TypeError('Network request failed')));
   vi.stubGlobal('fetch', ask);
   signInSomebodyNew();
@@ -23,7 +23,7 @@ test('without a line, too, the archive counts no chat any more that was read the
   expect(ask).not.toHaveBeenCalled(); // it may be one of many new messages
 });
 
-test('which chats are hidden is known before any chat is shown', async () => {
+test('hidden chats are known before any chat is displayed', async () => {
   signInSomebodyNew();
   await upsertLocalConversation(chat({}));
   await upsertLocalConversation(chat({ conversationId: 'hidden', secret: true }));
@@ -37,7 +37,7 @@ test('which chats are hidden is known before any chat is shown', async () => {
 });
 
 test.each(['archived', 'secret'])(
-  'an open folder of %s chats is read again when somebody in it has a new name',
+  'an open folder of %s chats is reloaded when a user in it changes their name',
   async (folder) => {
     signInSomebodyNew();
     await upsertLocalConversation(chat({ participantId: 'anna', [folder]: true }));
@@ -52,7 +52,7 @@ test.each(['archived', 'secret'])(
   },
 );
 
-test('a full device makes room for the settings that the server has taken', async () => {
+test('a full device makes room for the settings that the server has accepted', async () => {
   signInSomebodyNew();
   const told = vi.fn();
   vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {

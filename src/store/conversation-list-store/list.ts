@@ -49,15 +49,18 @@ import { forgetUnkept, listUnlessKept, withUnkept } from './unkept';
 
 const log = createDevLogger('conversation-list');
 
-/** After this time the server's whole lists, the archive's too, are fetched again. */
+/** After this time, the server's full lists are fetched again, including the archive. */
 const FULL_SYNC_AGE_MS = 600_000;
 
-/** Each asks for all lists: a server that never says how far the inbox is must not serve them every half minute. */
+/**
+ * Each attempt requests all lists: a server that never returns the inbox revision must not serve them every
+ * half minute.
+ */
 const TRIES_TO_FOLLOW = 5;
 
 type Chat = LocalConversationRecord;
 
-/** For a new device, which has nothing to show, or cannot follow, until the server answers. */
+/** Retries until the server responds, on a new device that has nothing to show or cannot follow the inbox. */
 const syncLater = createRetry(() => useConversationListStore.getState().syncFromServer());
 
 const initialize: StateCreator<ConversationListState> = (set, get) => {
@@ -67,7 +70,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   let failures = 0;
   let wantsFull = false;
   let localLoad: Promise<void> | null = null;
-  /** The list has every chat of the device. */
+  /** The list contains every chat on the device. */
   let isWhole = false;
 
   const show = (chats: Chat[]) =>
@@ -76,7 +79,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   const find = (conversationId: string) =>
     get().conversations.find((chat) => chat.conversationId === conversationId);
 
-  /** Whether the list has these values already. True for archived and hidden chats, which are not in it. */
+  /** Whether the list already has these values. True for archived and hidden chats, which are not in it. */
   function shows(conversationId: string, fields: Partial<Chat>): boolean {
     const chat = find(conversationId);
     return !chat || Object.entries(fields).every(([name, value]) => chat[name as keyof Chat] === value);
@@ -91,7 +94,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     }));
   }
 
-  /** Shows the change before the database has it. A reading that began earlier may have undone it: then reads again. */
+  /** Shows the change before it is stored. If an earlier read has undone it, the chat is read again. */
   async function changeAtOnce(conversationId: string, fields: Partial<Chat>) {
     const stored = changeLocalConversation(conversationId, fields);
     change(conversationId, fields);
@@ -114,13 +117,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     const areListed = () => conversationIds.every((id) => find(id) !== undefined);
     const wereListed = areListed();
     show(relistLocalConversations(get().conversations, conversationIds, changed));
-    // Archive and hidden folder have new figures only when a chat was in one of them, or is now.
+    // The counts of the archive and the hidden folder change only when a chat was in one of them, or is now.
     if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
   }
 
   /**
-   * The server has the settings already. A device that has no room for them shows them until it reads the chat again. One
-   * that moves the chat into another list fails there: that list would not have it.
+   * Shows settings that the server has already saved. A device too full to store them shows them until it
+   * reads the chat again. Moving the chat to another list fails instead: that list would not contain it.
    */
   async function showSettings(conversationId: string, settings: Partial<Chat>) {
     const db = getLocalDb();
@@ -139,7 +142,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   async function endMute(conversationId: string) {
     await changeLocalConversation(conversationId, { muted: false, mutedUntil: null });
     await refreshFromLocal([conversationId]);
-    // Another device may have muted the chat anew since this one was last in use.
+    // Another device may have muted the chat again since this one was last in use.
     const detail = await getConversation(conversationId);
     if (isMuteOver(detail)) await saveConversationPrefs(conversationId, { muted: false });
     else if (detail.muted)
@@ -148,21 +151,21 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   async function loadFromDevice() {
     try {
-      const secret = get().refreshSecretFromLocal(); // first: hidden chats are left out of all that is drawn
+      const secret = get().refreshSecretFromLocal(); // first: hidden chats are left out of everything that is rendered
       const readTop = () =>
         Promise.all([
           isWhole ? [] : listFirstLocalConversations(),
-          countArchive().catch(() => {}), // the archive's row stands above the chats and would push them down
+          countArchive().catch(() => {}), // the archive row is above the chats and would push them down
         ]);
-      // Read at once. Should spaces have to be taken off the device first, it is read again below.
+      // Read immediately. If spaces have to be removed from the device first, it is read again below.
       const removal = removeRevealedSpaces();
       const top = readTop();
-      top.catch(() => {}); // told below
+      top.catch(() => {}); // handled below
       await forThisAccount(removal);
-      if (!isWhole) void runInboxSync('foreground'); // the server answers while the list is being drawn
+      if (!isWhole) void runInboxSync('foreground'); // the server responds while the list is being rendered
       const [chats] = await forThisAccount(hasWithheldSpaces() ? readTop() : top);
       await secret;
-      // Without any, only the whole list tells whether there are none.
+      // An empty result proves nothing: only the whole list can show that there are no chats.
       if (!isWhole && chats.length > 0) {
         show(chats);
         set({ isLoadingInitial: false });
@@ -175,11 +178,11 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     }
     set({ isLoadingInitial: false });
     for (const chat of get().conversations) {
-      if (isMuteOver(chat)) endMute(chat.conversationId).catch(() => {}); // the next full list tells the server's side
+      if (isMuteOver(chat)) endMute(chat.conversationId).catch(() => {}); // the next full list brings the server's state
     }
   }
 
-  /** Whether this device ever had a list. Only then does an empty one mean that there are no chats. */
+  /** Whether this device has ever had a list. Only then does an empty one mean that there are no chats. */
   async function hasHadList(): Promise<boolean> {
     if (get().conversations.length > 0) return true;
     const inbox = await getLocalInboxState().catch(() => null);
@@ -191,7 +194,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     const inbox = await getLocalInboxState().catch(() => null);
     if (!inbox?.revision || inbox.needsFullSync) return get().runFullSync();
     await runInboxSync('foreground');
-    await refreshFromLocal([]); // waits for the reading that the sync has begun
+    await refreshFromLocal([]); // waits for the read that the sync has started
   }
 
   return {
@@ -220,7 +223,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         .then(async () => {
           set({ isComplete: true });
           const inbox = await getLocalInboxState().catch(() => null);
-          // The server did not say how far the inbox is: until it does, what the device misses never comes.
+          // The server returned no inbox revision: until it does, the device never receives what it misses.
           const isLost = inbox?.revision === null && isSameAccount() && !isDecoyMode();
           if (isLost && failures < TRIES_TO_FOLLOW) syncLater(failures++);
           else failures = 0;
@@ -259,7 +262,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
           const waiting = [...(await readWaitingPrefs(await getLocalDb())).values()];
           if (!waiting.some((prefs) => 'archived' in prefs)) await writeArchive(archive, newerHere);
         } catch (error) {
-          log('archive not fetched', { error }); // the device counts its own
+          log('archive not fetched', { error }); // the device uses its own count
         }
       }
       await countArchive().catch(() => {});
@@ -303,7 +306,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async hideConversation(conversationId) {
       const listed = await getLocalConversation(conversationId);
       if (listed && isOwnChannel(listed)) return get().archiveConversation(conversationId);
-      // An open chat may be in no list: then its stored messages tell which is the last one.
+      // An open chat may be in no list: its stored messages then tell which is the last one.
       const last = listed?.lastMessageSequence ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
       await deleteLocalConversation(conversationId);
       forgetUnkept([conversationId]);
@@ -350,14 +353,17 @@ export const useConversationListStore = createAccountStore<ConversationListState
   },
 });
 
-/** Goes to the archive instead of being hidden: a hidden chat comes back when somebody else writes, and here nobody may. */
+/**
+ * Such a channel is archived instead of hidden: a hidden chat comes back when someone else writes in it, and
+ * here no one else can.
+ */
 export const isOwnChannel = ({ isChannel, myRole }: Pick<ConversationDetail, 'isChannel' | 'myRole'>) =>
   isChannel === true && myRole === 'OWNER';
 
-/** The newest first, read from the device each time: the store has only their number. */
+/** Lists the archived chats, newest first, from the device each time: the store only has their count. */
 export const listArchivedChats = (): Promise<Chat[]> => listLocalArchivedConversations();
 
-/** Stores a chat as the server describes it. */
+/** Stores a chat as the server returned it. */
 export async function keepChat(detail: ConversationDetail, guard: () => void) {
   const { conversations } = useConversationListStore.getState();
   const known = conversations.find(({ conversationId }) => conversationId === detail.id);
@@ -366,22 +372,22 @@ export async function keepChat(detail: ConversationDetail, guard: () => void) {
   await listUnlessKept(record, upsertLocalConversation(record));
 }
 
-/** Shows a chat as the server has just told of it, before a list of the server does. Never fails. */
+/** Shows a chat that the server has just returned, before any of its lists includes it. Never rejects. */
 export async function showInList(chat: ConversationDetail): Promise<void> {
   try {
     await keepChat(chat, accountGuard());
     await useConversationListStore.getState().refreshFromLocal([chat.id]);
   } catch (error) {
-    log('chat not listed', { error }); // the next sync brings it
+    log('chat not listed', { error }); // the next sync adds it
   }
 }
 
-/** Shows a person's new name and picture wherever the lists have him. Never fails. */
+/** Shows a user's new name and avatar in every list. Never rejects. */
 export async function showPerson(person: UserSummary): Promise<void> {
-  noteRenamed(person); // first: lists that are under way have his former name
+  noteRenamed(person); // first: lists still in flight have the old name
   try {
     await useGroupMemberNamesStore.getState().rename([person]);
-    // Also those in the archive and among the hidden ones.
+    // Includes archived and hidden chats.
     const own = (await listChatsWith(person.id)).filter(({ type }) => type === 'direct');
     await useConversationListStore.getState().refreshFromLocal(own.map((chat) => chat.conversationId));
   } catch (error) {

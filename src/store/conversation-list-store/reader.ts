@@ -1,9 +1,9 @@
-/** The chats to read anew; without them the whole list. */
+/** Reads the given chats again; without IDs, the whole list. */
 type Read = (conversationIds?: string[]) => Promise<void>;
 
 /**
- * One reading runs and one waits: whoever asks now sees what was written before he asked, and all who ask meanwhile
- * share the next one.
+ * Runs one read at a time, with at most one more waiting. Each caller sees everything written before its
+ * call, and all callers during a read share the next one.
  */
 export function createReader(read: Read): Read {
   let last: Promise<void> = Promise.resolve();
@@ -13,7 +13,7 @@ export function createReader(read: Read): Read {
     const ids = new Set<string>();
     const reading = { ids, isWhole: false, done: before };
     reading.done = before
-      .catch(() => {}) // who asked for that one was told
+      .catch(() => {}) // already reported to its callers
       .then(() => {
         next = null;
         return read(reading.isWhole ? undefined : [...ids]);

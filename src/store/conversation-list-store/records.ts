@@ -14,7 +14,7 @@ interface ServerChat {
   archived: boolean;
 }
 
-/** The server's chat as the device stores it. What only the device knows stays when it is written. */
+/** Converts the server's chat to the stored record. Writing it keeps what only the device knows. */
 export async function toLocalRecord({ detail, known, archived }: ServerChat): Promise<Chat> {
   return { ...conversationRecordFromDetail(detail), ...(await openTitle(detail, known)), archived };
 }
@@ -33,14 +33,11 @@ async function openTitle(
   return before ?? unnamed;
 }
 
-/** The other person has another name by now, or has deleted his account. */
+/** Whether the other user has changed their name, or deleted their account. */
 export const isRenamed = (chat: Chat, { displayName, username }: UserSummary): boolean =>
   chat.participantDisplayName !== displayName || chat.participantUsername !== username;
 
-/**
- * A record that did not change stays the same object, and a list of such records the same list: only what changed is
- * drawn again.
- */
+/** Reuses unchanged records, and the previous list if nothing changed, so that only changes re-render. */
 export function shareUnchangedConversations(previous: Chat[], next: Chat[]): Chat[] {
   const known = new Map(previous.map((chat) => [chat.conversationId, chat]));
   const shared = next.map((chat) => {
@@ -69,20 +66,20 @@ function sumBySpace<Item extends Pick<Chat, 'spaceId'>>(
   return sums;
 }
 
-/** Counts chats: those in the archive, and those of them with something unread. */
+/** Counts the archived chats, and how many of them have something unread. */
 export const archiveFigures = (archived: ArchivedInSpace[]) => ({
   archivedCountBySpace: sumBySpace(archived, ({ chats }) => chats),
   archivedUnreadBySpace: sumBySpace(archived, ({ unread }) => unread),
 });
 
-/** Counts hidden chats, and their unread messages. */
+/** Counts hidden chats and their unread messages. */
 export const secretFigures = (secret: Chat[]) => ({
   secretCountBySpace: sumBySpace(secret, () => 1),
   secretUnreadBySpace: sumBySpace(secret, ({ unreadCount }) => unreadCount),
   secretIds: new Set(secret.map(({ conversationId }) => conversationId)),
 });
 
-/** The list before anything was read. */
+/** The list before anything has been read. */
 export const NO_CHATS = {
   conversations: [],
   descriptionById: {},

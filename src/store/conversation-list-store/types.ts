@@ -4,27 +4,27 @@ import type { LocalConversationRecord } from '@/storage/types';
 type BySpace = Readonly<Record<string, number>>;
 
 export interface ConversationListState {
-  /** Of all spaces, neither archived nor hidden: pinned ones first, then the newest. */
+  /** Chats of all spaces that are neither archived nor hidden: pinned ones first, then the newest. */
   conversations: LocalConversationRecord[];
   /** Of groups and channels. */
   descriptionById: Readonly<Record<string, string>>;
-  /** Nothing was read from the device yet. */
+  /** Nothing has been read from the device yet. */
   isLoadingInitial: boolean;
-  /** The server was asked, too: an empty list now means that there are no chats. */
+  /** The server has been queried, too: an empty list now means that there are no chats. */
   isComplete: boolean;
   archivedCountBySpace: BySpace;
-  /** Chats, not messages. */
+  /** Counts chats, not messages. */
   archivedUnreadBySpace: BySpace;
   secretCountBySpace: BySpace;
-  /** Messages. */
+  /** Counts messages. */
   secretUnreadBySpace: BySpace;
   secretIds: ReadonlySet<string>;
 
   loadLocalFirst(): Promise<void>;
-  /** Never fails: what is shown stays. */
+  /** Never rejects: on failure, the current list stays. */
   syncFromServer(options?: { full?: boolean }): Promise<void>;
   runFullSync(): Promise<void>;
-  /** Reads the chats that have changed on the device, or all. */
+  /** Reads the given chats from the device again, or all of them. */
   refreshFromLocal(conversationIds?: string[]): Promise<void>;
   refreshArchivedCount(force?: boolean): Promise<void>;
   refreshSecretFromLocal(): Promise<void>;
@@ -34,9 +34,9 @@ export interface ConversationListState {
   setUnreadReaction(conversationId: string, flag: boolean): Promise<void>;
   archiveConversation(conversationId: string): Promise<void>;
   unarchiveConversation(conversationId: string): Promise<void>;
-  /** Off the list until somebody writes in the chat again. */
+  /** Removes the chat from the list until someone writes in it again. */
   hideConversation(conversationId: string): Promise<void>;
-  /** Into the hidden folder or out of it. */
+  /** Moves the chat into the hidden folder or out of it. */
   setSecret(conversationId: string, secret: boolean): Promise<void>;
   setMuted(conversationId: string, muted: boolean, until?: string | null): Promise<void>;
   setNotificationSchedule(conversationId: string, schedule: NotificationSchedule): Promise<void>;

@@ -4,8 +4,8 @@ import { isDeviceFull } from '@/storage/db-errors';
 import type { ConversationTouch, LocalConversationRecord } from '@/storage/types';
 
 /**
- * New chats and last messages that a full device cannot write. The list shows them from here until the database has them,
- * or something newer.
+ * New chats and last messages that a full device cannot store. The list shows them from memory until the
+ * database has them, or something newer.
  */
 
 type Chat = LocalConversationRecord;
@@ -15,7 +15,7 @@ const worldUnkept = perWorld(() => ({
   lastMessages: new Map<string, ConversationTouch>(),
 }));
 
-/** Answers whether the device could write it. */
+/** Resolves to false if the device was too full to write it. */
 const isWritten = (write: Promise<void>) =>
   write.then(
     () => true,
@@ -29,7 +29,7 @@ export async function listUnlessKept(chat: Chat, write: Promise<void>): Promise<
   if (!(await isWritten(write))) worldUnkept().chats.set(chat.conversationId, chat);
 }
 
-/** Moves the chats' last messages forward. */
+/** Updates the last messages of chats. */
 export async function keepLastMessages(touches: ConversationTouch[]): Promise<void> {
   const areKept = await isWritten(touchConversations(touches));
   const { chats, lastMessages } = worldUnkept();
@@ -46,7 +46,7 @@ export function forgetUnkept(conversationIds: string[]): void {
   }
 }
 
-/** Adds them to what was read from the database. Without `ids` the whole list was read. */
+/** Adds the unsaved ones to what was read from the database. Without `ids`, that was the whole list. */
 export function withUnkept(stored: Chat[], ids?: string[]): Chat[] {
   const { chats, lastMessages } = worldUnkept();
   if (chats.size + lastMessages.size === 0) return stored;

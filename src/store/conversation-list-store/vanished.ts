@@ -9,26 +9,29 @@ import { countArchive, useConversationListStore } from './list';
 
 export const vanished = createEventHub<{ chats: ReadonlySet<string> }>('vanished-spaces');
 
-/** Chats have left the device, mostly with their space, which may have had none: whatever is shown or kept of them goes. */
+/**
+ * Listeners run when chats were removed from the device, usually along with their space; the set may be
+ * empty. They discard whatever they show or store of these chats.
+ */
 export const onChatsVanished = (listener: (chats: ReadonlySet<string>) => void) =>
   vanished.on('chats', listener);
 
-/** No list holds comments: they go with the chat of their post. */
+/** Reports removed comments. No list contains them: they disappear with the chat of their post. */
 export const tellCommentsVanished = (conversationId: string) =>
   vanished.tell('chats', new Set([conversationId]));
 
-/** Takes the chats of spaces that this device does not show any more off it. */
+/** Deletes the chats of spaces that this device no longer shows. */
 export async function dropHiddenSpacesLocally(): Promise<void> {
   if (await dropVanishedChats()) await useConversationListStore.getState().syncFromServer({ full: true });
 }
 
-/** Follows a change of which spaces this device shows. */
+/** Applies a change in which spaces this device shows. */
 export async function applySpaceVisibilityLocally() {
   await dropVanishedChats();
-  await useConversationListStore.getState().syncFromServer({ full: true }); // spaces that were shown again
+  await useConversationListStore.getState().syncFromServer({ full: true }); // for spaces that are shown again
 }
 
-/** Answers whether there were any. Deletes nothing unless the server has just sent the list of spaces. */
+/** Returns whether there were any. Deletes nothing unless the server has just returned the list of spaces. */
 async function dropVanishedChats(): Promise<boolean> {
   const guard = accountGuard();
   const listSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);

@@ -33,10 +33,10 @@ const log = createDevLogger('conversation-list');
 
 const UNKNOWN_CHATS_MAX = 20;
 
-/** Whoever changes his name and his user name is fetched twice: the newer answer counts. */
+/** A user who changes both name and username is fetched twice: the newer response wins. */
 const people = createFreshAnswers();
 
-/** Connects the list with everything that tells it of chats. Called once, for the life of the process. */
+/** Connects the list to everything that reports changes of chats. Called once per process. */
 export function wireConversationList(): void {
   setUnreadMutationProbe(() => countMutations().unread);
   setUnknownConversationsLoader(keepUnknownChats);
@@ -51,7 +51,7 @@ export function wireConversationList(): void {
     refreshQuietly(conversationIds);
     if (removedIds.length === 0) return;
     vanished.tell('chats', new Set(removedIds));
-    // Nothing else tells that somebody has taken the user out of a space.
+    // Nothing else reports that another user has removed this user from a space.
     dropHiddenSpacesLocally().catch((error) => log('left spaces not removed', { error }));
   });
   onTablesWrittenElsewhere((tables) => {
@@ -73,7 +73,7 @@ export function wireConversationList(): void {
     applySpaceVisibilityLocally().catch((error) => log('hidden spaces not removed', { error }));
   });
   onAppStateChange(catchUp);
-  // The closed tab may not have told what it wrote last, nor have finished its sync.
+  // The closed tab may not have reported its last changes, or finished its sync.
   closedTabs.listen(catchUp);
 }
 
@@ -91,12 +91,12 @@ function catchUp(): void {
   void useConversationListStore.getState().syncFromServer();
 }
 
-/** A hidden tab reads the list when it is shown. */
+/** A hidden tab reads the list once it is visible. */
 const refreshSoon = oncePerBurst(() => {
   if (getAppState() === 'active') refreshQuietly();
 });
 
-/** Answers those that are on the device now. */
+/** Returns those that are on the device now. */
 async function keepUnknownChats(conversationIds: string[]): Promise<string[]> {
   const guard = accountGuard();
   const load = async (id: string) => {
@@ -115,7 +115,7 @@ async function keepUnknownChats(conversationIds: string[]): Promise<string[]> {
 
 async function removeCleared(conversationId: string): Promise<void> {
   try {
-    await deleteLocalConversation(conversationId); // first: a delta may bring the emptied chat back meanwhile
+    await deleteLocalConversation(conversationId); // first: a delta may bring the cleared chat back in the meantime
     await deleteMessagesForConversation(conversationId);
   } catch (error) {
     log('cleared chat not removed', { error }); // the next full sync removes it

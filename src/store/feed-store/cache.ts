@@ -14,7 +14,7 @@ import { feedState, listOf, putList } from './state';
 import type { FeedListState } from './types';
 import { mayBeSeen } from './visibility';
 
-/** The newest entries of each list lie on the device, so that the feed opens with them. */
+/** The newest entries of each list are stored on the device, so that the feed opens with them. */
 
 const log = createDevLogger('feed-cache');
 
@@ -31,7 +31,7 @@ interface CachedList {
   savedAt: number;
 }
 
-/** What the entries of all cached lists need. */
+/** What the entries of all cached lists refer to. */
 interface CachedMeta {
   conversations: Record<string, FeedSource>;
   users: Record<string, UserSummary>;
@@ -55,7 +55,7 @@ function cachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: numb
     : { items: kept, nextCursor, hasMore, savedAt };
 }
 
-/** Fills a list that is still empty. Answers whether there was anything to show. */
+/** Fills a list that is still empty from the cache. Returns whether there is anything to show. */
 export async function showCached(key: string): Promise<boolean> {
   try {
     const [json, meta, secret] = await forThisAccount(
@@ -150,14 +150,17 @@ export function keepCacheFresh() {
   });
 }
 
-/** Something must not be found on the device any more. The lists on show are written anew. */
+/**
+ * Deletes all cached lists when something must no longer be found on the device. The displayed lists are
+ * written again.
+ */
 export async function forgetCachedLists(): Promise<void> {
   writeSoon();
   for (const { key } of await loadFeedCacheByPrefix(LIST_PREFIX)) await deleteFeedCache(key);
   await deleteFeedCache(META_KEY);
 }
 
-/** Of these chats nothing must be found; everything else is there for the next start. */
+/** Deletes the cached entries of these chats; everything else stays for the next start. */
 export async function forgetCachedEntries(chats: ReadonlySet<string>): Promise<void> {
   const guard = accountGuard();
   for (const { key, json } of await loadFeedCacheByPrefix(LIST_PREFIX)) {

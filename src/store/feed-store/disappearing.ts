@@ -10,18 +10,18 @@ import { forgetMuted } from './preferences';
 import { changeLists, feedState } from './state';
 import { mayBeSeen } from './visibility';
 
-/** The feed follows what this device shows of chats and spaces. */
+/** Keeps the feed in line with the chats and spaces that this device shows. */
 
 const log = createDevLogger('feed');
 
 const ignoreFailure = (work: Promise<unknown>) => {
-  work.catch((error) => log('feed not renewed', { error: String(error) })); // the next load does
+  work.catch((error) => log('feed not renewed', { error: String(error) })); // the next load renews it
 };
 
 const without = <Value>(record: Readonly<Record<string, Value>>, ids: ReadonlySet<string>) =>
   Object.fromEntries(Object.entries(record).filter(([id]) => !ids.has(id)));
 
-/** Nothing names them any more. On the server they stay muted. */
+/** Removes everything that refers to these chats. On the server they stay muted. */
 function forgetSources(ids: ReadonlySet<string>) {
   changeLists(keepItems(({ conversationId }) => !ids.has(conversationId)));
   feedState.setState(({ conversations, titles }) => ({
@@ -44,12 +44,12 @@ function forgetSpaces(gone: ReadonlySet<string>) {
 export function followVisibility() {
   onChatsVanished(forgetSources);
   useSpacesStore.subscribe(({ spaces }, before) => {
-    // Both lists are whole: without an account, or with made-up chats, there are no spaces.
+    // Compares only complete lists: without an account, or with the decoy chats, there are no spaces.
     if (spaces === before.spaces || spaces.length === 0 || before.spaces.length === 0) return;
     const ids = new Set(spaces.map(({ id }) => id));
     const gone = before.spaces.map(({ id }) => id).filter((id) => !ids.has(id));
     if (gone.length > 0) forgetSpaces(new Set(gone));
-    // What stands in other spaces, too, comes back.
+    // Entries that are also in other spaces come back.
     if (gone.length > 0 || ids.size > before.spaces.length) ignoreFailure(renewLists());
   });
   useBlockedUsersStore.subscribe(({ ids }, before) => {

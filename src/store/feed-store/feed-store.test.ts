@@ -39,16 +39,16 @@ vi.mock('@/crypto/chat-keys', async (original) => ({
   onChatKeysChanged: (listener: (conversationId: string) => void) => keyListeners.push(listener),
 }));
 
-/** What the server has, and what it is asked. */
+/** The server's data, and the requests it has received. */
 const server = {
   posts: [] as MessageEnvelope[],
   sources: [] as FeedSource[],
   preferences: { hiddenKinds: [] as string[], mutedConversationIds: [] as string[] },
   requests: [] as string[],
-  /** Answers with this status what begins so. */
+  /** Requests that start with the key fail with this status. */
   refused: {} as Record<string, number>,
   isReachable: true,
-  /** Held back until it resolves, after the answer is made up. */
+  /** Holds back responses, after they have been computed, until it resolves. */
   line: Promise.resolve(),
 };
 
@@ -161,7 +161,7 @@ beforeEach(() => {
   });
 });
 
-test('what happens while a page is on its way is not undone by it', async () => {
+test('changes made while a page is loading are not undone by it', async () => {
   server.posts = await posts(4, 1);
   await feed().load(null);
   const release = holdAnswers();
@@ -190,7 +190,7 @@ test('what happens while a page is on its way is not undone by it', async () => 
   expect(entry(2).reactions).toEqual([{ userId: 'boris', emoji: '👍', attachmentId: null }]);
 });
 
-test('an edit of an entry that is on its way is not lost', async () => {
+test('an edit of an entry that is still loading is not lost', async () => {
   server.posts = [await post(1)];
   const release = holdAnswers();
   const loading = feed().load(null);
@@ -203,7 +203,7 @@ test('an edit of an entry that is on its way is not lost', async () => {
   await vi.waitFor(() => expect(texts()).toEqual(['edited']));
 });
 
-test('an open picture is gone with the last post that has it', async () => {
+test('an open image disappears with the last post that contains it', async () => {
   const keyB64 = bytesToBase64(randomBytes(32));
   const look = { name: 'a.jpg', mime: 'image/jpeg', kind: 'image', size: 9, plainSize: 9 } as const;
   const forwarded = encodeAttachmentMessage('', [{ ...look, attachmentId: 'a', keyB64 }]);
@@ -221,7 +221,7 @@ test('an open picture is gone with the last post that has it', async () => {
   }
 });
 
-test('the page fetched ahead follows what happens before somebody scrolls to it', async () => {
+test('the prefetched page follows changes made before the user scrolls to it', async () => {
   server.posts = await posts(35, 1);
   await feed().load(null);
   const event = { conversationId: 'posts-of-anna', messageId: 'message-20' };
@@ -240,12 +240,12 @@ test('the page fetched ahead follows what happens before somebody scrolls to it'
   release();
 });
 
-test('an older page that comes behind a refresh leaves no hole', async () => {
+test('an older page that arrives after a refresh leaves no gap', async () => {
   server.posts = await posts(60, 1);
   await feed().load(null);
   await feed().loadMore(null);
   const release = holdAnswers();
-  const older = [feed().loadMore(null), feed().loadMore(null)]; // the first one finds its page here, the second asks for it
+  const older = [feed().loadMore(null), feed().loadMore(null)]; // the first one uses the prefetched page, the second sends a request
   await vi.waitFor(() => expect(listed()).toHaveLength(30));
   server.line = Promise.resolve();
   await feed().load(null, 'refresh');
@@ -256,7 +256,7 @@ test('an older page that comes behind a refresh leaves no hole', async () => {
   expect(sequences()).toEqual(Array.from({ length: 20 }, (_, index) => 60 - index));
 });
 
-test('an own reaction stays although the page was written before it', async () => {
+test('the user’s own reaction stays, even if the page was generated before it', async () => {
   server.posts = await posts(3, 1);
   await feed().load(null);
   const release = holdAnswers();
@@ -272,7 +272,7 @@ test.each([
   ['the answer', ['👍', '🔥'], '🔥'],
   ['the own one', ['🔥', '👍'], '👍'],
 ])(
-  'of two devices that react at once the later one counts: what the other one did after %s',
+  'when two of a user’s devices react at the same time, the later reaction wins: %s',
   async (_, told, last) => {
     server.posts = await posts(1, 1);
     await feed().load(null);
@@ -288,7 +288,7 @@ test.each([
   },
 );
 
-test('an own vote lies on the device until the server has all of it, for a page may end before', async () => {
+test('a vote is stored on the device until the server has all of it, as the page may close before that', async () => {
   server.posts = await posts(1, 1);
   await feed().load(null);
   const release = holdAnswers();
@@ -300,7 +300,7 @@ test('an own vote lies on the device until the server has all of it, for a page 
   expect(await noted()).toEqual([]);
 });
 
-test('after a start the device shows its entries at once, and the server corrects all of them', async () => {
+test('after a restart the device shows its entries immediately, and the server corrects all of them', async () => {
   server.posts = [...(await posts(44, 1)), await post(45, 'post 45', { conversationId: 'news' })];
   await feed().load(null);
   await feed().loadMore(null);
@@ -333,7 +333,7 @@ test('after a start the device shows its entries at once, and the server correct
   expect(feed().titles.news).toBe('Вести');
 });
 
-test('an entry whose key comes late is opened then', async () => {
+test('an entry whose key arrives late is then decrypted', async () => {
   const key = randomBytes(32);
   const { ciphertext, header } = encryptMessage({
     chatKey: key,
@@ -358,7 +358,7 @@ test('an entry whose key comes late is opened then', async () => {
   await vi.waitFor(() => expect(entry(1)).toMatchObject({ text: 'Новости', decodeStatus: 'decoded' }));
 });
 
-test('a connection that was away for long brings what was missed, and keeps what is being read', async () => {
+test('reconnecting after a long time loads what was missed, and keeps what is being read', async () => {
   server.posts = await posts(20, 1);
   await feed().load(null);
   await feed().loadMore(null);
@@ -368,11 +368,11 @@ test('a connection that was away for long brings what was missed, and keeps what
 
   server.posts.push(...(await posts(200, 46)));
   tellChannelEvent('connected', undefined);
-  // Too much to close the hole: the list begins anew.
+  // Too much to fill the gap: the list starts over.
   await vi.waitFor(() => expect(sequences()).toEqual(Array.from({ length: 50 }, (_, index) => 200 - index)));
 });
 
-test('a new post stands in the lists of its audience, also the first of somebody', async () => {
+test('a new post appears in the lists of its audience, even if it is the first of its author', async () => {
   const keys = [null, LEGACY_SPACE_ID, 'work', 'home'];
   server.sources = [];
   for (const key of keys) await feed().load(key);
@@ -399,7 +399,7 @@ const reactionsOf = (sequence: number) =>
     [userId, attachmentId ?? emoji].join(' '),
   );
 
-test('a refused reaction takes back the own change only', async () => {
+test('a rejected reaction reverts only the user’s own change', async () => {
   const before: MessageReaction[] = [
     { userId: ownId, emoji: '🔥' },
     { userId: 'boris', emoji: '👎' },
@@ -427,7 +427,7 @@ test.each([
     ['DELETE', 'PUT', 'PUT'],
   ],
 ])(
-  '%s without a line stays, also after a start, and leaves when the line is back',
+  '%s made offline is kept, even after a restart, and sent once back online',
   async (_, act, marks, left) => {
     const reactions = [
       { userId: ownId, emoji: '🔥' },
@@ -454,7 +454,7 @@ test.each([
   },
 );
 
-test('a reaction that is refused after it has waited does not stay', async () => {
+test('a queued reaction that is rejected later does not stay', async () => {
   server.posts = await posts(1, 1);
   await feed().load(null);
   server.isReachable = false;
@@ -466,7 +466,7 @@ test('a reaction that is refused after it has waited does not stay', async () =>
   await vi.waitFor(() => expect(reactionsOf(1)).toEqual([]));
 });
 
-test('a vote that breaks off halfway keeps what the server has confirmed', async () => {
+test('a vote that fails halfway keeps what the server has confirmed', async () => {
   const vote = (key: string) => ({
     userId: ownId,
     emoji: key === 'poll:closed' ? '🛑' : '✅',
@@ -484,7 +484,7 @@ test('a vote that breaks off halfway keeps what the server has confirmed', async
   expect(reactionsOf(1)).toEqual([`${ownId} poll:closed`, `${ownId} poll:1`]);
 });
 
-test('behind the decoy PIN the feed is empty and asks nobody', async () => {
+test('behind the decoy PIN the feed is empty and sends no requests', async () => {
   server.posts = await posts(3, 1);
   await feed().load(null);
   feed().markReplied('message-1');
@@ -510,7 +510,7 @@ test('behind the decoy PIN the feed is empty and asks nobody', async () => {
   expect(feed().repliedIds).toEqual({ 'message-1': true });
 });
 
-test('a chat of the hidden folder is in the feed only while the folder is open', async () => {
+test('a hidden chat is in the feed only while the hidden folder is open', async () => {
   server.posts = [await post(2), await post(1, 'secret', { conversationId: 'news' })];
   await feed().load(null);
   useConversationListStore.setState({ secretIds: new Set(['news']) });
@@ -528,7 +528,7 @@ test('a chat of the hidden folder is in the feed only while the folder is open',
   expect(texts()).toEqual(['post 2']);
 });
 
-test('a space that this device hides takes its entries along, also those on the device', async () => {
+test('hiding a space on this device removes its entries, including the stored ones', async () => {
   const [global, work] = [LEGACY_SPACE_ID, 'work'].map((id) => ({ id }) as Space);
   useSpacesStore.setState({ spaces: [global!, work!] });
   server.sources.push(source('work-news', { isChannel: true, spaceId: 'work' }));
@@ -553,7 +553,7 @@ test('a space that this device hides takes its entries along, also those on the 
   );
 });
 
-test('an entry goes with its message, also when only this device knows that its time has run out', async () => {
+test('an entry disappears with its message, even if only this device knows that it has expired', async () => {
   server.posts = await posts(3, 1);
   await feed().load(null);
   await writeViews([
@@ -568,7 +568,7 @@ test('an entry goes with its message, also when only this device knows that its 
   await vi.waitFor(() => expect(texts()).toEqual(['post 3', 'post 1']));
 });
 
-test('what was deleted in a chat stays out of the feed, also when the server goes on telling it', async () => {
+test('messages deleted in a chat stay out of the feed, even if the server keeps returning them', async () => {
   server.posts = [await post(4, 'news', { conversationId: 'news' }), ...(await posts(3, 1))];
   await feed().load(null);
   await upsertMessages([message(2, { conversationId: 'posts-of-anna' })]);
@@ -578,7 +578,7 @@ test('what was deleted in a chat stays out of the feed, also when the server goe
   expect(texts()).toEqual(['news', 'post 3', 'post 1']);
 
   await upsertMessages([message(5, { conversationId: 'news' })]);
-  expect(texts()).toHaveLength(3); // a message more is no reason to go
+  expect(texts()).toHaveLength(3); // a new message is no reason to remove any
   await vi.waitFor(async () => expect(await loadFeedCache('list:__all__')).toContain('message-4'));
   await deleteMessagesForConversation('news');
   expect(texts()).toEqual(['post 3', 'post 1']);
@@ -586,19 +586,19 @@ test('what was deleted in a chat stays out of the feed, also when the server goe
   expect(await loadFeedCache('list:__all__')).toContain('message-3');
 });
 
-test('what the user hides follows him to his other devices, and back', async () => {
+test('feed filters are synchronised between the user’s devices', async () => {
   await setItem('feedHiddenKinds', '["system"]');
   await feed().openFromDevice();
   expect(feed().hiddenKinds).toEqual(['system']);
   await feed().syncPreferences();
-  expect(server.preferences.hiddenKinds).toEqual(['system']); // kept by the device alone until now
+  expect(server.preferences.hiddenKinds).toEqual(['system']); // until now, only the device had it
 
   server.preferences = { hiddenKinds: [], mutedConversationIds: ['news'] };
   await feed().syncPreferences();
   expect(feed()).toMatchObject({ hiddenKinds: [], mutedIds: ['news'] });
   server.preferences.mutedConversationIds = [];
   await feed().syncPreferences();
-  expect(feed().mutedIds).toEqual([]); // brought back elsewhere
+  expect(feed().mutedIds).toEqual([]); // shown again on another device
 
   await feed().load(null);
   feed().muteSource('news');
@@ -618,7 +618,7 @@ test('what the user hides follows him to his other devices, and back', async () 
   await deleteItem('feedHiddenKinds');
 });
 
-test('what another device has hidden stays hidden when this one hides more, also without a line', async () => {
+test('what another device has hidden stays hidden when this one hides more, even after a failed request', async () => {
   await feed().syncPreferences();
   server.preferences.mutedConversationIds = ['by phone'];
   feed().muteSource('here');
@@ -643,7 +643,7 @@ test('what another device has hidden stays hidden when this one hides more, also
   expect(server.preferences.mutedConversationIds).toEqual(['by phone', 'later']);
 });
 
-test('what was hidden without a line is told when it is back, wherever the user is then', async () => {
+test('sources hidden offline are reported after reconnecting, whatever screen is open', async () => {
   await feed().syncPreferences();
   server.isReachable = false;
   feed().muteSource('news');
@@ -659,7 +659,7 @@ test('what was hidden without a line is told when it is back, wherever the user 
   );
 });
 
-test('the next person begins with his own filter, and the server hears nothing of the former one', async () => {
+test('the next user starts with their own filter, and the server receives nothing of the previous one', async () => {
   feed().toggleKind('bot');
   await vi.waitFor(() => expect(server.preferences.hiddenKinds).toEqual(['bot']));
   await useAuthStore.getState().logout();
@@ -671,7 +671,7 @@ test('the next person begins with his own filter, and the server hears nothing o
   expect(server.requests).not.toContain('PUT /feed/preferences');
 });
 
-test('voters who have posted nothing are asked for once, and one who is gone hides no other', async () => {
+test('voters without posts are fetched once, and one that no longer exists does not hide the others', async () => {
   server.refused = { 'GET /users/gone': 404 };
   await feed().learnPeople(['gone', 'lena', 'lena']);
   await feed().learnPeople(['lena']);
@@ -680,7 +680,7 @@ test('voters who have posted nothing are asked for once, and one who is gone hid
   expect(server.requests.filter((request) => request.includes('lena'))).toHaveLength(1);
 });
 
-test('a post waits above the feed until its entry is there', async () => {
+test('a post waits above the feed until its entry arrives', async () => {
   server.sources.push(source('own', { feedOwnerId: ownId, isMember: true, myRole: 'OWNER' }));
   await feed().load(null);
   const optionsJson = JSON.stringify({ feedAudience: { toContacts: true, spaceIds: ['work'] } });
@@ -707,7 +707,7 @@ test('a post waits above the feed until its entry is there', async () => {
   expect(shown).not.toContain('0+0');
 });
 
-test('a post that a full device cannot take back stays in sight: it will leave', async () => {
+test('a post that a full device cannot discard stays visible, because it will still be sent', async () => {
   const optionsJson = JSON.stringify({ feedAudience: { toContacts: true, spaceIds: [] } });
   await upsertPendingOutgoing(unsent('client-9', { conversationId: 'own', optionsJson }));
   await feed().openFromDevice();

@@ -54,7 +54,7 @@ const verbs: FeedVerbs = {
   loadMuted,
 };
 
-/** The feed, and what can be done with it. The steps behind that are plain functions in the modules of this folder. */
+/** The feed and its actions. The steps behind them are plain functions in the modules of this folder. */
 export const useFeedStore = feedState as UseBoundStore<StoreApi<FeedState>>;
 useFeedStore.setState(verbs);
 

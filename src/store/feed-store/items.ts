@@ -13,10 +13,13 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { decodeFeedEnvelope } from '@/store/message-store';
 import { withUnsentReactions } from '@/store/message-store/arriving/stored-messages';
 
-/** What the server last told of each message, by its id: an edit, or a key that comes late, opens it anew. */
+/** The latest envelope of each message by ID, decrypted again after an edit or when a key arrives late. */
 export const feedEnvelopes = perWorld(() => new Map<string, MessageEnvelope>());
 
-/** Entries of the server, or of an earlier run, with what the user has done since and the server has not heard of. */
+/**
+ * Applies the user's changes that the server does not have yet to entries from the server or from an earlier
+ * run.
+ */
 export async function asOnDevice(items: FeedItem[]): Promise<FeedItem[]> {
   const [deleted, waiting] = await forThisAccount(
     Promise.all([deletedAmong(items.map(({ messageId }) => messageId)), listPendingOperations()]),
@@ -29,7 +32,7 @@ export async function asOnDevice(items: FeedItem[]): Promise<FeedItem[]> {
     }));
 }
 
-/** Never fails: what cannot be opened has no text, and its status tells why. */
+/** Never rejects: an entry that cannot be decrypted has no text, and its status says why. */
 export async function toFeedItem(envelope: MessageEnvelope, source: FeedSource): Promise<FeedItem> {
   feedEnvelopes().set(envelope.id, envelope);
   const isNotice = envelope.contentKind === 'SYSTEM_NOTICE';
@@ -65,7 +68,7 @@ function feedContents(opened: string | null, decodeStatus: MessageDecodeStatus) 
   return { text, attachments, poll, botMarkup, decodeStatus };
 }
 
-/** A chat of the chat list as a source. */
+/** Converts a chat of the chat list to a source. */
 export function viewFromLocal(chat: LocalConversationRecord): FeedSource {
   const { type, title, titleCiphertext, metadataVersion, avatarRef, myRole } = chat;
   return {
@@ -97,7 +100,7 @@ export function belongsInFeed(
   return source.isChannel ? message.contentKind !== 'SYSTEM_NOTICE' : Boolean(message.feedAt);
 }
 
-/** The lists in which an entry stands. */
+/** Returns the keys of the lists that contain an entry. */
 export function listKeysOf({ feedToContacts, feedSpaceIds }: FeedItem, source: FeedSource): string[] {
   if (!source.feedOwnerId) return [ALL_FEED_KEY, source.spaceId];
   return [ALL_FEED_KEY, ...(feedToContacts ? [LEGACY_SPACE_ID] : []), ...feedSpaceIds];

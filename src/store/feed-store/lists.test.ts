@@ -16,7 +16,7 @@ import type { FeedListState } from './types';
 const item = (sequence: number, text = `${sequence}`) =>
   ({ messageId: `m${sequence}`, sequence: String(sequence), text, reactions: [] }) as unknown as FeedItem;
 
-/** "9 8 7…" goes on on the server, "9 8 7" does not. */
+/** "9 8 7…" has more on the server, "9 8 7" does not. */
 function page(text: string): LoadedPage {
   const sequences = text.replace('…', '').split(' ').filter(Boolean).map(Number);
   const hasMore = text.endsWith('…');
@@ -30,7 +30,7 @@ const list = (text: string): FeedListState => ({ ...EMPTY_LIST, ...page(text), l
 const read = ({ items, hasMore, nextCursor }: FeedListState) =>
   items.map(({ sequence }) => sequence).join(' ') + (hasMore ? `…${nextCursor}` : '');
 
-describe('a page takes the place of what a list has in its range', () => {
+describe('a page replaces what a list has in its range', () => {
   test.each<[string, FeedListState, string, string | null, string]>([
     ['the first one', EMPTY_LIST, '12 11…', null, '12 11…11'],
     ['newer entries above, older ones below', list('10 9 8 7…'), '12 11 10 9…', null, '12 11 10 9 8 7…7'],
@@ -44,7 +44,7 @@ describe('a page takes the place of what a list has in its range', () => {
     expect(read(withPage(held, page(fetched), before))).toBe(expected);
   });
 
-  test('a page without entries, all of them hidden, still leads on', () => {
+  test('a page whose entries are all hidden still leads to the next one', () => {
     const hidden = { items: [], nextCursor: '5', hasMore: true };
     expect(read(withPage(list('12 11…'), hidden, '11'))).toBe('12 11…5');
   });
@@ -56,7 +56,7 @@ describe('a page takes the place of what a list has in its range', () => {
   });
 });
 
-test('a page that begins below the end of the list would leave a hole', () => {
+test('a page that starts below the end of the list would leave a gap', () => {
   expect(reaches(list('12 11 10…'), '10')).toBe(true);
   expect(reaches(list('12 11 10…'), '11')).toBe(true);
   expect(reaches(list('12 11 10…'), '7')).toBe(false);
@@ -64,7 +64,7 @@ test('a page that begins below the end of the list would leave a hole', () => {
   expect(reaches(EMPTY_LIST, '7')).toBe(false);
 });
 
-test('between the newest page and an old list entries may be missing', () => {
+test('entries may be missing between the newest page and an old list', () => {
   expect(meets(list('10 9…'), page('12 11 10…'), null)).toBe(true);
   expect(meets(list('10 9…'), page('12 11…'), null)).toBe(false);
   expect(meets(list('14 13 10…'), page('12 11…'), '13')).toBe(false);
@@ -73,7 +73,7 @@ test('between the newest page and an old list entries may be missing', () => {
   expect(read(cutBehind(holed, page('12 11…')))).toBe('12 11…11');
 });
 
-test('a new entry finds its place in the lists that it belongs to, once', () => {
+test('a new entry is inserted once, in order, into the lists it belongs to', () => {
   const lists = { a: list('12 10…'), b: list('12 10…'), c: EMPTY_LIST };
   const insert = insertItem(item(11), ['a', 'c']);
   const next = changeAll(lists, [insert, insert]);
@@ -82,7 +82,7 @@ test('a new entry finds its place in the lists that it belongs to, once', () => 
   expect(next.c).toBe(lists.c);
 });
 
-test('what happens to an entry leaves the lists alone that do not hold it', () => {
+test('a change to an entry does not affect lists without it', () => {
   const lists = { a: list('12 11…'), b: list('12…') };
   const edited = changeAll(lists, [changeItem('m11', (held) => ({ ...held, text: 'new' }))]);
   expect(edited.a.items.map(({ text }) => text)).toEqual(['12', 'new']);

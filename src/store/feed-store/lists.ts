@@ -3,7 +3,7 @@ import { compareSequences } from '@/store/message-store/timeline/chain';
 import { sameValue } from '@/tools/same-value';
 import type { FeedListState } from './types';
 
-/** What happens to a list, whoever causes it. Nothing here asks what the list was when a request left. */
+/** Changes to a list, whatever their cause. They do not depend on its state when a request was sent. */
 
 export const EMPTY_LIST: FeedListState = {
   items: [],
@@ -17,19 +17,19 @@ export const EMPTY_LIST: FeedListState = {
   error: null,
 };
 
-/** A page of the server with its messages opened. */
+/** A page of the server with its messages decrypted. */
 export interface LoadedPage {
   items: FeedItem[];
   nextCursor: string | null;
   hasMore: boolean;
 }
 
-/** Where a page ends; null for the last one, which has everything that is older. */
+/** Where a page ends; null for the last one, which includes everything older. */
 const endOf = ({ hasMore, nextCursor }: LoadedPage) => (hasMore ? nextCursor : null);
 
 const isOlder = (sequence: string, than: string) => compareSequences(sequence, than) < 0;
 
-/** Whether the list has no hole between its top and the place where a page begins. */
+/** Whether the list has no gap between its top and the start of a page. */
 export function reaches(list: FeedListState, before: string | null): boolean {
   if (before === null) return true;
   if (!list.loaded) return false;
@@ -41,7 +41,7 @@ export function hasOlder({ items }: FeedListState, page: LoadedPage): boolean {
   return end !== null && items.some(({ sequence }) => isOlder(sequence, end));
 }
 
-/** Whether a page comes down to what the list held before: nothing is missing between them. */
+/** Whether a page reaches down to what the list already has, with nothing missing in between. */
 export function meets({ items }: FeedListState, page: LoadedPage, before: string | null): boolean {
   const end = endOf(page);
   const isInRange = ({ sequence }: FeedItem) =>
@@ -49,7 +49,7 @@ export function meets({ items }: FeedListState, page: LoadedPage, before: string
   return end === null || items.some(isInRange);
 }
 
-/** The page takes the place of what the list has in its range: whatever is not in it any more has gone. */
+/** Replaces what the list has in the page's range: entries missing from the page no longer exist. */
 export function withPage(list: FeedListState, page: LoadedPage, before: string | null): FeedListState {
   const end = endOf(page);
   const held = new Map(list.items.map((item) => [item.messageId, item]));
@@ -70,7 +70,7 @@ export function withPage(list: FeedListState, page: LoadedPage, before: string |
   return { ...list, items: isSame ? list.items : items, nextCursor, hasMore, loaded: true };
 }
 
-/** The list ends where the page does. */
+/** Ends the list where the page ends. */
 export function cutBehind(list: FeedListState, page: LoadedPage): FeedListState {
   const { nextCursor, hasMore } = page;
   const items = list.items.filter(({ sequence }) => nextCursor === null || !isOlder(sequence, nextCursor));
@@ -83,12 +83,12 @@ interface Held {
 }
 
 /**
- * One change, for every list that it concerns; the others stay the same object. Made twice it comes to the same, since a
- * page that left the server before it needs it once more.
+ * A change for every list that it concerns; the others stay the same object. Must be idempotent: a page
+ * requested before the change needs it again.
  */
 export type FeedChange = <List extends Held>(list: List, key: string) => List;
 
-/** Null takes the entry out. */
+/** `change` returns null to remove the entry. */
 export function changeItem(messageId: string, change: (item: FeedItem) => FeedItem | null): FeedChange {
   return (list) => {
     const item = list.items.find((held) => held.messageId === messageId);
@@ -98,7 +98,7 @@ export function changeItem(messageId: string, change: (item: FeedItem) => FeedIt
   };
 }
 
-/** For lists that are filled; the others get the entry with their page. */
+/** Inserts into lists that are loaded; the others get the entry with their page. */
 export function insertItem(item: FeedItem, keys: readonly string[]): FeedChange {
   return (list, key) => {
     if (!list.loaded || !keys.includes(key)) return list;

@@ -31,15 +31,15 @@ import { learn, learnTitle } from './sources';
 import { changeLists, feedState, followChange, isAsking } from './state';
 import { isOpenSource } from './visibility';
 
-/** What others do while the feed is open. */
+/** Applies what other users do while the feed is open. */
 
 const log = createDevLogger('feed');
 
 const inOrder = createKeyedQueue();
 
-/** What happens to one message is followed in its order, after the message itself was opened. */
+/** Applies the changes to one message in order, once the message itself has been decrypted. */
 function follow(messageId: string, read: () => Promise<FeedChange | null> | FeedChange | null) {
-  // Without a list there is nothing to follow: the first one brings everything.
+  // Without a list there is nothing to update: the first one loads everything.
   if (Object.keys(feedState.getState().lists).length === 0) return;
   inOrder(messageId, async () => {
     const change = await forThisAccount(Promise.resolve(read()));
@@ -49,7 +49,7 @@ function follow(messageId: string, read: () => Promise<FeedChange | null> | Feed
 
 const worldAsking = perWorld(() => ({ answer: null as Promise<void> | null }));
 
-/** The newest page names the authors of new posts, whose chats are in no list. */
+/** Loads the newest page, which names the authors of new posts: their chats are in no list. */
 async function learnNewest(): Promise<void> {
   const asking = worldAsking();
   asking.answer ??= getFeed({ limit: FEED_PAGE_SIZE })
@@ -79,11 +79,11 @@ async function sourceOf({ conversationId, ...message }: MessageEnvelope): Promis
     if (belongsInFeed(message, source)) await learn([source], source.botUserId ? [participantOf(chat)] : []);
     return source;
   }
-  if (!message.feedSpaceIds) return undefined; // no post
+  if (!message.feedSpaceIds) return undefined; // not a post
   await learnNewest();
-  // The answer on its way may have been older than the post.
+  // The response in flight may have been older than the post.
   if (!isNamed(conversationId)) await learnNewest();
-  if (!isNamed(conversationId)) renewSoon(); // too many at once
+  if (!isNamed(conversationId)) renewSoon(); // more new posts than fit on a page
   return knownSource(conversationId);
 }
 
@@ -94,7 +94,7 @@ async function readNew(message: MessageEnvelope): Promise<FeedChange | null> {
   return insertItem(item, listKeysOf(item, source));
 }
 
-/** Opens a message again that the lists may hold. */
+/** Decrypts a message again that may be in the lists. */
 async function reopen(envelope: MessageEnvelope): Promise<FeedChange | null> {
   const source = knownSource(envelope.conversationId);
   if (!source) return null;
@@ -118,7 +118,7 @@ const isHeld = (id: string) =>
 function readEdit({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const envelope = feedEnvelopes().get(messageId);
   if (envelope) return reopen({ ...envelope, ciphertext, editedAt });
-  // The device has kept its words alone, or a page on its way may bring the old ones.
+  // Only its text is stored on the device, or a page in flight may contain the old one.
   if (isHeld(messageId) || isAsking()) renewSoon();
   return null;
 }
@@ -150,7 +150,7 @@ async function followFeedMark({ messageId, feedAt }: FeedChangedEvent) {
   await (message ? loadAround(message.sequence) : renewLists());
 }
 
-/** Texts and names that could not be read may be readable now. */
+/** Retries texts and names that could not be decrypted before. */
 function openWithNewKey(conversationId: string) {
   learnTitle(conversationId).catch((error) => log('title not opened', { error: String(error) }));
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
@@ -169,7 +169,7 @@ async function dropDeleted(changedIds: string[]) {
   for (const messageId of await forThisAccount(deletedAmong(heldIds))) followChange(dropItem(messageId));
 }
 
-/** It is deleted, and its pictures leave the viewer, too. */
+/** Removes a deleted message from the lists, and its images from the viewer. */
 function dropItem(messageId: string): FeedChange {
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
   const left = items.filter((item) => item.messageId !== messageId);
@@ -180,7 +180,7 @@ function dropItem(messageId: string): FeedChange {
   return changeItem(messageId, () => null);
 }
 
-/** Their histories are gone, also from the lists that lie on the device. */
+/** Removes the entries of cleared chats, also from the lists stored on the device. */
 function dropCleared(chats: ReadonlySet<string>) {
   changeLists(keepItems(({ conversationId }) => !chats.has(conversationId)));
   ignoreFailure(forgetCachedEntries(chats));

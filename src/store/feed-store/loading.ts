@@ -23,16 +23,16 @@ import type { FeedListState } from './types';
 import { mayBeSeen } from './visibility';
 
 export const FEED_PAGE_SIZE = 10;
-/** So many pages at most are loaded to close the hole between the newest entries and those that are held. */
+/** How many pages are loaded at most to close the gap between the newest entries and the older ones. */
 const BRIDGE_PAGES = 5;
 const AT_REST = { isLoading: false, isRefreshing: false, isSyncing: false };
 
 const worldLoads = perWorld(() => ({
-  /** The latest load of each list: the others end. */
+  /** The latest load of each list; earlier ones stop. */
   latest: new Map<string, object>(),
-  /** Lists whose newest page is on its way. */
+  /** Lists whose newest page is being loaded. */
   asked: new Set<string>(),
-  /** Lists that hold what may have changed unheard. */
+  /** Lists with entries that may have changed unnoticed. */
   unchecked: new Set<string>(),
 }));
 
@@ -81,7 +81,7 @@ export async function load(spaceId: string | null, mode: 'initial' | 'refresh' =
   if (loads === worldLoads()) await renew(spaceId, mode);
 }
 
-/** The newest page, and those behind it as far as the list holds what may have changed unheard. */
+/** Loads the newest page, and older ones as long as the list has entries that may have changed unnoticed. */
 async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promise<void> {
   const key = feedKey(spaceId);
   const loads = worldLoads();
@@ -93,7 +93,7 @@ async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promi
   let isJoined = false;
   let pages = 0;
 
-  /** Answers where the list goes on behind the page. */
+  /** Returns where the list continues after the page. */
   async function takePage(before: string | null): Promise<string | null> {
     let end: string | null = null;
     await askForPage(spaceId, before, (page, missed) => {
@@ -131,11 +131,11 @@ async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promi
     loads.unchecked.delete(key);
     await lookAhead(spaceId);
   } catch {
-    // The next load goes on with what is still unchecked.
+    // The next load continues with what is still unchecked.
   }
 }
 
-/** Fetches the next older page before anybody has scrolled to it. */
+/** Prefetches the next older page before the user scrolls to it. */
 async function lookAhead(spaceId: string | null): Promise<void> {
   const key = feedKey(spaceId);
   const { hasMore, nextCursor: before } = listOf(key);
@@ -162,12 +162,12 @@ export async function loadMore(spaceId: string | null): Promise<void> {
     else await askForPage(spaceId, before, take);
     await lookAhead(spaceId);
   } catch {
-    // Whoever still stands at the end of the list asks again.
+    // If the user is still at the end of the list, it is requested again.
     if (loads === worldLoads() && listOf(key).isLoadingMore) patchList(key, { isLoadingMore: false });
   }
 }
 
-/** Whatever the lists hold may have changed. The one on show is loaded again, the others when they are next shown. */
+/** Call this when any entry may have changed. Reloads the displayed list now, the others when displayed. */
 export async function renewLists(): Promise<void> {
   const { latest, unchecked } = worldLoads();
   for (const key of latest.keys()) {
@@ -178,15 +178,15 @@ export async function renewLists(): Promise<void> {
   if (latest.has(feedKey(activeSpaceId))) await renew(activeSpaceId, 'initial');
 }
 
-/** For many events that each name something the lists should know. */
+/** For bursts of events that affect the lists. */
 export const renewSoon = oncePerBurst(() => renewLists().catch(() => {})); // the next load does it
 
-/** Brings an entry that stands further down in the list on show. */
+/** Loads an entry that is further down in the displayed list. */
 export async function loadAround(sequence: string): Promise<void> {
   const { activeSpaceId } = feedState.getState();
   const key = feedKey(activeSpaceId);
   const before = String(BigInt(sequence) + 1n);
-  // Neither the other lists nor the pages fetched ahead know of it.
+  // The other lists and the prefetched pages do not have it yet.
   const { latest, unchecked } = worldLoads();
   for (const other of latest.keys()) {
     keepAhead(other, null);

@@ -7,7 +7,7 @@ import { changeReactions } from '@/store/message-store/changing/reactions';
 import { changeItem, type FeedChange } from './lists';
 import { changeLists, feedState } from './state';
 
-/** The user's reaction to the entry as a whole, or his votes in its poll: emoji by key, "" for the whole. */
+/** The user's reaction to the whole entry, or their votes in its poll: emoji by key, "" for the whole. */
 type Marks = ReadonlyMap<string, string>;
 type Part = 'reaction' | 'votes';
 
@@ -28,11 +28,11 @@ const marksOf = ({ reactions }: Pick<FeedItem, 'reactions'>, part: Part): Marks 
       .map((reaction) => [keyOf(reaction), reaction.emoji]),
   );
 
-/** To the entry as a whole. */
+/** Returns the user's reaction to the entry as a whole. */
 export const ownReactionTo = (item: Pick<FeedItem, 'reactions'>): string | null =>
   marksOf(item, 'reaction').get('') ?? null;
 
-/** What others have done since stays. */
+/** Keeps the latest reactions of other users. */
 const withMarks = (item: FeedItem, part: Part, marks: Marks): FeedItem => ({
   ...item,
   reactions: [
@@ -45,18 +45,18 @@ interface OwnChange {
   messageId: string;
   part: Part;
   wanted: Marks;
-  /** What the server has, or gets as soon as it can be reached. */
+  /** What the server has, or receives as soon as it can be reached. */
   confirmed: Marks;
-  /** Choices of the user whose steps are not all answered. */
+  /** Number of the user's changes that still wait for a response. */
   underWay: number;
   sent: Step[];
-  /** By key: what another device of the user has changed after the latest of these. */
+  /** By key: what another of the user's devices has changed after the latest of these. */
   elsewhere: Map<string, FeedChange>;
 }
 
 interface Step {
   key: string;
-  /** Null takes the mark back. */
+  /** Null removes the mark. */
   emoji: string | null;
 }
 
@@ -65,13 +65,13 @@ const worldOwnChanges = perWorld(() => new Map<string, OwnChange>());
 const showMarks = ({ messageId, part }: OwnChange, marks: Marks): FeedChange =>
   changeItem(messageId, (item) => withMarks(item, part, marks));
 
-/** Pages that leave the server now may not know of them. */
+/** Returns the user's changes in flight, which pages requested now may not include. */
 export const ownChangesUnderWay = (): FeedChange[] =>
   [...worldOwnChanges().values()].map((change) => showMarks(change, change.wanted));
 
 /**
- * The server tells of the user's own changes, too, when he may have thought better of them; those of his other devices
- * show when the ones from here have ended. Answers false when there are none under way.
+ * Holds back a report of the user's own reaction while changes made here are in flight, as it may be
+ * outdated. Changes from their other devices are applied afterwards. Returns false when nothing is in flight.
  */
 export function holdBack(messageId: string, { key, emoji }: Step, change: FeedChange): boolean {
   const own = worldOwnChanges().get(`${messageId} ${partOf(key)}`);
@@ -82,7 +82,7 @@ export function holdBack(messageId: string, { key, emoji }: Step, change: FeedCh
   return true;
 }
 
-/** First what is taken back, then what is new. */
+/** Lists removals first, then additions. */
 function stepsBetween(from: Marks, to: Marks): Step[] {
   const gone = [...from.keys()].filter((key) => !to.has(key));
   const added = [...to].filter(([key, emoji]) => from.get(key) !== emoji);
@@ -94,7 +94,7 @@ function after(confirmed: Marks, { key, emoji }: Step): Marks {
   return new Map(emoji ? [...others, [key, emoji]] : others);
 }
 
-/** Shown at once. A refusal leaves what was confirmed until then. */
+/** Shows the change immediately. If it is rejected, the entry returns to what the server has confirmed. */
 async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> {
   const { conversationId, messageId } = item;
   const changes = worldOwnChanges();
@@ -134,7 +134,7 @@ async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> 
   changeLists(...own.elsewhere.values());
 }
 
-/** As the lists have it by now. */
+/** Returns the entry as it is in the lists now. */
 const current = (item: FeedItem): FeedItem =>
   Object.values(feedState.getState().lists)
     .flatMap(({ items }) => items)

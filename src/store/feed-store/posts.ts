@@ -12,11 +12,11 @@ import { renewLists } from './loading';
 import { feedState } from './state';
 import type { WaitingPost } from './types';
 
-/** Posts that wait in the outbox, or were refused. It knows them by their audience. */
+/** Posts that are waiting in the outbox, or were rejected. They are recognised by their audience. */
 
 const log = createDevLogger('feed-posts');
 
-/** So long a post that was sent may take to come back as an entry; then the feed is asked for it. */
+/** How long a sent post may take to come back as an entry before the feed is reloaded. */
 const RETURN_MS = 1000;
 
 const worldDiscarded = perWorld(() => new Set<string>());
@@ -49,7 +49,7 @@ function show(posts: WaitingPost[]) {
   if (!sameValue(shown, waitingPosts)) feedState.setState({ waitingPosts: shown });
 }
 
-/** What was sent stays in its place until its entry is there: nothing jumps. */
+/** Sent posts keep their place until their entry arrives, so that nothing jumps. */
 async function readAgain(): Promise<void> {
   const waiting = await forThisAccount(readOutbox());
   const { waitingPosts } = feedState.getState();
@@ -60,7 +60,7 @@ async function readAgain(): Promise<void> {
     .map((post) => ({ ...post, row: { ...post.row, sendStatus: 'delivered' as const } }));
   const posts = [...waiting, ...sent];
   show(posts.sort((a, b) => (a.row.createdAt < b.row.createdAt ? 1 : -1)));
-  if (sent.length > 0) setTimeout(() => fetchSent(sent).catch(() => {}), RETURN_MS); // then they come with the next load
+  if (sent.length > 0) setTimeout(() => fetchSent(sent).catch(() => {}), RETURN_MS); // otherwise the next load brings them
 }
 
 async function fetchSent(sent: WaitingPost[]): Promise<void> {
@@ -111,7 +111,7 @@ export async function discardPost({ conversationId, localPendingId }: WaitingPos
   try {
     await useMessageStore.getState().discardPendingMessage(conversationId, localPendingId);
   } catch (error) {
-    discarded.delete(localPendingId); // it still waits, and would leave unseen
+    discarded.delete(localPendingId); // it is still waiting, and would be sent unseen
     await showWaitingPosts();
     throw error;
   }

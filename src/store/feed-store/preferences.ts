@@ -12,29 +12,29 @@ import { renewLists } from './loading';
 import { learn } from './sources';
 import { feedState } from './state';
 
-/** What the user does not want to see: on this device, and on the server for his others. */
+/** What the user has hidden from the feed, stored here and on the server for their other devices. */
 
 const log = createDevLogger('feed-preferences');
 
 type Field = keyof FeedPreferences;
 
-/** Where each list lies on the device, and in the store. */
+/** The names of the lists on the device, and in the store. */
 const STORED = { hiddenKinds: 'feedHiddenKinds', mutedConversationIds: 'feedMutedIds' } as const;
 const SHOWN = { hiddenKinds: 'hiddenKinds', mutedConversationIds: 'mutedIds' } as const;
 const FIELDS = Object.keys(STORED) as Field[];
 
 /**
- * What the user has turned and the server was not told of yet: it may have learnt more from his other devices meanwhile,
- * so only that is laid on its list.
+ * Changes that the server has not received yet. Only these are applied to its lists, which may have changed
+ * on other devices in the meantime.
  */
 type Untold = Partial<Record<Field, Readonly<Record<string, boolean>>>>;
 
-/** In the account's cache of texts. Missing before the first sync. */
+/** In the account's text cache. Missing before the first sync. */
 const UNTOLD_KEY = 'feedPreferencesUntold';
 
 const worldWrites = perWorld(() => ({
   inTurn: createKeyedQueue(),
-  /** Raised by each choice of the user. */
+  /** Incremented by each choice of the user. */
   choices: 0,
   underWay: 0,
 }));
@@ -54,7 +54,7 @@ async function readUntold(): Promise<Untold | null> {
   const json = await loadFeedCache(UNTOLD_KEY);
   const untold: Untold | Field[] | null = json === null ? null : JSON.parse(json);
   if (!Array.isArray(untold)) return untold;
-  // An older version has kept the names of the lists only.
+  // An older version stored only the names of the lists.
   return Object.fromEntries(untold.map((field) => [field, allHidden(choiceOf(field))]));
 }
 
@@ -70,7 +70,7 @@ function withTurned(list: string[], turned: Readonly<Record<string, boolean>>): 
   return [...others, ...Object.keys(turned).filter((value) => turned[value])];
 }
 
-/** Never fails: the next sync tells what the server did not get. */
+/** Sends the user's changes. Never rejects: the next sync sends what the server did not receive. */
 async function tell(field: Field, turnedNow: Record<string, boolean> = {}): Promise<void> {
   const writes = worldWrites();
   writes.underWay += 1;
@@ -118,7 +118,7 @@ export function unmuteSource(conversationId: string) {
   void choose('mutedConversationIds', others).then(renewLists);
 }
 
-/** For sources that this device does not list any more. The server keeps them in its own list. */
+/** Forgets sources that this device no longer lists. The server keeps them in its own list. */
 export function forgetMuted(ids: ReadonlySet<string>) {
   const { mutedIds } = feedState.getState();
   const others = mutedIds.filter((id) => !ids.has(id));
@@ -127,7 +127,7 @@ export function forgetMuted(ids: ReadonlySet<string>) {
 
 const hasSame = (a: string[], b: string[]) => a.length === b.length && b.every((value) => a.includes(value));
 
-/** What the server could not be told when it was chosen. */
+/** Sends the changes that did not reach the server when they were made. */
 export async function tellUntold(): Promise<void> {
   const untold = await readUntold();
   for (const field of FIELDS) if (untold?.[field]) await tell(field);
@@ -141,7 +141,7 @@ export async function syncPreferences(): Promise<void> {
     const server = await getFeedPreferences();
     const untold = await readUntold();
     if (writes.underWay > 0 || writes.choices !== choices || Object.keys(untold ?? {}).length > 0) return;
-    // What an older version kept on the device alone goes to the server, once.
+    // What an older version stored only on the device is sent to the server, once.
     const isFirst = untold === null && FIELDS.every((field) => server[field].length === 0);
     await keepUntold({});
     if (isFirst && FIELDS.some((field) => choiceOf(field).length > 0)) {
@@ -152,11 +152,11 @@ export async function syncPreferences(): Promise<void> {
     for (const field of FIELDS) if (!hasSame(choiceOf(field), server[field])) show(field, server[field]);
     if (isBack) await renewLists();
   } catch (error) {
-    log('not synchronised', { error: String(error) }); // the next time the feed is shown
+    log('not synchronised', { error: String(error) }); // retried the next time the feed is displayed
   }
 }
 
-/** So that the list of muted sources can name them. */
+/** Loads the muted sources, so that their list can name them. */
 export async function loadMuted(): Promise<void> {
   try {
     const { conversations, users } = await getMutedFeedSources();
@@ -187,7 +187,7 @@ export async function showStoredPreferences(): Promise<void> {
   }
 }
 
-/** The next person begins with his own. Called once, for the life of the process. */
+/** The next user starts with their own preferences. Called once, for the life of the process. */
 export function forgetPreferencesAtSignOut() {
   onSessionEnding((isHere) => {
     if (!isHere) return;

@@ -10,7 +10,7 @@ import { isOpenSource } from './visibility';
 
 type ById<Value> = Readonly<Record<string, Value>>;
 
-/** The same object when there is nothing new. */
+/** Returns the same object when there is nothing new. */
 function withEntries<Value>(known: ById<Value>, entries: (readonly [string, Value])[]): ById<Value> {
   const news = entries.filter(([id, value]) => !sameValue(known[id], value));
   return news.length > 0 ? { ...known, ...Object.fromEntries(news) } : known;
@@ -32,7 +32,7 @@ async function openTitle({ id, title, titleCiphertext }: FeedSource) {
   return opened ? [[id, opened] as const] : [];
 }
 
-/** Takes over where entries come from, and who the people are. */
+/** Stores the sources of entries, and the users they refer to. */
 export async function learn(sources: readonly FeedSource[], users: readonly UserSummary[]): Promise<void> {
   const seen = sources.filter(isOpenSource);
   const renamed = seen.filter((source) => source.type === 'GROUP' && !isTitleKnown(source));
@@ -52,19 +52,19 @@ export async function learn(sources: readonly FeedSource[], users: readonly User
 
 const PROFILES_AT_ONCE = 6;
 
-/** Asks for those whom nothing in the feed has named yet, as long as somebody wants to know. */
+/** Loads the users that the feed does not know yet, until `wish` is aborted. */
 export async function learnPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void> {
   const isStillHere = accountWatch();
   const { users } = feedState.getState();
   const unknown = new Set(userIds.filter((id) => !(id in users)));
   await sideBySide([...unknown], PROFILES_AT_ONCE, async (id) => {
     if (wish?.aborted || !isStillHere()) return;
-    const person = await getPublicProfile(id).catch(() => null); // he stays without a name
+    const person = await getPublicProfile(id).catch(() => null); // the user stays without a name
     if (person && isStillHere()) await learn([], [person]);
   });
 }
 
-/** The key of the group has changed, or has come at last. */
+/** Decrypts the name of a group again when its key has changed, or has finally arrived. */
 export async function learnTitle(conversationId: string): Promise<void> {
   const source = feedState.getState().conversations[conversationId];
   if (source?.type !== 'GROUP') return;

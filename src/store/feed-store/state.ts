@@ -2,10 +2,10 @@ import { createAccountStore, perWorld } from '@/core/account-store';
 import { changeAll, EMPTY_LIST, type FeedChange, type LoadedPage } from './lists';
 import type { FeedListState, FeedState } from './types';
 
-/** What the feed shows. The modules beside this one change it. */
+/** The state of the feed. The modules in this folder change it. */
 export const feedState = createAccountStore<FeedState>(
   (_set, get) => ({
-    ...get(), // what `index.ts` lets others do with the feed stays
+    ...get(), // keeps the actions that `index.ts` adds
     lists: {},
     conversations: {},
     titles: {},
@@ -33,22 +33,22 @@ export interface PageAhead extends LoadedPage {
   before: string;
 }
 
-/** What others do is shown in steps of so long, however much it is. */
+/** Changes by other users are displayed at this interval, however many there are. */
 const STEP_MS = 100;
 
 const worldChanges = perWorld(
   () => ({
     waiting: [] as FeedChange[],
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
-    /** Of each request that is under way: what has changed since it left. */
+    /** For each request in flight: the changes since it was sent. */
     missed: new Set<FeedChange[]>(),
-    /** By list: the next older page, which nobody has scrolled to yet. */
+    /** By list: the prefetched older page, which the user has not scrolled to yet. */
     ahead: {} as Readonly<Record<string, PageAhead>>,
   }),
   ({ timer }) => clearTimeout(timer),
 );
 
-/** At once, behind all that waits. */
+/** Applies changes immediately, after any that are still waiting. */
 export function changeLists(...news: FeedChange[]) {
   const work = worldChanges();
   const changes = [...work.waiting.splice(0), ...news];
@@ -60,7 +60,7 @@ export function changeLists(...news: FeedChange[]) {
   });
 }
 
-/** The first change at once, those right behind it together. */
+/** Applies the first change immediately, and those right after it together. */
 export function followChange(change: FeedChange) {
   const work = worldChanges();
   work.waiting.push(change);
@@ -75,8 +75,8 @@ export function followChange(change: FeedChange) {
 }
 
 /**
- * Asks for something that may be older than what happens meanwhile. `take` gets the answer, and what must be changed of
- * it; it runs only while the same world is on show.
+ * Sends a request whose response may be older than changes made in the meantime. `take` receives the response
+ * and the changes to apply to it; it runs only while the same world is displayed.
  */
 export async function askFor<Answer>(
   request: () => Promise<Answer>,
@@ -94,7 +94,7 @@ export async function askFor<Answer>(
   }
 }
 
-/** Something is on its way that may be older than what happens now. */
+/** Whether a response in flight may be older than what happens now. */
 export const isAsking = (): boolean => worldChanges().missed.size > 0;
 
 export const pageAhead = (key: string): PageAhead | undefined => worldChanges().ahead[key];

@@ -9,62 +9,62 @@ export interface FeedListState {
   /** The `beforeSequence` of the next older page. */
   nextCursor: string | null;
   hasMore: boolean;
-  /** The first load, with nothing to show yet. */
+  /** The first load, with nothing to display yet. */
   isLoading: boolean;
   isLoadingMore: boolean;
   isRefreshing: boolean;
-  /** A load behind entries that are shown. */
+  /** A load while entries are already displayed. */
   isSyncing: boolean;
-  /** Filled once, from the device or the server. */
+  /** Has been filled once, from the device or the server. */
   loaded: boolean;
   error: string | null;
 }
 
-/** A post of the user that the server does not have yet. It stands above the newest entries of every list. */
+/** A post of the user that the server does not have yet. Displayed above the newest entries of every list. */
 export interface WaitingPost {
   localPendingId: string;
   conversationId: string;
   audience: FeedAudience;
-  /** Its text and files, whether it waits or was refused, and why. */
+  /** Its text and files, and whether it is waiting or was rejected, and why. */
   row: MessageRow;
 }
 
 export interface FeedComposerState {
   open: boolean;
   mode: 'post' | 'reply';
-  /** What is answered. */
+  /** The entry being replied to. */
   target: FeedItem | null;
-  /** Another one with each opening. */
+  /** Changes each time the composer opens. */
   nonce: number;
 }
 
 export interface FeedData {
   /** By `feedKey`. */
   lists: Readonly<Record<string, FeedListState>>;
-  /** Sources, opened titles of groups, and people that the lists need, by id. */
+  /** Sources, decrypted group names and users that the lists refer to, by ID. */
   conversations: Readonly<Record<string, FeedSource>>;
   titles: Readonly<Record<string, string>>;
   users: Readonly<Record<string, UserSummary>>;
-  /** Null: all spaces. */
+  /** Null for all spaces. */
   activeSpaceId: string | null;
   hiddenKinds: string[];
   mutedIds: string[];
-  /** The latest first. */
+  /** Latest first. */
   waitingPosts: WaitingPost[];
-  /** The sheet of the composer is up. */
+  /** The composer's sheet is open. */
   replyOpen: boolean;
   composer: FeedComposerState;
-  /** What was answered from the feed since the app began. */
+  /** Messages replied to from the feed since the app started. */
   repliedIds: Readonly<Record<string, true>>;
 }
 
 export interface FeedVerbs {
-  /** What the device keeps: the preferences, the list on show, the posts that wait. */
+  /** Loads what the device has stored: the preferences, the displayed list and the waiting posts. */
   openFromDevice(): Promise<void>;
   setActiveSpace(spaceId: string | null): void;
-  /** Makes a source known before the server names it. */
+  /** Adds a source before the server returns it. */
   addSource(source: FeedSource): void;
-  /** For people who have posted nothing, but are named. Never fails. */
+  /** For users who are named but have posted nothing. Never rejects. */
   learnPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void>;
   load(spaceId: string | null, mode?: 'initial' | 'refresh'): Promise<void>;
   loadMore(spaceId: string | null): Promise<void>;
@@ -77,9 +77,9 @@ export interface FeedVerbs {
   retryPost(post: WaitingPost): Promise<void>;
   discardPost(post: WaitingPost): Promise<void>;
 
-  /** Its effect belongs to features/feed. Never fails: a refusal takes the change back. */
+  /** The visual effect belongs to features/feed. Never rejects: a rejected change is reverted. */
   toggleReaction(item: FeedItem, emoji: string): Promise<void>;
-  /** Keys "poll:" and the number of an option: all that the user chooses now. */
+  /** `keys` are all options that the user chooses now, each as "poll:" and its number. */
   setPollVote(item: FeedItem, keys: string[]): Promise<void>;
   toggleKind(kind: FeedSourceKind): void;
   muteSource(conversationId: string): void;

@@ -4,7 +4,10 @@ import { isWithheldSpace } from '@/store/revealed-spaces';
 import { isShownChat, useShownChats } from '@/store/shown-chats';
 import { feedState } from './state';
 
-/** Chats of the hidden folder, while it is closed, and spaces that this device hides leave no trace in the feed. */
+/**
+ * False for hidden chats while their folder is closed, and for spaces that this device hides: they leave no
+ * trace in the feed.
+ */
 
 export const isOpenSource = ({ id, spaceId }: Pick<FeedSource, 'id' | 'spaceId'>): boolean =>
   !isWithheldSpace(spaceId) && isShownChat(id);
@@ -14,10 +17,10 @@ export function mayBeSeen({ conversationId, feedSpaceIds }: FeedItem): boolean {
   return source !== undefined && isOpenSource(source) && !feedSpaceIds.some(isWithheldSpace);
 }
 
-/** By this name the compiler knows a hook. */
+/** A name by which the React compiler recognises a hook. */
 const useFeedState = feedState;
 
-/** The muted sources that may be named: none of the hidden folder, while it is closed. */
+/** Returns the muted sources that may be named: no hidden chats while their folder is closed. */
 export function useMutedSources(): string[] {
   const mutedIds = useFeedState((state) => state.mutedIds);
   const isShown = useShownChats();

@@ -1,4 +1,4 @@
-/** The default page of every history request, and the size of a local tail. */
+/** The default page size of history requests, and the size of a local tail. */
 export const HISTORY_PAGE_SIZE = 40;
 export const HISTORY_PAGE_MAX = 100;
 /** Newer messages shown below the message a window is built around. */

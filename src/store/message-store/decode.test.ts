@@ -14,7 +14,7 @@ vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
 
 const locked = message(1, { messageHeader: JSON.stringify({ v: 2, kv: 1, kid: 'key', k: 'AAAA' }) });
 
-test('a message whose key is still missing is tried again, but told only once', async () => {
+test('a message whose key is still missing is retried, but reported only once', async () => {
   signInSomebodyNew();
   await upsertMessages([locked]);
   const heard = vi.fn();
@@ -26,7 +26,7 @@ test('a message whose key is still missing is tried again, but told only once', 
   expect(heard.mock.calls).toEqual([[{ messageIds: [locked.messageId] }]]);
 });
 
-test('a message that is edited or deleted while it is being opened reads as it is now', async () => {
+test('a message that is edited or deleted while it is being decrypted shows its current state', async () => {
   signInSomebodyNew();
   const asked = [message(1, await sealed('раз')), message(2, await sealed('два'))];
   const [edited, deleted] = asked as [LocalMessageRecord, LocalMessageRecord];
@@ -41,18 +41,18 @@ test('a message that is edited or deleted while it is being opened reads as it i
   expect([...kept.values()].map(({ renderText }) => renderText)).toEqual(['раз и навсегда']);
 });
 
-test('whoever signs in while messages of another account wait to be opened gets nothing of them', async () => {
+test('a user who signs in while messages of another account wait to be decrypted receives none of them', async () => {
   signInSomebodyNew();
   const waiting = message(2, await sealed('два'));
   vi.stubGlobal('fetch', async () => {
-    signInSomebodyNew(); // the key of the first one is still being asked for
+    signInSomebodyNew(); // the key of the first one is still being requested
     return Response.json({}, { status: 404 });
   });
   await Promise.allSettled([locked, waiting].map((record) => ensureDecodedViews([record], 'group', null)));
   expect(await getMessageViews([waiting.messageId])).toEqual(new Map());
 });
 
-test('nothing is written for whoever signs in while a long opening lets the page draw', async () => {
+test('nothing is written for a user who signs in while a long decryption pauses for rendering', async () => {
   signInSomebodyNew();
   const opened = message(1, await sealed('раз'));
   const now = vi.spyOn(performance, 'now').mockReturnValueOnce(0).mockReturnValueOnce(1000);

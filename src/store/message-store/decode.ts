@@ -21,13 +21,13 @@ import { bySequenceAscending } from './timeline/chain';
 import { parseSystemNoticePayload } from './timeline/rows';
 import type { DecodeResult, DecodeStatus } from './types';
 
-/** Messages decoded under one turn of the chat's decode lock and written together. */
+/** Messages decoded in one turn of the chat's decode lock and written together. */
 const DECODE_CHUNK = 20;
 
 export const toCryptoConversationType = (type: string | null | undefined): 'direct' | 'group' =>
   type === 'direct' ? 'direct' : 'group';
 
-/** Notes which key the chat has now, and answers its version. */
+/** Stores which key version the chat has now, and returns it. */
 export const updateKeyState = ({
   conversationId,
   conversationType,
@@ -35,7 +35,10 @@ export const updateKeyState = ({
 }: ConversationContext) =>
   ensureActiveKeyState(conversationId, toCryptoConversationType(conversationType), groupStateVersion);
 
-/** Decodings of one chat run one after another, in the order they were asked for: old formats open only so. */
+/**
+ * Decodes the messages of one chat one after another, in the order requested: old formats can only be
+ * decrypted that way.
+ */
 const withRatchetLock = createKeyedQueue();
 
 interface DecodeInput {
@@ -46,11 +49,11 @@ interface DecodeInput {
   cryptoFormat: string;
   ciphertext: string | null;
   editedAt?: string | null;
-  /** An object or its JSON text. */
+  /** An object or its JSON string. */
   messageHeader: unknown;
 }
 
-/** Opens a message anew, whatever is stored of its text. */
+/** Decrypts a message again, whatever text is stored for it. */
 export async function openEnvelope(
   input: DecodeInput,
   conversationType: string | null,
@@ -74,7 +77,7 @@ export async function openEnvelope(
 const isFinal = (view: MessageView | undefined): view is MessageView =>
   view !== undefined && view.decodeStatus !== 'pending' && view.decodeStatus !== 'tombstoned';
 
-/** Not without its key, which may have come since. */
+/** Returns false if the key was missing: it may have arrived since. */
 const isOpened = (view: MessageView | undefined): view is MessageView =>
   isFinal(view) && view.decodeStatus !== 'missing_session';
 
@@ -83,7 +86,7 @@ const resultOf = (view: MessageView): DecodeResult => ({
   decodeStatus: view.decodeStatus as DecodeStatus,
 });
 
-/** What a message that was opened before reads. */
+/** Returns the stored text of a message that was decrypted before. */
 export async function readResult(messageId: string): Promise<DecodeResult | undefined> {
   const view = (await getMessageViews([messageId])).get(messageId);
   return view && resultOf(view);
@@ -100,7 +103,7 @@ export const viewOf = (
   decodedAt,
 });
 
-/** A message that is deleted. */
+/** Returns the changes that turn a message into a deleted one. */
 export const emptied = (message: MessageLocation, deletedAt: string): Rewrite => ({
   changes: { ciphertext: null, deletedAt },
   view: viewOf(message, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt),
@@ -109,9 +112,12 @@ export const emptied = (message: MessageLocation, deletedAt: string): Rewrite =>
 interface Decoding {
   conversationType: string | null;
   results: Map<string, DecodeResult>;
-  /** Could not be read before, and may be readable by now. */
+  /** Messages that could not be read before and may be readable by now. */
   retried: ReadonlySet<string>;
-  /** Messages that read otherwise now. Only these are told: listeners read again at each notice, and would never end. */
+  /**
+   * Messages whose text has changed. Only these are reported: listeners read again on every notification, and
+   * would never stop.
+   */
   changed: string[];
   checkSignIn(): void;
   pause(): Promise<void>;
@@ -119,7 +125,7 @@ interface Decoding {
 
 async function decodeChunk(inputs: DecodeInput[], decoding: Decoding): Promise<void> {
   const { conversationType, results, retried, changed, checkSignIn, pause } = decoding;
-  checkSignIn(); // it may have waited for the keys of those before it
+  checkSignIn(); // this may have waited for the keys of earlier messages
   const stored = await getMessageViews(inputs.map((input) => input.messageId));
   const outdated: string[] = [];
   let unwritten: OpenedView[] = [];
@@ -141,7 +147,7 @@ async function decodeChunk(inputs: DecodeInput[], decoding: Decoding): Promise<v
       changed.push(input.messageId);
       unwritten.push({ view: viewOf(input, result), editedAt: input.editedAt ?? null });
     }
-    // A ratchet opens a message once; its text must not wait for the others.
+    // A ratchet decrypts a message only once, so its text must not wait for the others.
     if (input.cryptoFormat === 'DIRECT_RATCHET_V1') await write();
     await pause();
   }
@@ -174,7 +180,7 @@ async function decodeAll(
   }
 }
 
-/** Opens a message once; afterwards its stored text answers. */
+/** Decrypts a message once; later calls return the stored text. */
 export async function decodeAndCacheMessage(
   input: DecodeInput,
   conversationType: string | null,
@@ -184,7 +190,10 @@ export async function decodeAndCacheMessage(
   return results.get(input.messageId)!;
 }
 
-/** The feed shows messages of chats that are not kept here, too: nobody else opens those anew when they are edited. */
+/**
+ * Decrypts a message for the feed, which also shows messages of chats that are not stored here: nothing else
+ * decrypts those again when they are edited.
+ */
 export async function decodeFeedEnvelope(
   envelope: MessageEnvelope,
   conversationType: string,
@@ -198,7 +207,7 @@ export async function decodeFeedEnvelope(
   return decodeAndCacheMessage(input, conversationType);
 }
 
-/** Whether a message that could not be read may be readable by now. */
+/** Returns whether a message that could not be read may be readable by now. */
 function deservesRetry(record: LocalMessageRecord, view: MessageView, userId: string | null): boolean {
   if (record.cryptoFormat === 'KEY_V2') return view.decodeStatus === 'missing_session';
   return (
@@ -208,7 +217,7 @@ function deservesRetry(record: LocalMessageRecord, view: MessageView, userId: st
   );
 }
 
-/** What a message reads without being opened. */
+/** Returns the text of a message that needs no decryption. */
 function resultUnopened(
   record: LocalMessageRecord,
   view: MessageView | undefined,
@@ -220,21 +229,24 @@ function resultUnopened(
     const renderText = getSystemNoticeText(parseSystemNoticePayload(record) ?? { type: '' });
     return { renderText, decodeStatus: 'decoded' };
   }
-  // A device cannot open what it sent in this format.
+  // A device cannot decrypt what it sent in this format.
   if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) {
     return { renderText: null, decodeStatus: 'failed' };
   }
   return undefined;
 }
 
-/** These open only in the order of their chain, so a message behind a hole must wait for the missing ones. */
+/**
+ * Returns whether a message can only be decrypted in the order of its chain. After a gap it must wait for the
+ * missing ones.
+ */
 export const isChained = ({ cryptoFormat }: Pick<LocalMessageRecord, 'cryptoFormat'>): boolean =>
   cryptoFormat === 'DIRECT_RATCHET_V1' || cryptoFormat === 'GROUP_SENDERKEY_V1';
 
-/** Longer than this new messages do not wait for a key that must be fetched. */
+/** How long new messages wait for a key that must be fetched. */
 const OPENING_MAX_MS = 100;
 
-/** What new messages of one chat read, as far as their keys are at hand. */
+/** Returns the texts of new messages in one chat, as far as their keys are available in time. */
 export async function openArrivals(
   records: LocalMessageRecord[],
   views: Map<string, MessageView>,
@@ -262,7 +274,7 @@ export async function openArrivals(
   return new Map(results);
 }
 
-/** The texts of all given messages of one chat; opens those that have none yet, oldest first. */
+/** Returns the texts of the given messages in one chat. Decrypts those that have none yet, oldest first. */
 export async function ensureDecodedViews(
   records: LocalMessageRecord[],
   conversationType: string | null,

@@ -4,7 +4,7 @@ import { getMessageById, listUntoldReadMarks, upsertMessages } from '@/storage/m
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '.';
 
-test('comments that were marked as read without a line are read for the server, too, when it is back', async () => {
+test('comments marked as read while offline are also marked on the server after reconnecting', async () => {
   signInSomebodyNew();
   const post = message(1, { discussionConversationId: 'comments', discussionUnreadCount: 2 });
   const comments = [2, 3].map((sequence) => message(sequence, { conversationId: 'comments' }));
@@ -17,7 +17,7 @@ test('comments that were marked as read without a line are read for the server, 
   );
 });
 
-test('comments that somebody else has closed wait for nobody', async () => {
+test('comments that another user has closed are no longer unread', async () => {
   signInSomebodyNew();
   const post = message(1, { discussionConversationId: 'comments', discussionUnreadCount: 2 });
   await upsertMessages([post]);

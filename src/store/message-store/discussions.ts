@@ -15,10 +15,10 @@ import {
 } from '@/storage/messages';
 import { markConversationReadLocalFirst } from './reading/read';
 
-/** Until the first event of the server counts the comments, this device counts them itself. */
+/** The device counts comments itself until the first event with the server's count. */
 let serverCountsComments = false;
 
-/** Answers the id of the comments chat. */
+/** Returns the id of the comments chat. */
 export async function openMessageDiscussion(conversationId: string, messageId: string): Promise<string> {
   const { conversationId: discussionConversationId } = await createMessageDiscussion(
     conversationId,
@@ -35,8 +35,8 @@ export async function disableMessageDiscussion(conversationId: string, messageId
 }
 
 /**
- * Marks all comments as read, also those that only the server has: a device gets them by itself only if its user takes part.
- * Without a line, those that are here.
+ * Marks all comments as read, including those that only the server has: a device receives comments
+ * automatically only if its user takes part. Offline, marks those that are stored here.
  */
 export async function markDiscussionRead(_conversationId: string, messageId: string): Promise<void> {
   const discussion = (await getMessageById(messageId))?.discussionConversationId;
@@ -55,11 +55,11 @@ export async function applyDiscussionChanged(event: DiscussionChangedEvent): Pro
   if (discussionConversationId) {
     await updateMessageDiscussion(messageId, discussionConversationId, commentCount);
   } else {
-    await clearMessageDiscussion(messageId); // nobody has anything to read there any more
+    await clearMessageDiscussion(messageId); // there is nothing left to read
   }
 }
 
-/** Counts new messages of a comments chat on the message they are about. */
+/** Adds new messages of a comments chat to the count on the message they belong to. */
 export async function bumpParentDiscussionCommentCount(conversationId: string, added: number): Promise<void> {
   if (serverCountsComments || added === 0) return;
   const parent = await getMessageByDiscussionConversationId(conversationId);

@@ -29,7 +29,7 @@ export { isAppInView, isChatInView } from './reading/visibility';
 export { discardAllPending } from './sending/send';
 export type * from './types';
 
-/** Behind the decoy PIN texts go to the made-up chats, without the server. */
+/** Behind the decoy PIN, messages go to the decoy chats, without the server. */
 const sending = Object.fromEntries(
   Object.keys(realSending).map((name) => {
     const verbOf = (all: SendingVerbs) =>
@@ -41,12 +41,12 @@ const sending = Object.fromEntries(
 export type MessageStore = MessageStoreState & MessageVerbs;
 
 /**
- * What the chat screens show of messages, and what others may do with them. The steps behind that are plain functions in
- * the modules of this folder.
+ * The messages that chat screens display, and the actions that other modules can take on them. The steps
+ * behind these are plain functions in the modules of this folder.
  *
- * They wait for one another in one direction only: lists → inbox sync → what happened to a message → new messages → their
- * arrival → opening and painting. Two that wait for each other stand still until the app is started anew. Nobody waits for
- * notifications.
+ * They wait for each other in one direction only: lists → inbox sync → changes to a message → new messages →
+ * storing them → decrypting and painting. Two that wait for each other hang until the app is restarted.
+ * Nothing waits for notifications.
  */
 export const useMessageStore = messageState as UseBoundStore<StoreApi<MessageStore>>;
 useMessageStore.setState({ ...commonVerbs, ...sending });

@@ -9,7 +9,10 @@ import type { SendingVerbs } from './verbs';
 
 const nothing = async () => {};
 
-/** What is written in a made-up chat waits there for good, as if the line were broken. It has neither keys nor uploads. */
+/**
+ * What is written in a decoy chat stays pending forever, as if the connection were down. Decoy chats have
+ * neither keys nor uploads.
+ */
 export const madeUpSending: SendingVerbs = {
   prepareToSend: () => {},
   async sendMessage(context, text, replyToMessageId = null, forwardedFromSenderId = null, attachments = []) {

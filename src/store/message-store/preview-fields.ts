@@ -16,7 +16,7 @@ const LIST_REPAINT_DELAY_MS = 100;
 
 export const previewTextOf = (text: string | null) => (text === null ? null : messageInOneLine(text));
 
-/** A call notice is shown as a call line instead of its text. */
+/** A call notice is displayed as a call instead of its text. */
 export function callPreviewFields(message: { systemNoticePayload: MessageRow['systemNoticePayload'] }) {
   const payload = message.systemNoticePayload;
   const isCall = payload?.type === 'CALL';
@@ -38,11 +38,11 @@ export const touchOf = (record: LocalMessageRecord, result: DecodeResult | undef
   ...callPreviewFields({ systemNoticePayload: parseSystemNoticePayload(record) }),
 });
 
-/** Makes a message the last one of its chat in the list, unless the chat shows a newer one. */
+/** Makes a message the last one of its chat in the list, unless the list has a newer one. */
 export const touchPreview = (record: LocalMessageRecord, result: DecodeResult | undefined) =>
   touchConversations([touchOf(record, result)]);
 
-/** Follows an edit, or a late decoding, of the chat's last message. */
+/** Updates the chat list after the chat's last message was edited, or decrypted late. */
 export async function refreshPreviewAfterEdit(
   conversationId: string,
   messageId: string,
@@ -54,7 +54,7 @@ export async function refreshPreviewAfterEdit(
     getMessageById(messageId),
   ]);
   if (!message || message.sequence !== conversation?.lastMessageSequence) return;
-  await touchPreview(message, { renderText, decodeStatus }); // a newer one may have come meanwhile
+  await touchPreview(message, { renderText, decodeStatus }); // a newer one may have arrived in the meantime
   await useConversationListStore.getState().refreshFromLocal([conversationId]);
 }
 
@@ -63,7 +63,7 @@ const worldRepaint = perWorld(
   ({ timer }) => clearTimeout(timer),
 );
 
-/** The chat list reads the chats anew once for a whole burst of arrivals. */
+/** Debounces the chat list: it reads the chats again once per burst of messages. */
 export function scheduleListRepaint(conversationId: string): void {
   const repaint = worldRepaint();
   repaint.chats.add(conversationId);

@@ -26,7 +26,7 @@ import { parseSystemNoticePayload } from './timeline/rows';
 
 const log = createDevLogger('message-store');
 
-/** Chats whose last message is being asked for. */
+/** Chats whose last message is being requested. */
 const worldRefetches = perWorld(() => new Set<string>());
 
 async function latestMessage(conversationId: string) {
@@ -38,7 +38,7 @@ async function latestMessage(conversationId: string) {
   return getLatestNonDeletedMessage(conversationId);
 }
 
-/** Lets the chat list show the newest message that is left of a chat. */
+/** Shows the newest remaining message of a chat in the chat list. */
 export async function resetPreviewToLatestLocal(conversationId: string): Promise<void> {
   const message = await latestMessage(conversationId);
   const view = message && (await getMessageViews([message.messageId])).get(message.messageId);
@@ -65,7 +65,10 @@ export async function refreshPreviewAfterDeletion(conversationId: string, messag
   await resetPreviewToLatestLocal(conversationId);
 }
 
-/** All of the newest messages may have been deleted. Answers whether further up one is left. */
+/**
+ * Searches older history if all of the newest messages were deleted. Returns whether it has found one that
+ * the list does not show yet.
+ */
 async function findOlderMessage(context: ConversationContext): Promise<boolean> {
   const find = () => getLatestNonDeletedMessage(context.conversationId);
   if (await find()) return false; // the list shows it already
@@ -76,7 +79,7 @@ async function findOlderMessage(context: ConversationContext): Promise<boolean> 
   return false;
 }
 
-/** Asks the server for the newest messages of a chat, for its line in the list. */
+/** Fetches the newest messages of a chat for its preview in the list. */
 export async function refreshConversationPreview(context: ConversationContext): Promise<void> {
   const { conversationId, conversationType } = context;
   const refetching = worldRefetches();
@@ -102,7 +105,8 @@ export async function refreshConversationPreview(context: ConversationContext): 
       await resetPreviewToLatestLocal(conversationId);
       if (await findOlderMessage(context)) await resetPreviewToLatestLocal(conversationId);
     }
-    // An open chat does not show them yet, and will not by their events: these find them stored already.
+    // An open chat does not show them yet, and their events will not add them, because they are already
+    // stored.
     await showLocalNewMessages(conversationId);
   } catch (error) {
     log('refreshConversationPreview failed', { conversationId, error });
@@ -111,7 +115,7 @@ export async function refreshConversationPreview(context: ConversationContext): 
   }
 }
 
-/** On this device only: those of one call, or of all. */
+/** Hides the notices of one call, or of all calls, on this device only. */
 export async function hideCallNotices(callId?: string): Promise<void> {
   const hidden = await hideCallNoticesLocally(callId);
   for (const conversationId of new Set(hidden.map((location) => location.conversationId))) {

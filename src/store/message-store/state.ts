@@ -3,10 +3,13 @@ import { listPeerReadMarks } from '@/storage/messages';
 import { advanceReadCursors } from './reading/read-cursors';
 import type { MessageStoreState } from './types';
 
-/** What the chat screens show of messages. The modules beside this one change it, by the functions of `timelines.ts`. */
+/**
+ * The messages that chat screens display. The other modules in this folder change it through the functions in
+ * `timelines.ts`.
+ */
 export const messageState = createAccountStore<MessageStoreState>(
   (_set, get) => ({
-    ...get(), // the verbs that `index.ts` has added stay
+    ...get(), // keeps the actions that `index.ts` has added
     byConversation: {},
     readCursorsByConversation: {},
     activeConversationId: null,

@@ -4,9 +4,9 @@ import type { ConversationContext, ConversationTimeline, MessageRow } from '@/mo
 
 export interface MessageStoreState {
   byConversation: Record<string, ConversationTimeline>;
-  /** Chat to member to how far he has read. */
+  /** By chat id and user id, how far each member has read. */
   readCursorsByConversation: Record<string, Record<string, ReadCursor>>;
-  /** The chat whose screen is in front. */
+  /** The chat on the active screen. */
   activeConversationId: string | null;
   activeConversationMeta: ConversationContext | null;
   activeConversationAtBottom: boolean;
@@ -26,7 +26,7 @@ export interface DecodeResult {
   decodeStatus: DecodeStatus;
 }
 
-/** What one local read shows of a chat. */
+/** What one local read provides for a chat. */
 export interface TimelinePaint {
   /** Newest first. */
   rows: MessageRow[];

@@ -15,7 +15,7 @@ import { flushPendingOutgoing, prepareToSend } from './sending/outbox';
 import { discardPendingMessage, retrySend, sendMessage } from './sending/send';
 import { returnToLiveTail } from './timeline/stored-tail';
 
-/** The same for real chats and for the made-up ones behind the decoy PIN. */
+/** Actions that work the same way for real and decoy chats. */
 export const commonVerbs = {
   setActiveConversation,
   setActiveConversationAtBottom,
@@ -46,7 +46,7 @@ export const commonVerbs = {
   refreshConversationPreview,
 };
 
-/** For real chats. `made-up.ts` has the same verbs for the made-up ones. */
+/** Actions for real chats. `made-up.ts` has the same ones for decoy chats. */
 export const realSending = {
   prepareToSend,
   sendMessage,

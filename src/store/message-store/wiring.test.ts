@@ -32,19 +32,19 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a deletion that waits for the server goes out as soon as the network is back', async () => {
+test('a pending deletion is sent as soon as the network is back', async () => {
   const remove = vi.spyOn(apiClient, 'delete').mockResolvedValue(undefined as never);
   setOnlineForTest(false);
   await queueMessageDelete('chat', 'message');
   setOnlineForTest(true);
-  // No time passes.
+  // Waits without advancing the timers.
   for (let turn = 0; turn < 100 && remove.mock.calls.length === 0; turn++) {
     await new Promise((resolve) => setImmediate(resolve));
   }
   expect(remove).toHaveBeenCalledExactlyOnceWith('/conversations/chat/messages/message', ALWAYS);
 });
 
-test('what waits for a group goes when one is out of it', async () => {
+test('unsent messages and notifications of a group are removed when the user is no longer in it', async () => {
   const unsentIds = async () => (await listAllUnsentPendingOutgoing()).map((one) => one.clientMessageId);
   await upsertPendingOutgoing(unsent('1', { conversationId: 'left' }));
   await upsertPendingOutgoing(unsent('2', { conversationId: 'chat' }));
@@ -57,7 +57,7 @@ test('what waits for a group goes when one is out of it', async () => {
   expect([...drawer.values()].map(({ data }) => data?.conversationId)).toEqual(['chat']);
 });
 
-test('after a restart the list knows which chats hold something unsent; behind the decoy PIN nobody does', async () => {
+test('after a restart the list knows which chats have unsent messages, except behind the decoy PIN', async () => {
   vi.useRealTimers();
   onTestFinished(() => setDecoyMode(false));
   const sequences = Array.from({ length: 60 }, (_, index) => index + 1);
@@ -71,10 +71,10 @@ test('after a restart the list knows which chats hold something unsent; behind t
   await vi.waitFor(() => expect(newest()).toBe('pending'));
 
   const { setActiveConversation } = useMessageStore.getState();
-  for (const id of ['chat', ...'123456789']) setActiveConversation(id); // the first ones are forgotten
+  for (const id of ['chat', ...'123456789']) setActiveConversation(id); // the first ones are evicted
   expect(newest()).toBe('pending');
   await useMessageStore.getState().preloadConversation('chat');
-  expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('21'); // it opens there all the same
+  expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('21'); // it still opens there
 
   setDecoyMode(true);
   await useConversationListStore.getState().loadLocalFirst();
@@ -82,7 +82,7 @@ test('after a restart the list knows which chats hold something unsent; behind t
   expect(newest()).toBeUndefined();
 });
 
-test('the notifications of a chat go when its space is hidden on this device', async () => {
+test('the notifications of a chat are removed when its space is hidden on this device', async () => {
   drawer.clear();
   await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId: 'hidden' } });
   vanished.tell('chats', new Set(['hidden']));
@@ -90,7 +90,7 @@ test('the notifications of a chat go when its space is hidden on this device', a
   await vi.waitFor(() => expect(drawer.size).toBe(0));
 });
 
-test('the notifications of a chat go when it is hidden, also when the whole list is read anew', async () => {
+test('the notifications of a chat are removed when it is hidden, even if the whole list is read again', async () => {
   vi.useRealTimers();
   drawer.clear();
   await upsertLocalConversation(chat({}));
@@ -102,7 +102,7 @@ test('the notifications of a chat go when it is hidden, also when the whole list
   await vi.waitFor(() => expect(drawer.size).toBe(0));
 });
 
-test('the notifications of a chat go when it is emptied, by either side', async () => {
+test('the notifications of a chat are removed when either side clears it', async () => {
   drawer.clear();
   await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId: 'chat' } });
   await deleteMessagesForConversation('chat');
@@ -110,7 +110,7 @@ test('the notifications of a chat go when it is emptied, by either side', async 
   await vi.waitFor(() => expect(drawer.size).toBe(0));
 });
 
-test('the badge is asked for anew when a chat with unread messages falls silent', async () => {
+test('the badge is refreshed when a chat with unread messages is muted', async () => {
   const get = vi.spyOn(apiClient, 'get').mockResolvedValue({ badgeCount: 0 });
   const asked = async () => {
     await vi.advanceTimersByTimeAsync(10_000);
@@ -118,7 +118,7 @@ test('the badge is asked for anew when a chat with unread messages falls silent'
   };
   const list = (fields: object) => useConversationListStore.setState({ conversations: [chat(fields)] });
   list({ unreadCount: 3 });
-  expect(await asked()).toBe(0); // the start itself asks for it
+  expect(await asked()).toBe(0); // the start itself requests it
   useConversationListStore.setState({ isComplete: true });
   list({ unreadCount: 3, title: 'Дача' });
   expect(await asked()).toBe(0);
@@ -127,7 +127,7 @@ test('the badge is asked for anew when a chat with unread messages falls silent'
 });
 
 test.each([false, true])(
-  'an open chat that nobody looks at follows the sync, which may hang: %s',
+  'an open chat that no one is looking at updates after the sync, which may hang: %s',
   async (hangs) => {
     if (!hangs) vi.useRealTimers();
     setOwnUserId('me');

@@ -62,17 +62,20 @@ import { redecodeAwaitingKey } from './timeline/timelines';
 
 const log = createDevLogger('message-store');
 
-/** After a pause the connection may take a while to come back; each try costs one request at most. */
+/** The connection may take a while to return after a pause; each attempt costs one request at most. */
 const FOREGROUND_RESYNCS_MS = [300, 2000, 6000];
 
-/** So long a chat beside the window in use waits for the sync, which may have many others to fetch first. */
+/**
+ * How long the open chat waits for the sync while another window has the focus. The sync may have many other
+ * chats to fetch first.
+ */
 const SYNC_WAIT_MS = 3000;
 
-/** At every reconnection each of these chats may ask the server for its key. */
+/** On every reconnection, each of these chats may request its key from the server. */
 const LISTED_AWAITING_KEY_MAX = 20;
 const CHATS_AT_ONCE = 3;
 
-/** Connects the store with everything that tells it of messages. Called once, for the life of the process. */
+/** Connects the store with everything that reports messages to it. Called once per process. */
 export function wireMessageStore(): void {
   followDevice();
   keepSnapshotsFresh();
@@ -99,19 +102,19 @@ export function wireMessageStore(): void {
     onConversationReadUpdated: handleConversationReadUpdated,
     onReconnect: goOnAfterPause,
   });
-  // The user has left a group: his unsent messages would be refused, or sent should he ever be added again.
+  // The user has left a group: their unsent messages would be refused, or sent if they were ever added again.
   onInboxApplied((_changed, removedIds) => {
     for (const id of removedIds) {
       discardAllPending(id).catch((error) => log('unsent messages of a left chat stay', { error }));
     }
   });
   onChatsVanished((chats) => chats.forEach((id) => void dismissNotificationsForConversation(id)));
-  // What notifications told of a chat is hidden with it, here or on another device.
+  // The notifications of a chat are hidden together with it, whether here or on another device.
   useConversationListStore.subscribe(({ secretIds }, { secretIds: before }) => {
     for (const id of secretIds) if (!before.has(id)) void dismissNotificationsForConversation(id);
   });
   useConversationListStore.subscribe(({ isLoadingInitial }, before) => {
-    if (isLoadingInitial || !before.isLoadingInitial) return; // the list itself is wanted first
+    if (isLoadingInitial || !before.isLoadingInitial) return; // the list itself comes first
     preloadUnsent().catch((error) => log('the list does not show what is unsent', { error }));
   });
   onLocalMessagesChanged((change) => {
@@ -150,11 +153,11 @@ async function hearNew(event: NewMessageEvent): Promise<void> {
 }
 
 function redecode(conversationId: string | null): void {
-  // The rows stay unreadable until the next sign of a key.
+  // The rows stay unreadable until a key arrives.
   if (conversationId) redecodeAwaitingKey(conversationId).catch(() => {});
 }
 
-/** What the open chat shows, and what the list says of the others. */
+/** Decrypts what was unreadable: messages in the open chat, and the last ones of other chats in the list. */
 function redecodeAfterPause(): void {
   forgetMissedKeys();
   redecode(messageState.getState().activeConversationId);
@@ -172,7 +175,7 @@ function goOnAfterPause(): void {
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) void loadReadCursors(activeConversationId);
   refreshTotals();
-  // The sync notifies of what is new to the device, also in the open chat.
+  // The sync notifies the user of what is new to the device, also in the open chat.
   if (isAppInView()) resyncActive();
   else {
     void runInboxSync('push').finally(resyncActive);
@@ -190,7 +193,7 @@ function sendWaiting(): void {
   goOnForClosedTabs().catch((error) => log('messages of closed tabs wait', { error }));
 }
 
-/** The app is in front again. */
+/** Updates the open chat when the app returns to the foreground. */
 function showMissed(): void {
   showOutdated();
   const { activeConversationId } = messageState.getState();

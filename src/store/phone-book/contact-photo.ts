@@ -4,12 +4,12 @@ import { encodePictureAsText } from '@/platform/pictures';
 
 const WIDTH = 800;
 const QUALITIES = [0.8, 0.65, 0.5];
-/** Of the base64 text. */
+/** Length of the base64 text. */
 const MOST_CHARACTERS = 330_000;
 
-/** Null for a photo that cannot be read or stays too large. */
+/** Returns null for a photo that cannot be read, or stays too large. */
 export async function readContactPhotoAsDataUri(uri: string): Promise<string | null> {
-  // Other apps lend their files for a moment only.
+  // Other apps only grant brief access to their files.
   const copy = uri.startsWith('content://')
     ? cachePath(`contact-photo-${Date.now()}-${Math.floor(Math.random() * 1_000_000)}.jpg`)
     : null;
@@ -22,9 +22,9 @@ export async function readContactPhotoAsDataUri(uri: string): Promise<string | n
     const text = (await encodeSmallEnough(copy ?? uri)) ?? (await readSmallEnough(copy ?? uri));
     return text && `data:image/jpeg;base64,${text}`;
   } catch {
-    return null; // the person is shown without a photo
+    return null; // the contact is shown without a photo
   } finally {
-    if (copy) await deleteFile(copy).catch(() => {}); // the system empties the cache folder, too
+    if (copy) await deleteFile(copy).catch(() => {}); // the system clears the cache folder, too
   }
 }
 

@@ -3,14 +3,14 @@ import { normalizePhoneForMatch } from '@/model/phone';
 import { readAddressBook } from '@/platform/address-book';
 import { type AddressBookPerson, ContactsUnavailableError } from '@/platform/address-book-types';
 
-/** One person of the device's address book. */
+/** A person in the device's address book. */
 export interface DeviceContactGroup extends AddressBookPerson {
   name: string;
-  /** As the server compares them; never empty. */
+  /** In the form that the server compares; never empty. */
   phones: string[];
 }
 
-/** Those with a name and a usable number. */
+/** Returns the people with a name and a usable number. */
 export async function readDeviceContactGroups(): Promise<DeviceContactGroup[]> {
   if (isDecoyMode()) throw new ContactsUnavailableError();
   return (await readAddressBook()).flatMap((person) => {

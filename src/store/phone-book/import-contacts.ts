@@ -13,21 +13,21 @@ import { firstByPhone, syncPhoneBookToServer } from './sealed-phone-book';
 const log = createDevLogger('phone-book-import');
 
 export interface ContactImportResult {
-  /** Added in this run. */
+  /** Added by this import. */
   matched: number;
   alreadyContacts: number;
-  /** Numbers, each counted for each person who has it. */
+  /** Phone numbers, each counted once per person who has it. */
   scannedDeviceContacts: number;
-  /** These three are absent when the address book had no usable number. */
+  /** These three are missing when the address book had no usable number. */
   foundOnServer?: number;
   withPhoto?: number;
   photosSaved?: number;
 }
 
-/** How the address book stood when it was brought in last. */
+/** The state of the address book at its last import. */
 const imported = perAccount(() => ({ changes: null as number | null }));
 
-/** Reads and sends the whole book once a start, and after it has changed. Answers how many contacts are new. */
+/** Imports the address book once per start and after each change. Returns the number of new contacts. */
 export async function importChangedContacts(): Promise<number> {
   const last = imported();
   const changes = addressBookChanges();
@@ -41,7 +41,7 @@ export async function importChangedContacts(): Promise<number> {
   }
 }
 
-/** Removes the contacts that came from the book, until the next import brings them in again. Answers their number. */
+/** Removes the imported contacts, until the next import adds them again. Returns their number. */
 export async function undoImports(): Promise<number> {
   imported().changes = null;
   const { contacts, removeImported } = useContactsStore.getState();
@@ -50,10 +50,10 @@ export async function undoImports(): Promise<number> {
   return removed;
 }
 
-/** Whoever asks for it himself gets everybody, those he has removed before as well. */
+/** An import started by the user includes everyone, even contacts they had removed. */
 export const importDeviceContacts = () => importBook(async () => new Set());
 
-/** Makes contacts of the people in the device's address book who use this service, but for those left out. */
+/** Adds people in the device's address book who use this service to the contacts, except those left out. */
 async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Promise<ContactImportResult> {
   const guard = accountGuard();
   const groups = await readDeviceContactGroups();
@@ -67,7 +67,7 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
   guard();
   const found = await matchPhones([...people.keys()]);
   guard();
-  // Who is a contact already, and under which name, has to be known before anybody gets one.
+  // The existing contacts and their names must be known before anyone is added.
   await useContactsStore.getState().refresh();
   guard();
   const listWanted = async () => {
@@ -88,7 +88,7 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
     guard();
     try {
       const isNew = !useContactsStore.getState().isContact(profile.id);
-      if (isNew && (await findLeftOut()).has(profile.id)) continue; // removed since the import began
+      if (isNew && (await findLeftOut()).has(profile.id)) continue; // removed since the import started
       guard();
       if (isNew) await useContactsStore.getState().add(profile.id, true);
       guard();
@@ -98,13 +98,13 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
       if (photo) await showIfWithoutPhoto(profile.id, photo);
     } catch (error) {
       if (error instanceof LateAnswerError) throw error;
-      log('contact not imported', { id: profile.id, error }); // the others still are
+      log('contact not imported', { id: profile.id, error }); // the import continues with the others
     }
     guard();
   }
   await forgetPhotosExcept(new Set((await listWanted()).map(({ profile }) => profile.id)));
   guard();
-  // Photos of the device stand beside the contacts: a fresh list lets everybody look again.
+  // Photos from the device are stored apart from the contacts: a new list makes every view read them again.
   useContactsStore.setState(({ contacts, contactsById }) => ({
     contacts: [...contacts],
     contactsById: { ...contactsById },
@@ -112,14 +112,14 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
   return { ...result, foundOnServer: found.length, ...photos };
 }
 
-/** One that could not be read leaves the earlier one. */
+/** Keeps the previous photo if the new one could not be read. */
 async function keepDevicePhoto(userId: string, photoUri: string | null, photo: string | null) {
   const { set, remove } = useDeviceContactPhotoStore.getState();
   if (photo) await set(userId, photo);
   else if (!photoUri) await remove(userId);
 }
 
-/** The user's own name for somebody counts, also when this device cannot open it, or he has cleared it. */
+/** The user's own name takes precedence, even if this device cannot decrypt it or they have cleared it. */
 async function nameIfNameless(userId: string, name: string, isNew: boolean) {
   const { contactsById, setAlias } = useContactsStore.getState();
   const contact = contactsById[userId];

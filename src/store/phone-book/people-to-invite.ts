@@ -5,13 +5,13 @@ import { formatBirthdayFromParts } from '@/model/times';
 import { distinct, readDeviceContactGroups } from './groups';
 import { openPhoneBookName } from './sealed-phone-book';
 
-/** Somebody of the address book who does not use this service yet. */
+/** A person in the address book who does not use this service yet. */
 export interface DeviceContactEntry {
-  /** The first number, with a mark where somebody above has the same: it tells the rows apart. */
+  /** The first number, with a suffix if an earlier entry has the same one. Identifies the row. */
   key: string;
   name: string;
   photoUri: string | null;
-  /** With "+". */
+  /** With a leading "+". */
   phone: string;
   birthdayText: string | null;
 }
@@ -42,7 +42,7 @@ export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntr
     }));
 }
 
-/** From the copy that another device has left with the server. */
+/** Uses the copy that another device has stored on the server. */
 export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContactEntry[]> {
   const entries = await getPhoneBook();
   const inUse = await phonesInUse(entries.map(({ phone }) => phone));
@@ -52,7 +52,7 @@ export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContac
     if (name) named.push({ phone: entry.phone, name });
   }
   if (entries.length > 0 && named.length === 0) throw new Error('The key of the names is not here yet');
-  // Somebody with two numbers is here already when one of them is.
+  // A person with two numbers is already registered if one of them is.
   const known = new Set(named.filter(({ phone }) => inUse.has(phone)).map(({ name }) => name));
   return named.flatMap(({ phone, name }) => {
     if (known.has(name)) return [];

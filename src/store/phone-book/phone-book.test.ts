@@ -61,7 +61,7 @@ async function startApp(people: Partial<AddressBookPerson>[]) {
   };
 }
 
-test('people of the address book become contacts and keep the names and photos they have', async () => {
+test('people in the address book become contacts, and keep the names and photos they already have', async () => {
   const app = await startApp([
     { name: ' Боря ', phones: ['8 999 000-00-01', '+7 999 000 00 01'], photoUri: 'content://1' },
     { name: 'Кто-то ещё', phones: [PHONES.boris] },
@@ -97,7 +97,7 @@ test('people of the address book become contacts and keep the names and photos t
   expect(app.photos()).toEqual({});
 });
 
-test('the book is brought in once, again when it has changed, and as before after a deletion that failed', async () => {
+test('the address book is imported once, again after a change, and as before after a failed deletion', async () => {
   const app = await startApp([{ name: 'Боря', phones: [PHONES.boris] }]);
   expect(await app.importChangedContacts()).toBe(1);
   expect(await app.importChangedContacts()).toBe(0);
@@ -119,7 +119,7 @@ test('the book is brought in once, again when it has changed, and as before afte
   expect(await app.importChangedContacts()).toBe(2);
 });
 
-test('the next import leaves out whom the user removed, and adds no name or photo that he took away', async () => {
+test('the next import leaves out contacts that the user removed, and restores no names or photos they deleted', async () => {
   const app = await startApp([
     { name: 'Боря', phones: [PHONES.boris] },
     { name: 'Ева', phones: [PHONES.eva] },
@@ -139,7 +139,7 @@ test('the next import leaves out whom the user removed, and adds no name or phot
   expect(await importAgain()).toBe(0);
   expect(app.contacts().contacts).toMatchObject([{ id: ids.gleb, displayAlias: null, customPhotoUri: null }]);
 
-  // Added by hand he is a contact like the others; asked for, the import leaves nobody out.
+  // Added manually, Boris is a contact like any other. An import started by the user leaves no one out.
   await app.contacts().add(ids.boris!);
   expect(await importAgain()).toBe(0);
   expect(app.contacts().contactsById[ids.boris!]?.displayAlias).toBe('Боря');
@@ -148,7 +148,7 @@ test('the next import leaves out whom the user removed, and adds no name or phot
   expect(await importAgain()).toBe(2);
 });
 
-test('who is removed while the book is being brought in stays removed', async () => {
+test('a contact removed during an import stays removed', async () => {
   const app = await startApp([
     { name: 'Боря', phones: [PHONES.boris] },
     { name: 'Глеб', phones: [PHONES.gleb], photoUri: 'content://1' },
@@ -167,7 +167,7 @@ test('who is removed while the book is being brought in stays removed', async ()
   expect(app.photos()).toEqual({});
 });
 
-test('an import before the contacts were loaded leaves the user his own names', async () => {
+test('an import before the contacts have loaded keeps the names given by the user', async () => {
   const app = await startApp([{ name: 'Боря', phones: [PHONES.boris] }]);
   await app.contacts().add(ids.boris!);
   await app.contacts().setAlias(ids.boris!, 'Борис Петрович');
@@ -179,7 +179,7 @@ test('an import before the contacts were loaded leaves the user his own names', 
   expect(app.contacts().contactsById[ids.boris!]?.displayAlias).toBe('Борис Петрович');
 });
 
-test('who is not here yet can be invited, also from a device without the address book', async () => {
+test('people who are not registered yet can be invited, even from a device without the address book', async () => {
   const app = await startApp([
     { name: 'Боря', phones: ['+79990000011', PHONES.boris] },
     { name: 'Зоя', phones: ['+79990000012'], birthday: { day: 3, month: 4, year: null } },
@@ -196,7 +196,7 @@ test('who is not here yet can be invited, also from a device without the address
   expect(await app.getUnregisteredFromServerPhoneBook()).toEqual([{ ...zoya, birthdayText: null }]);
 });
 
-test('people to invite who could not be found out are looked for again when the line is back', async () => {
+test('a failed lookup of people to invite is repeated once back online', async () => {
   const app = await startApp([{ name: 'Зоя', phones: ['+79990000014'] }]);
   const { useDeviceContactsStore } = await import('../device-contacts-store');
   const { setOnlineForTest } = await import('@/platform/network.node');
@@ -213,7 +213,7 @@ test('people to invite who could not be found out are looked for again when the 
   await vi.waitFor(() => expect(app.contactsStatus()).toBe('success'));
 });
 
-test('names that do not open yet are no empty phone book', async () => {
+test('names that cannot be decrypted yet do not count as an empty phone book', async () => {
   const app = await startApp([]);
   const elsewhere = await signIn(server, app.account);
   const entries = [{ phone: '79990000015', nameCiphertext: 'sealed' }];

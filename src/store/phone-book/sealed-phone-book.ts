@@ -6,7 +6,7 @@ import type { DeviceContactGroup } from './groups';
 const SEAL_VERSION = 1;
 const sealId = (phone: string) => `phonebook:${phone}`;
 
-/** By phone, the person who comes first in the address book. */
+/** Maps each phone number to the first person in the address book who has it. */
 export function firstByPhone(groups: DeviceContactGroup[]): Map<string, DeviceContactGroup> {
   const people = new Map<string, DeviceContactGroup>();
   for (const group of groups) {
@@ -15,7 +15,7 @@ export function firstByPhone(groups: DeviceContactGroup[]): Map<string, DeviceCo
   return people;
 }
 
-/** Keeps a copy for devices without the address book. The server cannot read the names. */
+/** Stores a copy on the server for devices without the address book. The server cannot read the names. */
 export async function syncPhoneBookToServer(groups: DeviceContactGroup[]): Promise<void> {
   const entries: PhoneBookEntry[] = [];
   for (const [phone, { name }] of firstByPhone(groups)) {

@@ -1,10 +1,10 @@
 /**
- * The wallpapers are drawn with one brush: a stroke is a thin shape that swells in the middle and runs out at its
- * ends. Motifs are small drawings around the point (0, 0), about 40 units across.
+ * The wallpapers are drawn with one brush: a stroke is a thin shape that widens in the middle and tapers off
+ * at its ends. Motifs are small drawings around the point (0, 0), about 40 units across.
  */
 type Point = readonly [x: number, y: number];
 
-/** A curve from the first to the last point; the two between pull it. */
+/** A Bézier curve: start, two control points, end. */
 export type Curve = readonly [Point, Point, Point, Point];
 
 export interface Motif {
@@ -12,17 +12,17 @@ export interface Motif {
   lines?: readonly Curve[];
   /** Short broad strokes: leaves, wings. */
   leaves?: readonly Curve[];
-  /** Closed outlines, each curve beginning where the last one ended. */
+  /** Closed outlines, each curve starting where the last one ended. */
   shapes?: readonly (readonly Curve[])[];
   dots?: readonly (readonly [x: number, y: number, radius: number])[];
 }
 
-/** Where a motif stands on the tile. */
+/** Position of a motif on the tile. */
 export interface Placement {
   x: number;
   y: number;
   scale: number;
-  /** In degrees, clockwise. */
+  /** Rotation in degrees, clockwise. */
   turn: number;
 }
 
@@ -36,7 +36,7 @@ function placeOf({ x, y, scale, turn }: Placement): Place {
   return ([px, py]) => `${short(x + px * cos - py * sin)} ${short(y + px * sin + py * cos)}`;
 }
 
-/** How far the brush presses to each side where the curve is pulled. */
+/** How far a stroke widens to each side at its control points. */
 const LINE_PRESSURE = 0.85;
 const LEAF_PRESSURE = 2.6;
 
@@ -56,7 +56,7 @@ function outline(curves: readonly Curve[], place: Place): string {
   return `M${start}${curves.map(([, a, b, to]) => `C${place(a)} ${place(b)} ${place(to)}`).join('')}Z`;
 }
 
-/** Four curves come close enough to a circle. */
+/** With this factor, four curves approximate a circle. */
 const ROUND = 0.5523;
 
 function dot(x: number, y: number, r: number, place: Place): string {
@@ -90,7 +90,7 @@ function dot(x: number, y: number, r: number, place: Place): string {
   return outline(points, place);
 }
 
-/** The path of a motif on the tile. */
+/** Returns the path of a motif on the tile. */
 export function drawMotif(motif: Motif, placement: Placement): string {
   const place = placeOf(placement);
   return [

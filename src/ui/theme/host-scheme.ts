@@ -1,7 +1,7 @@
 import { Appearance } from 'react-native';
 import { type ThemeMode, useThemeStore } from '@/store/theme-store';
 
-/** Keyboards, pickers and dialogs of the system follow the chosen mode. */
+/** Makes the system's keyboards, pickers and dialogs follow the chosen mode. */
 function hand(mode: ThemeMode) {
   Appearance.setColorScheme(mode === 'system' ? 'unspecified' : mode);
 }

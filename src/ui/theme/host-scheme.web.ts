@@ -3,9 +3,8 @@ import { onSystemSchemeChanged } from './system-scheme';
 import { getPalette, getScheme, paletteFor } from './use-theme';
 
 /**
- * What the browser draws itself: scroll bars and form controls, the ground behind the page, its own bar on phones, the
- * ring around what the keyboard has reached. Where it draws everything in a few colours of its own, what is chosen has
- * one of them.
+ * Styles what the browser draws itself: scroll bars and form controls, the background behind the page, its
+ * bar on phones, and the focus ring. With forced colours, selected items get one of the system's colours.
  */
 const RULES = `
 :where(:focus-visible) { outline: 2px solid var(--accent); outline-offset: 2px; }
@@ -34,13 +33,13 @@ function paintPage() {
   keepGrounds();
 }
 
-/** For the page's own script, which paints the ground before the app is there. */
+/** Stores the backgrounds for the page's own script, which paints them before the app has loaded. */
 function keepGrounds() {
   const grounds = { light: paletteFor('light').background, dark: paletteFor('dark').background };
   try {
     localStorage.setItem('kestrup:grounds', JSON.stringify(grounds));
   } catch {
-    // Storage is forbidden or full: the page begins in the colours of the classic theme.
+    // Storage is blocked or full: the page starts in the colours of the classic theme.
   }
 }
 

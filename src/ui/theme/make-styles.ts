@@ -1,5 +1,5 @@
 import { type ImageStyle, StyleSheet, type TextStyle, type ViewStyle } from 'react-native';
-import './host-scheme'; // whoever draws with our colours wants the host to match them
+import './host-scheme'; // anything that uses our colours needs the platform to match them
 import { cachePerPalette } from './palette-cache';
 import type { ThemePalette } from './palettes';
 import { useTheme } from './use-theme';
@@ -8,7 +8,7 @@ type NamedStyles<T> = { [P in keyof T]: ViewStyle | TextStyle | ImageStyle };
 
 /**
  * Turns a function from palette to styles into a hook. Call it once in a module, outside components. The
- * function may depend on nothing but the palette: each result is kept and handed out again.
+ * function must depend only on the palette, as its results are cached.
  */
 export function makeStyles<T extends NamedStyles<T>>(
   factory: (colors: ThemePalette) => T & NamedStyles<unknown>,

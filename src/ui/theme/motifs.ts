@@ -1,6 +1,6 @@
 import type { Motif } from './brush';
 
-/** A drawing and the soft fill that lies in it. */
+/** A drawing, and the soft fill inside it. */
 export interface Drawing {
   ink: Motif;
   wash?: Motif;

@@ -1,6 +1,6 @@
 import type { ThemePalette } from './palettes';
 
-/** Makes something once for each palette it meets. */
+/** Caches the result of `make` for each palette. */
 export function cachePerPalette<T extends object>(
   make: (colors: ThemePalette) => T,
 ): (colors: ThemePalette) => T {

@@ -4,7 +4,7 @@ import { COLOR_THEMES, colorThemeById, DarkPalette, isColorThemeId, LightPalette
 
 const COLOR = /^(#[0-9a-f]{6}|rgba\(\d+, ?\d+, ?\d+, ?[\d.]+\))$/i;
 
-test('seven themes name every colour in both schemes', () => {
+test('seven themes define every colour in both schemes', () => {
   const palettes = COLOR_THEMES.flatMap((theme) => [theme.palettes.dark, theme.palettes.light]);
   expect(new Set(palettes).size).toBe(14);
   for (const palette of palettes) {
@@ -13,7 +13,7 @@ test('seven themes name every colour in both schemes', () => {
   }
 });
 
-test('a palette follows from its seeds', () => {
+test('a palette is derived from its seeds', () => {
   const ocean = colorThemeById('ocean');
   expect(ocean.palettes.dark).toMatchObject({
     surfaceElevated: '#111e23',
@@ -34,7 +34,7 @@ test('a palette follows from its seeds', () => {
   });
 });
 
-test('an id that names no theme gives the classic one', () => {
+test('an unknown ID returns the classic theme', () => {
   for (const id of ['', undefined, 7, 'Ocean']) {
     expect(isColorThemeId(id)).toBe(false);
     expect(colorThemeById(id).palettes).toEqual({ dark: DarkPalette, light: LightPalette });
@@ -42,7 +42,7 @@ test('an id that names no theme gives the classic one', () => {
   expect(colorThemeById('classic').palettes.dark).toBe(DarkPalette);
 });
 
-test('styles are made once for each palette', () => {
+test('styles are created once per palette', () => {
   let made = 0;
   const factory = (colors: typeof DarkPalette) => {
     made += 1;

@@ -7,7 +7,7 @@ import {
 
 export { type ColorThemeId, DEFAULT_COLOR_THEME, isColorThemeId };
 
-/** The named colours of one scheme. Everything that is drawn takes its colours from here. */
+/** The named colours of one scheme. Everything on the screen takes its colours from here. */
 export interface ThemePalette {
   /** The background of screens and lists, and the window's root background. */
   background: string;
@@ -39,7 +39,7 @@ export interface ThemePalette {
   online: string;
   /** The avatar colour of saved messages, spaces, and groups and channels in previews and lists; the space badge. */
   notificationIcon: string;
-  /** The avatar colour of groups without a picture in the chat list's search and suggestion rows. */
+  /** The avatar colour of groups without a photo in the chat list's search and suggestion rows. */
   placeholderIcon: string;
   /** The bot mark on avatars and in mention suggestions. */
   botBadge: string;
@@ -197,11 +197,11 @@ export interface WallpaperLook {
   /** A vertical gradient, top to bottom. */
   base: readonly string[];
   glows: readonly WallpaperGlow[];
-  /** One colour for the whole pattern; null leaves each layer its own. */
+  /** One colour for the whole pattern; null keeps the colour of each layer. */
   patternTint: string | null;
   /** Multiplies the opacity of each layer. */
   patternOpacity: number;
-  /** Laid over a photo. */
+  /** Overlay on a photo. */
   photoDim: string | null;
 }
 
@@ -212,7 +212,7 @@ export interface WallpaperGlow {
   rx: number;
   ry: number;
   color: string;
-  /** At the centre; it falls to nothing at the edge. */
+  /** At the centre; it fades to zero at the edge. */
   opacity: number;
 }
 
@@ -243,7 +243,7 @@ export const WALLPAPER_LOOKS: Record<ThemeScheme, WallpaperLook> = {
 
 type Three = readonly [string, string, string];
 
-/** The few colours from which a theme's whole palette follows. */
+/** The few colours from which a theme's whole palette is derived. */
 interface DarkSeed {
   accent: string;
   bubbleOwn: string;
@@ -394,14 +394,14 @@ const SEEDS: Record<Exclude<ColorThemeId, 'classic'>, { label: string; dark: Dar
 };
 const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
 
-/** The colour that lies `amount` (0 to 1) of the way between two "#RRGGBB" colours. */
+/** Returns the colour that is `amount` (0 to 1) of the way between two "#RRGGBB" colours. */
 export function mix(from: string, to: string, amount: number): string {
   const target = channels(to);
   const mixed = channels(from).map((channel, i) => Math.round(channel + (target[i]! - channel) * amount));
   return `#${mixed.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
 }
 
-/** A "#RRGGBB" colour that lets through what lies under it. */
+/** Adds an opacity to a "#RRGGBB" colour. */
 export function translucent(color: string, opacity: number): string {
   return `rgba(${channels(color).join(',')},${opacity})`;
 }
@@ -461,7 +461,7 @@ const seededGlows = (colors: Three, opacity: number): WallpaperGlow[] => [
 export interface ColorTheme {
   id: ColorThemeId;
   label: string;
-  /** One object each for the life of the app: caches of styles are keyed by them. */
+  /** One object each for the life of the app, as style caches use them as keys. */
   palettes: Record<ThemeScheme, ThemePalette>;
   looks: Record<ThemeScheme, WallpaperLook>;
 }
@@ -473,7 +473,7 @@ const CLASSIC: ColorTheme = {
   looks: WALLPAPER_LOOKS,
 };
 
-/** In the order in which the appearance settings show them. */
+/** In the order of the appearance settings. */
 export const COLOR_THEMES: readonly ColorTheme[] = [
   CLASSIC,
   ...Object.entries(SEEDS).map(
@@ -501,7 +501,7 @@ export const COLOR_THEMES: readonly ColorTheme[] = [
   ),
 ];
 
-/** An id that names no theme gives the classic one. */
+/** Returns the classic theme for an unknown ID. */
 export function colorThemeById(id: unknown): ColorTheme {
   return COLOR_THEMES.find((theme) => theme.id === id) ?? CLASSIC;
 }

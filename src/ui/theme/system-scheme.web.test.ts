@@ -5,7 +5,7 @@ import { useThemeStore } from '@/store/theme-store';
 import { openPage } from '../../../tests/helpers/page';
 import { useThemeScheme } from './use-theme';
 
-/** As browsers do: a query tells of a change in the next frame, unless it has been asked in between. */
+/** Like in a browser, a media query reports a change in the next frame, unless it was read in between. */
 const browser = vi.hoisted(() => {
   const now = { isDark: false };
   const frames: (() => void)[] = [];
@@ -41,7 +41,7 @@ function Screen({ name }: { name: string }) {
 
 const screen = (name: string) => createElement(Screen, { key: name, name });
 
-test('what is drawn while the system changes its colours does not keep the others from changing', () => {
+test('a component rendered while the system changes its scheme does not keep the others from changing', () => {
   useThemeStore.getState().setMode('system');
   const title = screen('title');
   show(title);

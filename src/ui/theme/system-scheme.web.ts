@@ -1,7 +1,7 @@
 import type { ThemeScheme } from '@/store/theme-store';
 
 const query = window.matchMedia('(prefers-color-scheme: dark)');
-/** Only the event writes it: to a query that was asked after the change, a browser does not tell the change any more. */
+/** Only the event updates it: a browser does not report a change to a query that was read after it. */
 let isDark = query.matches;
 query.addEventListener('change', ({ matches }) => {
   isDark = matches;

@@ -7,7 +7,7 @@ import { makeStyles } from './make-styles';
 import { colorThemeById } from './palettes';
 import { useTheme } from './use-theme';
 
-/** A phone in the light scheme. It takes over the scheme it is told, and tells everybody of that. */
+/** A phone in the light scheme. It adopts the scheme that it is given, and notifies every listener. */
 const phone = vi.hoisted(() => {
   const listeners = new Set<() => void>();
   let told = 'unspecified';
@@ -40,7 +40,7 @@ function Screen() {
   return null;
 }
 
-test('a change of the theme draws the screen once, with styles made once for each palette', () => {
+test('a theme change renders the screen once, with styles created once per palette', () => {
   const { setMode, setColorTheme, setQuickReactionEmoji } = useThemeStore.getState();
   show(createElement(Screen));
   act(() => setMode('light'));

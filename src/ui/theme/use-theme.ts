@@ -10,7 +10,7 @@ export interface ActiveTheme {
   scheme: ThemeScheme;
 }
 
-// One object a palette, so that whoever compares by identity sees no change where there is none.
+// One object per palette, so that a comparison by identity sees no change where there is none.
 const activeThemes = new Map<ThemePalette, ActiveTheme>();
 for (const { palettes } of COLOR_THEMES) {
   for (const scheme of ['light', 'dark'] as const) {
@@ -19,14 +19,14 @@ for (const { palettes } of COLOR_THEMES) {
 }
 
 const schemeChanges = createListeners();
-// One listener for everybody: a browser looks through all it has for each that comes or goes.
+// One listener for all components: a browser searches its whole list for each one added or removed.
 onSystemSchemeChanged(schemeChanges.tell);
 
 const follow = (changed: () => void) => stopAll(schemeChanges.on(changed), useThemeStore.subscribe(changed));
 
 const getActiveTheme = () => activeThemes.get(getPalette())!;
 
-/** The palette in force; the caller is drawn again, once, when it changes. */
+/** Returns the current theme. The component re-renders once when it changes. */
 export function useTheme(): ActiveTheme {
   return useSyncExternalStore(follow, getActiveTheme);
 }
@@ -35,7 +35,7 @@ export function useThemeScheme(): ThemeScheme {
   return useSyncExternalStore(follow, getScheme);
 }
 
-/** Any scheme's palette, without following changes. */
+/** Returns the palette of any scheme, without following changes. */
 export function paletteFor(
   scheme: ThemeScheme,
   colorTheme: unknown = useThemeStore.getState().colorTheme,
@@ -43,7 +43,7 @@ export function paletteFor(
   return colorThemeById(colorTheme).palettes[scheme];
 }
 
-/** The scheme and the palette in force at this moment, for code outside screens. */
+/** The current scheme and palette, for code outside components. */
 export function getScheme(): ThemeScheme {
   const { mode } = useThemeStore.getState();
   return mode === 'system' ? getSystemScheme() : mode;

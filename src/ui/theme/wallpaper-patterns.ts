@@ -10,7 +10,7 @@ export interface WallpaperPatternLayer {
   d: string;
 }
 
-/** A drawing that repeats edge to edge. */
+/** A drawing that tiles seamlessly. */
 export interface WallpaperPattern {
   width: number;
   height: number;
@@ -207,7 +207,7 @@ function paint<Name extends string>(
     .join('');
 }
 
-/** Small lights in the gaps, every third one a spark. */
+/** Draws small lights in the gaps, every third one a spark. */
 function paintLights(points: Points): string {
   const motif = (index: number): Motif => (index % 3 === 0 ? spark : grain);
   return points.map(([x, y], index) => drawMotif(motif(index), { x, y, scale: 1, turn: 0 })).join('');

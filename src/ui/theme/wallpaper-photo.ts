@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 import { fileUri, knownFileUri } from '@/platform/files';
 import { useThemeStore } from '@/store/theme-store';
 
-/** What can draw the photo of a wallpaper, whose file the setting names. Undefined while it is looked for, null: gone. */
+/**
+ * Returns the address of a wallpaper photo, whose file path is in the setting. Undefined during the lookup,
+ * null if the file no longer exists.
+ */
 export function useWallpaperPhoto(path: string): string | null | undefined {
   const known = knownFileUri(path);
   const [found, setFound] = useState<{ path: string; uri: string | null } | null>(null);
@@ -19,9 +22,9 @@ export function useWallpaperPhoto(path: string): string | null | undefined {
   return found?.path === path ? found.uri : undefined;
 }
 
-/** Browsers take a moment for it: the first chat would open without its photo. */
+/** Looks up the photos in advance: browsers take a moment, and the first chat would open without one. */
 export function findWallpaperPhotos() {
   for (const { choice } of Object.values(useThemeStore.getState().wallpapers)) {
-    if (choice.kind === 'photo') fileUri(choice.uri).catch(() => {}); // who draws it asks again
+    if (choice.kind === 'photo') fileUri(choice.uri).catch(() => {}); // looked up again when it is rendered
   }
 }

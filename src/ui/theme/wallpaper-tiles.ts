@@ -3,7 +3,7 @@ export interface TilePosition {
   y: number;
 }
 
-/** The corners of the tiles that cover an area, row by row. */
+/** Returns the corners of the tiles that cover an area, row by row. */
 export function tilePositions(area: Size, tile: Size): TilePosition[] {
   const columns = Math.ceil(area.width / tile.width);
   const rows = Math.ceil(area.height / tile.height);

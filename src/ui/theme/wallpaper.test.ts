@@ -11,7 +11,7 @@ test.each([
   expect(tilePositions(area, tile).map(({ x, y }) => `${x} ${y}`)).toEqual(corners);
 });
 
-test('the patterns are drawings that a vector library can read', () => {
+test('the patterns are paths that a vector library can read', () => {
   for (const { layers } of Object.values(WALLPAPER_PATTERNS)) {
     expect(new Set(layers.map(({ fill, opacity }) => `${fill} ${opacity}`)).size).toBe(layers.length);
     for (const { d } of layers) expect(d).toMatch(/^(M[-\d. ]+(C[-\d. ]+)+Z)+$/);

@@ -17,19 +17,19 @@ import { useWallpaperPhoto } from './wallpaper-photo';
 import { tilePositions } from './wallpaper-tiles';
 
 /**
- * Layout units a pattern unit: the same number of pixels on every phone. On the coarse pixels of a plain monitor
- * that would make the drawings huge.
+ * Layout units per pattern unit: the same number of pixels on every phone. On the coarse pixels of an
+ * ordinary monitor, that would make the drawings huge.
  */
 const PATTERN_SCALE = 3.2 / Math.max(2, PixelRatio.get());
 
 export interface ChatWallpaperProps {
-  /** Without these three, the user's wallpaper in the theme in force. */
+  /** Without these three, the user's wallpaper in the current theme. */
   choice?: WallpaperChoice;
   scheme?: ThemeScheme;
   colorTheme?: ColorThemeId;
-  /** Makes the pattern smaller for previews. */
+  /** Shrinks the pattern for previews. */
   zoom?: number;
-  /** About how large a preview is: until it is measured, tiles for the whole window would be drawn. */
+  /** Approximate preview size: until it is measured, tiles for the whole window would be rendered. */
   size?: WallpaperSize;
 }
 
@@ -38,7 +38,7 @@ export interface WallpaperSize {
   height: number;
 }
 
-/** What lies behind a chat. Fills its parent and lets every touch through. */
+/** The background of a chat. Fills its parent and ignores touches. */
 export function ChatWallpaper({ choice, scheme, colorTheme, zoom = 1, size }: ChatWallpaperProps) {
   const schemeInForce = useThemeScheme();
   const drawnScheme = scheme ?? schemeInForce;
@@ -67,7 +67,7 @@ export function ChatWallpaper({ choice, scheme, colorTheme, zoom = 1, size }: Ch
 interface PhotoWallpaperProps {
   path: string;
   dim: string | null;
-  /** For a photo that is gone, or that nothing can be made of. */
+  /** Replaces a photo that no longer exists, or cannot be displayed. */
   instead: ReactElement;
 }
 
@@ -91,7 +91,7 @@ function PhotoWallpaper({ path, dim, instead }: PhotoWallpaperProps) {
   );
 }
 
-/** Ids are shared by everything in a browser's page, and must do without the signs React puts into its own. */
+/** In browsers, the whole page shares IDs. They must not contain the special characters of React's IDs. */
 const useDrawingId = () => `wallpaper${useId().replace(/\W/g, '')}`;
 
 export function ColorWallpaper({ color, color2 }: { color: string; color2?: string | null }) {
@@ -115,7 +115,7 @@ export function ColorWallpaper({ color, color2 }: { color: string; color2?: stri
 interface PatternWallpaperProps {
   id: WallpaperPatternId;
   look: WallpaperLook;
-  /** Layout units a pattern unit. */
+  /** Layout units per pattern unit. */
   scale: number;
   size?: WallpaperSize;
 }
@@ -165,7 +165,7 @@ function LookBackground({ look }: { look: WallpaperLook }) {
       </Defs>
       <Rect width="100" height="100" fill={`url(#${id}base)`} />
       {look.glows.map(({ cx, cy, rx, ry, color }, index) => (
-        // The gradient takes the form of its box: that makes it an ellipse.
+        // The gradient adapts to its box, which makes it an ellipse.
         <Rect
           key={color}
           x={(cx - rx) * 100}

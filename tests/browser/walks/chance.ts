@@ -1,4 +1,4 @@
-/** Chance that comes out the same each time for the same seed. */
+/** A pseudo-random number generator that repeats itself for the same seed. */
 export class Chance {
   #state: number;
 
@@ -6,7 +6,7 @@ export class Chance {
     this.#state = (seed + 1) * 0x9e3779b9;
   }
 
-  /** From 0 to below 1. */
+  /** Returns a number from 0 up to, but not including, 1. */
   next(): number {
     this.#state = (this.#state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(this.#state ^ (this.#state >>> 15), 1 | this.#state);
@@ -14,7 +14,7 @@ export class Chance {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
   }
 
-  /** Both ends included. */
+  /** Includes both ends. */
   between(from: number, to: number): number {
     return from + Math.floor(this.next() * (to - from + 1));
   }

@@ -25,7 +25,10 @@ async function askServer(world: World, { chatId, post }: Place): Promise<Told> {
   return { unread, mark: Number(own?.lastReadSeq ?? 0) };
 }
 
-/** Who has never looked into the comments has no count of his own there. */
+/**
+ * Returns the unread count from the post: a reader who has never opened the comments has no count of their
+ * own there.
+ */
 async function askAtPost(world: World, { id, place }: Message): Promise<number> {
   const { messages } = await world.ask<{ messages: { id: string; discussionUnreadCount: number }[] }>(
     world.reader,
@@ -35,13 +38,16 @@ async function askAtPost(world: World, { id, place }: Message): Promise<number> 
   return messages.find((message) => message.id === id)!.discussionUnreadCount;
 }
 
-/** Those that count as read though they were never in view. */
+/** Returns the messages that count as read although they were never in view. */
 function findLost({ messages }: Place, mark: number, devices: Device[]): Message[] {
   const wasGlimpsed = ({ number }: Message) => devices.some(({ glimpsed }) => glimpsed.has(number));
   return messages.filter((one) => isCounted(one) && one.sequence <= mark && !wasGlimpsed(one));
 }
 
-/** Throws when something that nobody has seen is read by now: a moment later he may look at it. */
+/**
+ * Throws if a message that no one has seen already counts as read. This has to be checked right away, before
+ * the reader looks at it.
+ */
 export async function holdUnread(world: World, devices: Device[]) {
   for (const place of world.places) {
     const lost = findLost(place, (await askServer(world, place)).mark, devices);
@@ -50,17 +56,17 @@ export async function holdUnread(world: World, devices: Device[]) {
 }
 
 interface Figures {
-  /** By chat; null where the list is not in view: below two others a screen is no longer drawn. */
+  /** By chat; null if the list is not in view: a screen below two others is not rendered. */
   rows: Record<string, number | null>;
   badge: number;
   below: number | null;
-  /** At the post with comments; null where it is out of view, or they are too many to be told. */
+  /** At the post with comments; null if it is out of view, or if there are too many to display a number. */
   comments: number | null;
   /** By title. */
   topics: Record<string, number>;
 }
 
-/** What one reads there. */
+/** Reads the unread counts that a device displays. */
 const readFigures = async (device: Device, places: Place[]): Promise<Figures> => {
   const { badge } = await surroundingsOf(device.page);
   const shown = await device.page.evaluate(
@@ -76,7 +82,7 @@ const readFigures = async (device: Device, places: Place[]): Promise<Figures> =>
         return [id, isInView(row) ? count(row!.querySelector('[aria-label^="Непрочитанных"]')) : null];
       });
       const buttons = [...document.querySelectorAll('[aria-label^="К последнему сообщению"]')];
-      const down = buttons.findLast((button) => button.checkVisibility()); // another chat may lie below
+      const down = buttons.findLast((button) => button.checkVisibility()); // another chat may be below
       const pill = [...document.querySelectorAll('[role=log] [role=button]')]
         .filter((button) => button.checkVisibility())
         .map(({ textContent }) => /\d+ комментари[ейвя]+(\d*)(\+?)/.exec(textContent))
@@ -101,7 +107,7 @@ const readFigures = async (device: Device, places: Place[]): Promise<Figures> =>
 const leftIn = ({ messages, mark }: Place) =>
   messages.filter((message) => isCounted(message) && message.sequence > mark);
 
-/** Whether the server takes for read what was seen, and nothing else. */
+/** Checks that the server counts as read what was seen, and nothing else. */
 async function checkServer(world: World, devices: Device[], place: Place): Promise<string[]> {
   const { unread, mark } = await askServer(world, place);
   place.mark = mark;
@@ -116,12 +122,12 @@ async function checkServer(world: World, devices: Device[], place: Place): Promi
   ].filter((fault) => fault !== false);
 }
 
-/** Whether one device tells what is left. */
+/** Checks that a device displays the correct unread counts. */
 async function checkDevice(world: World, device: Device, badgeCount: number): Promise<string[]> {
   const faults: string[] = [];
   const { rows, badge, below, comments, topics } = await readFigures(device, world.places);
   const isUnseen = ({ number }: Message) => !device.glimpsed.has(number);
-  /** It may leave out what was seen there beyond the mark. */
+  /** A count may leave out messages after the mark that were seen on this device. */
   const compare = (where: string, figure: number | null, most: number, least: number) => {
     if (figure === null || (figure >= least && figure <= most)) return;
     const expected = least === most ? most : `${least} to ${most}`;
@@ -131,7 +137,7 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
   compare('the badge', badge, badgeCount, badgeCount);
   for (const place of world.places) {
     const left = leftIn(place);
-    // Who has never read any comments hears only how many there are.
+    // For a reader who has never read any comments, the post only shows their total.
     const atPost = place.mark > 0 ? comments : null;
     const figure = place.post ? atPost : rows[place.chatId]!;
     compare(
@@ -152,7 +158,7 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
   const lowest = Math.max(0, ...inView.map(({ sequence }) => sequence));
   const onShow = left.filter((message) => device.messages.includes(message));
   const further = onShow.filter((message) => message.sequence > lowest && isUnseen(message));
-  // Topics are counted in the messages that are loaded: in the newest ones when there is no way down to them.
+  // Topics only count the messages that are loaded: the newest ones if no button leads down to them.
   const areAllLoaded = place.messages.length <= PAGE;
   const isCountedWhole = device.topic === ALL_TOPICS || areAllLoaded;
   compare(`${place.name}: the button down`, below, onShow.length, isCountedWhole ? further.length : 0);
@@ -170,7 +176,8 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
 }
 
 /**
- * What is wrong, in words. Only what was glimpsed may count as read, what was seen must, and every figure tells what is left.
+ * Returns everything that is wrong, in words. Only glimpsed messages may count as read, seen ones must, and
+ * every count has to match what is left.
  */
 export async function findFaults(world: World, devices: Device[]): Promise<string[]> {
   const faults: string[] = [];

@@ -8,20 +8,20 @@ import { isCounted, type Message, NO_TOPIC, type Place, TOPICS, type World } fro
 export const ALL_TOPICS = 'Все';
 const TOPIC_TABS = new RegExp([ALL_TOPICS, NO_TOPIC, ...TOPICS].join('|'));
 
-/** So many messages a chat loads at once, at least. */
+/** A chat loads at least this many messages at once. */
 export const PAGE = 40;
-/** So much of it below the first unread message, or one that he has gone to. */
+/** How many of them are below the first unread message, or below the one the reader has jumped to. */
 export const LOADED_BELOW = 15;
-/** The search for the first unread message goes back so far at least. What lies above counts as read. */
+/** The search for the first unread message goes back at least this far. Everything above counts as read. */
 export const SEARCHED = 500;
-/** What has just come may reach a device later. */
+/** New messages may reach a device this much later. */
 export const KNOWN_MS = 1500;
 const POLL_MS = 50;
 const REST_MS = 600;
-/** On the slowest way, on which a chat with very many unread messages asks for page after page. */
+/** For the slowest case, a chat with very many unread messages that loads page after page. */
 const WAY_MS = 20_000;
 
-/** Whether it has become true in that time. */
+/** Waits until the condition is true. Returns false after the timeout. */
 export async function until(isTrue: () => Promise<boolean>, ms: number): Promise<boolean> {
   const end = Date.now() + ms;
   while (!(await isTrue())) {
@@ -31,7 +31,7 @@ export async function until(isTrue: () => Promise<boolean>, ms: number): Promise
   return true;
 }
 
-/** One of the reader's two, with what he has seen there. */
+/** One of the reader's two devices, and what they have seen on it. */
 export class Device {
   readonly name: string;
   readonly page: Page;
@@ -39,17 +39,19 @@ export class Device {
   readonly #world: World;
   /** The chat that is open, as far as the walk knows. */
   place: Place | null = null;
-  /** Where leaving it leads, if not to the list of chats. */
+  /** Where leaving the chat leads, if not to the chat list. */
   below: Message | null = null;
-  /** What it shows of a chat with topics: all, or one of them. */
+  /** The topic that is displayed in a chat with topics, or all of them. */
   topic = ALL_TOPICS;
-  /** How often the app has locked there. It has a PIN from the first time on. */
+  /** How often the app has locked on this device. It has a PIN from the first time on. */
   locks = 0;
-  /** What may count as read, by numbers: some messages are in view before it is known that they were sent. */
+  /**
+   * Numbers of the messages that may count as read. Some are in view before it is known that they were sent.
+   */
   readonly glimpsed = new Set<number>();
-  /** Happens once he has pressed what leads elsewhere. */
+  /** Runs once the reader has clicked something that leads elsewhere. */
   meanwhile: (() => Promise<unknown>) | null = null;
-  /** What lies above the place at which the chat was opened from the list. */
+  /** Messages above the position at which the chat was opened from the list. */
   #beforeSearch = new Set<number>();
   swipe!: Awaited<ReturnType<typeof finger>>['swipe'];
 
@@ -83,11 +85,14 @@ export class Device {
     if (sight.kind === 'seen') this.#noteSeen(sight.number, sight.way);
   }
 
-  /** Seen messages beyond it may be forgotten: the mark ends before it. */
+  /**
+   * Whether a message is unread. Seen messages after it might not count as read, because the read mark ends
+   * before it.
+   */
   #isUnread = (message: Message | undefined) =>
     message !== undefined && message.sequence > message.place.mark && !this.#world.seen.has(message.number);
 
-  /** With what he has passed on his way there. */
+  /** Notes a message as seen, and those that the reader has passed on the way there. */
   #noteSeen(number: number, way: number[]) {
     const [message] = this.#known([number]);
     if (!message) return;
@@ -108,13 +113,16 @@ export class Device {
     this.topic = TOPIC_TABS.exec(openTabs)?.[0] ?? ALL_TOPICS;
   }
 
-  /** Without those of his own that the server has yet to get. */
+  /** Leaves out the reader's own messages that the server has not received yet. */
   #known = (numbers: number[]) => numbers.flatMap((number) => this.#world.byNumber.get(number) ?? []);
 
   #onShow = (messages: Message[]) =>
     messages.filter(({ place, topic }) => place !== this.place || [ALL_TOPICS, topic].includes(this.topic));
 
-  /** All that stands there now is read by what he did, whether he has seen it or not. `newest`: beyond it he may know of none. */
+  /**
+   * Notes that an action of the reader has marked everything there as read, whether they have seen it or not.
+   * Messages after `newest` might not have reached the device yet.
+   */
   readAll(messages: Message[], newest = Number.POSITIVE_INFINITY) {
     for (const { number, writtenAt, sequence, place } of messages) {
       this.glimpsed.add(number);
@@ -124,7 +132,7 @@ export class Device {
     }
   }
 
-  /** Of the open chat, those that are not in another topic. */
+  /** Messages of the open chat, without those in other topics. */
   get messages(): Message[] {
     return this.#onShow(this.place?.messages ?? []);
   }
@@ -159,7 +167,7 @@ export class Device {
     return target.tap(options);
   }
 
-  /** On a phone a touch only stops what still scrolls, wherever it is. */
+  /** Waits until nothing scrolls: on a phone, a touch would only stop the scrolling, wherever it is. */
   async #standStill() {
     const places = () =>
       this.page.evaluate(() =>
@@ -168,7 +176,7 @@ export class Device {
     await atRest(places);
   }
 
-  /** False when it is not there. */
+  /** Returns false if the target does not exist. */
   async pressIfThere(target: Locator): Promise<boolean> {
     if (!(await until(() => target.isVisible(), 300))) return false;
     try {
@@ -176,7 +184,7 @@ export class Device {
       return true;
     } catch (error) {
       if (await target.isVisible()) throw error;
-      return false; // it has gone in that moment
+      return false; // it disappeared at that moment
     }
   }
 
@@ -184,13 +192,13 @@ export class Device {
     return this.page.locator(`[id="chat-row-${chatId}"]`);
   }
 
-  /** A chat, or the list of chats. */
+  /** Whether the device shows this chat, or the chat list. */
   async shows(place: Place | null, ms = 2000): Promise<boolean> {
     if (!place) return until(() => this.row(this.#world.places[0]!).isVisible(), ms);
     return until(async () => (await this.inView()).some((message) => message.place === place), ms);
   }
 
-  /** What he has done is drawn and looked at, before he does something else. */
+  /** Waits until the last action has been rendered and seen, before the next one starts. */
   async blink() {
     await this.page.evaluate(async () => {
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
@@ -198,7 +206,7 @@ export class Device {
     this.#noteTopic((await this.page.getByRole('tab', { selected: true }).allInnerTexts()).join());
   }
 
-  /** He is there, or about to be. */
+  /** Notes that the reader is in this chat, or about to be. */
   enter(place: Place) {
     this.place = place;
     this.below = null;
@@ -207,8 +215,9 @@ export class Device {
   }
 
   /**
-   * Until one of these comes into view he looks at nothing: he has pressed what leads there. The page may be loaded anew for
-   * it. With `looks` he may read on the way, as who searches a chat and is shown one match after the other.
+   * Runs `begin`, and waits until one of these messages is in view. Until then the reader looks at nothing,
+   * because they have clicked something that leads there. The page may be reloaded for it. With `looks` they
+   * may read on the way, like someone who steps through the matches of a search.
    */
   async travel(targets: Message[], begin: () => Promise<unknown>, { looks = false } = {}): Promise<boolean> {
     this.#beforeSearch.clear();
@@ -232,7 +241,9 @@ export class Device {
     return hasArrived;
   }
 
-  /** A chat may first show another place than the one that it leads to. */
+  /**
+   * Waits until the view no longer changes: a chat may first show another position than the one it leads to.
+   */
   async #comeToRest() {
     let before = '';
     await until(async () => {
@@ -244,19 +255,20 @@ export class Device {
     }, WAY_MS);
   }
 
-  /** Of the open chat, only what he sees from now on counts for sure. */
+  /** Starts again in the open chat: only what the reader sees from now on counts for certain. */
   async lookAnew() {
     await this.page.evaluate((name) => (window as unknown as Record<string, Eyes>)[name]!.begin(), EYES);
     for (const { number } of this.place?.messages ?? []) this.#world.seen.delete(number);
   }
 
   /**
-   * Right after a chat was opened another press counts as a slip, and a first touch only stops what moves. On a busy machine
-   * a tap may take so long that it selects a message.
+   * Clicks until it has an effect. Right after a chat was opened, another click is ignored as accidental, and
+   * a first touch only stops the scrolling. On a busy machine, a tap may take so long that it selects a
+   * message.
    */
   async pressUntil(target: Locator, isDone: () => Promise<boolean>) {
     for (let turn = 0; turn < 5; turn++) {
-      await this.press(target, { timeout: 1000 }).catch(() => {}); // what it opens may lie over it by now
+      await this.press(target, { timeout: 1000 }).catch(() => {}); // what it opens may cover it by now
       if (await isDone()) return;
       const selection = this.button('Отменить выбор');
       if (await selection.isVisible()) await this.press(selection);
@@ -270,7 +282,7 @@ export class Device {
     await this.pressUntil(this.row(place), () => this.shows(place));
   }
 
-  /** From the post, which is in view. */
+  /** Opens the comments from their post, which is in view. */
   async openComments(comments: Place) {
     this.enter(comments);
     this.below = comments.post!;
@@ -282,7 +294,7 @@ export class Device {
     return this.page.getByPlaceholder('Поиск чатов');
   }
 
-  /** Back to the list as it was before. */
+  /** Restores the chat list as it was before the search. */
   async endListSearch() {
     if (!(await this.listSearch.inputValue())) return;
     await this.listSearch.fill('');

@@ -1,30 +1,30 @@
 import type { Page } from '@playwright/test';
 import { SURROUNDINGS, standIn } from './stand-ins.ts';
 
-/** What a page tells of its messages, each by its number. */
+/** What a page reports about its messages, which are identified by number. */
 export type Sight =
-  /** It was in view, if only for a moment and in part. */
+  /** The message was in view, if only briefly and in part. */
   | { kind: 'glimpsed'; number: number }
   /**
-   * It was in view as a whole for so long that nobody can say he has missed it. `way`: what he had before him since the view
-   * last moved by itself.
+   * The message was fully in view for so long that the reader cannot have missed it. `way`: what they had in
+   * view since it last moved without them.
    */
   | { kind: 'seen'; number: number; way: number[]; tabs: string }
-  /** The reader himself went so fast between these that others among them were never drawn. */
+  /** The reader scrolled so fast between these messages that others between them were never rendered. */
   | { kind: 'passed'; numbers: number[]; tabs: string };
 
-/** How a message is told by its text. */
+/** The part of a message's text that identifies it. */
 export const numbered = (number: number) => `№${number}.`;
 
-/** In the page, for whoever walks there. */
+/** The interface in the page, for the code that runs the walk. */
 export interface Eyes {
-  /** The reader is on his way to one of these: until then he looks at nothing. */
+  /** The reader is on the way to one of these, and looks at nothing until then. */
   awaits: number[] | null;
-  /** From above. */
+  /** From top to bottom. */
   inView: number[];
-  /** Of these, the one right below the rule that tells where the unread ones begin. */
+  /** The one right below the divider «Непрочитанные сообщения», or null if that is not in view. */
   belowRule: number | null;
-  /** What stood there until now may have been on show only on the way to somewhere else. */
+  /** Starts again: what was in view until now may only have been displayed on the way to something else. */
   begin(): void;
 }
 
@@ -33,11 +33,13 @@ const TELL = 'tellSight';
 export const EYES = 'walkEyes';
 
 /**
- * Runs in the page and looks after every other frame, as a person would: what is drawn where, and what lies above it. It asks the
- * app nothing.
+ * Runs in the page and looks after every second frame, like a person would: what is rendered where, and what
+ * covers it. It does not rely on the app.
  */
 function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; name: string }) {
-  /** So long after the last key, wheel or finger what moves is still the reader's own doing. */
+  /**
+   * For this long after the last key press, wheel event or touch, any movement is still caused by the reader.
+   */
   const HAND_MS = 1500;
   /** A key may lead to messages that have yet to be loaded. */
   const KEY_MS = 5000;
@@ -64,7 +66,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
 
   const glimpsed = new Set<number>();
   const seen = new Set<number>();
-  /** Since when each message has been in view without a break. */
+  /** Since when each message has been in view without interruption. */
   let wholeSince = new Map<number, number>();
   let last: { log: Element; rows: number[] } | null = null;
   let way = new Set<number>();
@@ -81,14 +83,14 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
   sessionStorage.removeItem(name);
   Object.assign(window, { [name]: eyes });
 
-  /** What the open tabs are called, of which a chat's topics may be one. */
+  /** The titles of the open tabs, one of which may be a topic of the chat. */
   const openTabs = () =>
     [...document.querySelectorAll('[role=tab][aria-selected=true]')]
-      .filter((tab) => tab.checkVisibility({ visibilityProperty: true })) // another chat may lie below
+      .filter((tab) => tab.checkVisibility({ visibilityProperty: true })) // another chat may be below
       .map((tab) => tab.textContent)
       .join();
   const numberOf = (row: Element) => {
-    const text = row.textContent.split('Начало обсуждения').at(-1)!; // above the first comment stands the post
+    const text = row.textContent.split('Начало обсуждения').at(-1)!; // the post is above the first comment
     return Number([...text.matchAll(/№(\d+)\./g)].at(-1)?.[1] ?? 0);
   };
   const isUncovered = (place: Element, x: number, y: number) => {
@@ -96,7 +98,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
     return hit !== null && place.contains(hit);
   };
 
-  /** The messages that the person has before him, from above. */
+  /** Returns the messages that the reader has in view, from top to bottom. */
   function lookAt(log: Element) {
     const area = log.getBoundingClientRect();
     const x = area.left + area.width * 0.4;
@@ -132,7 +134,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
     eyes.inView = rows.map(({ number }) => number);
     eyes.belowRule = rows.find(({ isBelowRule }) => isBelowRule)?.number ?? null;
     if (eyes.awaits && !eyes.awaits.some((number) => eyes.inView.includes(number))) {
-      if (event?.type === 'pointerdown') eyes.inView.forEach(glimpse); // until now he was here
+      if (event?.type === 'pointerdown') eyes.inView.forEach(glimpse); // the reader was here until now
       wholeSince.clear();
       last = null;
       return;
@@ -156,7 +158,7 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
 
   function followHand(view: { log: Element; rows: ReturnType<typeof lookAt> } | undefined, now: number) {
     if (!view) {
-      if (document.hasFocus()) return; // its rows are yet to be drawn
+      if (document.hasFocus()) return; // its rows have not been rendered yet
       last = null;
       return;
     }
@@ -172,26 +174,26 @@ function look({ seenMs, tellName, name }: { seenMs: number; tellName: string; na
     tell({ kind: 'passed', numbers: [...before, ...rows], tabs: openTabs() });
   }
 
-  // What was drawn last goes with these before another frame is.
+  // These events may replace the current view before another frame is painted.
   for (const event of ['pointerdown', 'click', 'keydown', 'popstate', 'pagehide']) {
     addEventListener(event, lookAround, capture);
   }
   const { port1, port2 } = new MessageChannel();
   port1.onmessage = lookAround;
   const lookAtPassing = () => {
-    if (performance.now() <= handUntil) lookAround(); // before that is drawn the list may put itself right
+    if (performance.now() <= handUntil) lookAround(); // the list may still correct itself before it is painted
     port2.postMessage(null);
   };
   addEventListener('scroll', lookAtPassing, capture);
   let frames = 0;
   const next = () => {
-    if (++frames % 2 === 0) port2.postMessage(null); // after the frame is drawn
+    if (++frames % 2 === 0) port2.postMessage(null); // after the frame is painted
     requestAnimationFrame(next);
   };
   next();
 }
 
-/** Watches what is in view in all that this window loads from now on. */
+/** Reports what is in view in every page that this window loads from now on. */
 export async function watchMessages(page: Page, hear: (sight: Sight) => void) {
   const session = await page.context().newCDPSession(page); // unlike init scripts, this ends with the test
   session.on('Runtime.bindingCalled', ({ name, payload }) => {

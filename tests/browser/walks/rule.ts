@@ -1,13 +1,15 @@
 import { ALL_TOPICS, type Device, KNOWN_MS, PAGE, SEARCHED, until } from './device.ts';
 import { isCounted, type Message, type Place } from './world.ts';
 
-/** On a busy machine many pages are loaded before it. */
+/**
+ * Time for the divider to appear: on a busy machine, the chat may have to load many pages of messages first.
+ */
 const REST_MS = 15_000;
 
 const isGlimpsed = (devices: Device[], { number }: Message) =>
   devices.some(({ glimpsed }) => glimpsed.has(number));
 
-/** Those that he cannot have seen. */
+/** Returns the messages that the reader cannot have seen. */
 export const unreadIn = (place: Place, devices: Device[]): Message[] =>
   place.messages
     .slice(-SEARCHED)
@@ -19,18 +21,18 @@ export const unreadIn = (place: Place, devices: Device[]): Message[] =>
     );
 
 /**
- * He has opened a chat from the list in which these were unread: the rule «Непрочитанные сообщения» must stand above the
- * first of them. It may stand further up where the other device has read while this one had no line, but never above what was
- * read when all was last at rest.
+ * Checks a chat that was opened from the list with these unread messages: the divider «Непрочитанные
+ * сообщения» has to be above the first of them. It may be further up if the other device has read messages
+ * while this one was offline, but never above what was read when everything was last at rest.
  */
 export async function holdRule(device: Device, devices: Device[], unread: Message[]) {
   const others = devices.filter((other) => other !== device);
   const place = device.place!;
-  // Where the unread messages of one topic begin is known only once those of all others are loaded.
+  // The first unread message of one topic is known only once those of all others have loaded.
   const areAllLoaded = place.messages.filter(({ sequence }) => sequence > place.mark).length < PAGE;
   let fault = '';
   const isRight = async () => {
-    await device.blink(); // tells which topic is on show
+    await device.blink(); // updates which topic is displayed
     const first = device.messages.find(
       (message) => isCounted(message) && unread.includes(message) && !isGlimpsed(others, message),
     );

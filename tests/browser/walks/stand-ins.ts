@@ -1,17 +1,20 @@
 import type { Page } from '@playwright/test';
 
-/** What a browser shows outside the page, and whether the page is in front. */
+/** What a browser shows outside the page, and whether the page is in the foreground. */
 export interface Surroundings {
   badge: number;
   notifications: { data: string; press(): void }[];
   isInFront: boolean;
-  /** So far its clock is ahead. */
+  /** Milliseconds by which its clock is ahead. */
   aheadMs: number;
 }
 
 export const SURROUNDINGS = 'walkSurroundings';
 
-/** Runs in the page before the app: headless browsers have neither an icon nor notifications, and all their pages are in front. */
+/**
+ * Runs in the page before the app. Headless browsers have neither a badge nor notifications, and all their
+ * pages are in the foreground.
+ */
 export function standIn(name: string) {
   const around: Surroundings = { badge: 0, notifications: [], isInFront: true, aheadMs: 0 };
   Object.assign(window, { [name]: around });
@@ -45,7 +48,10 @@ export function standIn(name: string) {
   });
 }
 
-/** The window goes behind another one, or comes back; by a notification that says this, if there is one. */
+/**
+ * Sends the window to the background or brings it back, if possible by clicking the notification with this
+ * text.
+ */
 export const setInFront = (page: Page, isInFront: boolean, notification?: string) =>
   page.evaluate(
     ({ name, isNow, pressed }) => {
@@ -60,7 +66,7 @@ export const setInFront = (page: Page, isInFront: boolean, notification?: string
     { name: SURROUNDINGS, isNow: isInFront, pressed: notification },
   );
 
-/** It comes back so long after it was left, as far as the page can tell at that moment. */
+/** Brings the page back as if it had been away for this long. */
 export async function comeBackAfter(page: Page, minutes: number) {
   const setClock = (aheadMs: number) =>
     page.evaluate(

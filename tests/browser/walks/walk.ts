@@ -7,12 +7,12 @@ import { STEPS } from './steps/index.ts';
 import type { Moment } from './steps/step.ts';
 import { World } from './world.ts';
 
-/** So long figures may take to come to rest. */
+/** How long the unread counts may take to settle. */
 const REST_MS = 8000;
-/** Longer than what is in view needs to count for sure. */
+/** Longer than a visible message needs to count for certain. */
 const LOOK_MS = 1600;
 
-/** Goes where the seed leads. Answers how it went and what was wrong in the end. */
+/** Takes the steps that the seed determines. Returns what was done, and what was wrong in the end. */
 export async function walk(browser: Browser, url: string, { seed, steps }: { seed: number; steps: number }) {
   const chance = new Chance(seed);
   const way: string[] = [];
@@ -33,7 +33,8 @@ export async function walk(browser: Browser, url: string, { seed, steps }: { see
   for (let count = 1; count <= steps && faults.length === 0; count++) {
     const device = chance.pick(devices);
     const tell = (words: string) => way.push(`${count}. ${device.name}: ${words}`);
-    // A step that breaks off, because something came late, changes none of the next ones.
+    // Each step has a separate generator, so that one that is cut short by a timeout changes none of the next
+    // ones.
     const ownChance = new Chance(chance.between(0, 1e6));
     const moment: Moment = { world, device, devices, chance: ownChance, tell };
     const possible = STEPS.filter((step) => step.isPossible?.(moment) ?? true);

@@ -15,11 +15,11 @@ export interface Message {
   place: Place;
   topic: string;
   isOwn: boolean;
-  /** It mentions the reader. */
+  /** Whether it mentions the reader. */
   isNaming: boolean;
   writtenAt: number;
   writer: Person;
-  /** Infinity for what stays until it is deleted. */
+  /** Infinity for messages that stay until they are deleted. */
   endsAt: number;
 }
 
@@ -33,11 +33,11 @@ export interface Place {
   writers: Person[];
   /** By title. */
   topicIds: Record<string, string>;
-  /** What these are the comments on. */
+  /** The post that these are the comments on. */
   post?: Message;
-  /** In their order. */
+  /** In order. */
   messages: Message[];
-  /** Up to where he had read when all was last at rest. */
+  /** How far the reader had read when everything was last at rest. */
   mark: number;
 }
 
@@ -49,31 +49,31 @@ interface Wishes {
   topic?: string;
   answers?: Message;
   mentions?: boolean;
-  /** Above the text. */
+  /** Adds a photo above the text. */
   photo?: boolean;
   chance?: Chance;
 }
 
 const PHOTO = readFileSync('server/demo/files/noch.jpg');
 
-/** So many are on their way at once. */
+/** This many messages are sent in parallel. */
 const LOT = 16;
-/** So far from the newest post stands the one with comments: nobody deletes it. */
+/** Distance of the post with comments from the newest one. No step deletes it. */
 const COMMENTED = 30;
 
 export const TOPICS = ['Еда', 'Маршрут'];
-/** What the app calls the place of those that are in none. */
+/** The app's name for the place of messages without a topic. */
 export const NO_TOPIC = 'General';
 
 const bySequence = (one: Message, other: Message) => one.sequence - other.sequence;
 
-/** The people of one walk, the places where they meet, and what was written there. */
+/** The users of one walk, the chats they meet in, and everything written there. */
 export class World {
   readonly #url: string;
   reader!: Person;
   readonly places: Place[] = [];
   readonly byNumber = new Map<number, Message>();
-  /** What must count as read, by numbers. */
+  /** Numbers of the messages that must count as read. */
   readonly seen = new Set<number>();
   #lastNumber = 0;
 
@@ -120,7 +120,7 @@ export class World {
     await this.write(comments, 8);
   }
 
-  /** In the list of chats. */
+  /** The places that have a row in the chat list. */
   get chats(): Place[] {
     return this.places.filter(({ post }) => !post);
   }
@@ -164,7 +164,7 @@ export class World {
 
   nextNumber = () => ++this.#lastNumber;
 
-  /** Others write so many messages there. */
+  /** Lets other users write `count` messages there. */
   async write(place: Place, count: number, wishes: Wishes = {}): Promise<Message[]> {
     const { chance } = wishes;
     const texts = Array.from({ length: count }, () => {
@@ -223,7 +223,7 @@ export class World {
     return noted;
   }
 
-  /** Whether the reader's own message, which bears that number, has come. */
+  /** Returns whether the reader's own message with this number has arrived. */
   async findOwn(place: Place, number: number, topic: string): Promise<boolean> {
     const { messages } = await this.ask<{ messages: (Answer['message'] & { senderId: string })[] }>(
       this.reader,
@@ -248,7 +248,7 @@ export class World {
     await this.ask(writer, 'PATCH', `/conversations/${place.chatId}/messages/${id}`, { ciphertext });
   }
 
-  /** So many messages that are gone after as many seconds. */
+  /** Writes messages that are deleted after this many seconds. */
   async writeForSeconds(place: Place, count: number, seconds: number) {
     const setTimer = (value: number | null) =>
       this.ask(place.writers[0]!, 'PATCH', `/conversations/${place.chatId}/auto-delete`, { seconds: value });

@@ -1,9 +1,9 @@
-/** The part of a phone's cameras that is not script: two lenses, and questions that are always answered with yes. */
+/** The native part of a phone's cameras: two lenses, and permission requests that are always granted. */
 import type { CameraPosition, Recorder, RecorderSettings } from 'react-native-vision-camera';
 
 const VIDEO = '/cache/video.mp4';
 
-/** What was asked of the phone, in its order. */
+/** Everything requested from the phone, in order. */
 export const asked: string[] = [];
 const granted = new Set<string>();
 
@@ -79,7 +79,7 @@ const CameraFactory = {
   createOrientationManager: () => ({ startOrientationUpdates() {}, stopOrientationUpdates() {} }),
 };
 
-/** In place of the package through which a phone's own code comes to the cameras. */
+/** Replaces the package that gives access to the native camera code. */
 export const nitroModules = {
   NitroModules: { createHybridObject: (name: string) => (name === 'CameraFactory' ? CameraFactory : {}) },
   getHostComponent: (name: string) => name,

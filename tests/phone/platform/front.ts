@@ -1,4 +1,4 @@
-/** What a phone tells when another app comes to the front, and when ours is back. */
+/** Simulates what a phone reports when another app comes to the foreground, and when ours is back. */
 import { jest } from '@jest/globals';
 import { AppState, type AppStateStatus } from 'react-native';
 
@@ -10,7 +10,9 @@ export function tellState(state: AppStateStatus) {
   for (const [event, listener] of [...listened.mock.calls]) if (event === 'change') listener(state as never);
 }
 
-/** As React Native has it on Android: no timer ends while another app is in front, not even one of 0 ms. */
+/**
+ * Like React Native on Android: no timer fires while another app is in the foreground, not even one of 0 ms.
+ */
 export const stopTimers = () => void Object.assign(globalThis, { setTimeout: () => ({}) });
 export const letTimersRun = () => void Object.assign(globalThis, { setTimeout: timers });
 

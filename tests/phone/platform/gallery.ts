@@ -1,4 +1,4 @@
-/** A gallery of a few photos and one video, of which the newest cannot be read. */
+/** A gallery with a few photos and one video. The newest photo cannot be read. */
 
 const newest = { id: '5', mediaType: 'image' };
 const clip = { id: '4', mediaType: 'video', filename: 'clip.mp4', uri: 'file:///4.mp4', duration: 65_000 };

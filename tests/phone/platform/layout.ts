@@ -1,4 +1,4 @@
-/** No layout engine runs here: what may grow fills the window, everything else is one row high. */
+/** Replaces the layout engine: elements that can grow fill the window, all others are one row high. */
 import type { Component } from 'react';
 import {
   Dimensions,

@@ -1,7 +1,6 @@
 /**
- * What a phone's own code offers to the app's, done with Node's means. The packages around it and all of
- * our code run as they are. A module that is missing here is missing for the app, as it would be on a phone
- * whose build lacks it.
+ * The native modules of a phone, implemented with Node. The packages around them and all of our code run
+ * unchanged. A module that is missing here is missing for the app, as on a phone whose build lacks it.
  */
 import { createHash, randomFillSync, randomUUID } from 'node:crypto';
 import * as FileSystem from '../../../node_modules/expo-file-system/mocks/FileSystem';
@@ -50,7 +49,7 @@ const ExpoLocation = {
   reverseGeocodeAsync: async () => [{ city: 'Казань', street: 'Кремлёвская улица', streetNumber: '2' }],
 };
 
-/** A module of which the screens need no answer: every call ends well and says nothing. */
+/** A module whose results the screens do not need: every call succeeds and returns nothing. */
 const silent = new Proxy({} as NativeModule, {
   get(_, name) {
     if (typeof name === 'symbol' || name === 'then') return undefined;
@@ -82,9 +81,9 @@ const ANNA = {
   ],
 };
 
-/** An address book with one person. */
+/** An address book with one contact. */
 class PhoneContact {
-  /** Some fields are there on other phones only. */
+  /** Some fields only exist on other phones. */
   static getAllDetails = async (fields: string[]) => {
     if (fields.includes('birthday')) throw new Error('Cannot cast a text to ContactField');
     return [ANNA];
@@ -93,7 +92,7 @@ class PhoneContact {
   getDetails = async () => ANNA;
 }
 
-/** Nothing is shared until a test says so. */
+/** Nothing is shared unless a test sets it. */
 const ShareIntent = {
   getInitialSharedText: async (): Promise<string | null> => null,
   getInitialSharedMedia: async () => [],

@@ -10,7 +10,7 @@ interface Answer {
   content: Uint8Array;
 }
 
-/** The half of `fetch` that the device does. The whole answer is there before the app hears of it. */
+/** The native half of `fetch`. The app is notified only when the whole response has arrived. */
 class NativeResponse extends SharedObject<Record<string, never>> {
   answer!: Answer;
 

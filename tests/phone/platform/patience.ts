@@ -1,5 +1,5 @@
 import { configure } from '@testing-library/react-native/pure';
 
-// What is looked for may wait for the server, for keys to be derived, or for its code: the first run on a machine
-// compiles it while the app asks for it.
+// An element may have to wait for the server, for key derivation, or for its code, which the first run on a
+// machine compiles on demand.
 configure({ asyncUtilTimeout: 60_000 });

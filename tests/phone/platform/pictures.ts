@@ -1,4 +1,7 @@
-/** The phone's own work on pictures, with their real bytes: as there, a JPEG of a transparent one is black. */
+/**
+ * The phone's native image processing, with real bytes. As on a phone, transparent areas turn black in a
+ * JPEG.
+ */
 import { File, Paths } from 'expo-file-system';
 
 // biome-ignore lint/suspicious/noExplicitAny: the engine's types are those of browsers
@@ -8,7 +11,7 @@ export const startEngine = (): Promise<Engine> => require('canvaskit-wasm/bin/fu
 
 export const bytesAt = (uri: string): Uint8Array => new File(uri).bytesSync();
 
-/** Stands before a PNG here: only the phone itself reads what follows. */
+/** Precedes a PNG, to simulate a format that only the phone itself can read. */
 export const HEIC_START = Uint8Array.from('\0\0\0\x18ftypheic', (letter) => letter.charCodeAt(0));
 const isHeic = (bytes: Uint8Array) => HEIC_START.every((byte, index) => bytes[index] === byte);
 

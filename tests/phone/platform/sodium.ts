@@ -4,7 +4,7 @@ import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 const view = (buffer: ArrayBuffer) => new Uint8Array(buffer);
 const textBytes = (text: string) => new TextEncoder().encode(text);
 
-/** The library's functions as the device puts them into the script engine. */
+/** The library's functions, as the native module installs them in the JS engine. */
 const functions = {
   jsi_crypto_pwhash_SALTBYTES: 16,
   jsi_crypto_pwhash_ALG_ARGON2ID13: 2,

@@ -8,7 +8,7 @@ type Values = Record<string, SQLInputValue>;
 const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-phone-'));
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
 
-/** A connection as the device's module hands it out: a method for each call of the library around it. */
+/** A connection as the native module returns it, with a method for each call of the library around it. */
 class NativeDatabase {
   readonly db: DatabaseSync;
 
@@ -39,7 +39,7 @@ class NativeStatement {
 
   async runAsync({ db }: NativeDatabase, values: Values, blobs: Values, areListed: boolean) {
     const all = { ...values, ...blobs };
-    // By position the keys are the numbers 0, 1, 2 …, which objects keep in order.
+    // Positional values have the keys 0, 1, 2 …, which objects keep in order.
     this.rows = areListed ? this.prepared.all(...Object.values(all)) : this.prepared.all(all);
     const done = db.prepare('SELECT changes() AS changes, last_insert_rowid() AS lastInsertRowId').get();
     return { ...done, firstRowValues: this.rows.shift() ?? [] };

@@ -1,4 +1,7 @@
-/** A local server with demo people for all tests of a run, and a folder for what they leave behind. */
+/**
+ * Starts a local server with demo users for all tests of a run, and creates a folder for their temporary
+ * files.
+ */
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';

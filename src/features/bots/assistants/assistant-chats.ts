@@ -10,7 +10,7 @@ import { useSecretariesStore } from '@/store/secretaries-store';
 
 type Chat = LocalConversationRecord;
 
-/** Whether a bot can answer there in the user's name. */
+/** Whether a bot can answer in this chat on the user's behalf. */
 export function isAssistantEligible(
   chat: Pick<Chat, 'type' | 'isChannel'> & Partial<Pick<Chat, 'isSaved' | 'participantIsBot'>>,
 ): boolean {
@@ -24,7 +24,7 @@ export function useChatTitle(): (chat: Chat) => string {
   return (chat) => chatName(chat, contacts[chat.participantId ?? '']?.displayAlias);
 }
 
-/** Names the bots that the user talks to. */
+/** Names the bots the user chats with. */
 export function useBotLabel(): (botUserId: string) => string {
   const chats = useConversationListStore((state) => state.conversations);
   return useMemo(() => {
@@ -40,8 +40,8 @@ export function useBotLabel(): (botUserId: string) => string {
 export const openSecretaries = () => router.push('/profile/secretaries');
 
 /**
- * For menus that show the rules beside other things. Each asks when it opens, as nobody tells what other devices and
- * bots have changed, and shows meanwhile what is known; before the first answer nothing is said of assistants.
+ * For menus that show the assistant rules among other items. Reloads on mount, because changes made by bots
+ * or on other devices are not pushed. Until this returns true, say nothing about assistants.
  */
 export function useSecretariesLoaded(): boolean {
   useEffect(() => {
@@ -53,7 +53,7 @@ export function useSecretariesLoaded(): boolean {
   return useSecretariesStore((state) => state.loaded);
 }
 
-/** The store takes back by itself what the server refuses. */
+/** Shows an alert if the change fails. The store rolls it back itself. */
 export async function saveOrTell(change: Promise<void>, title: string, text: string) {
   const isSameSignIn = signInWatch();
   try {

@@ -2,7 +2,7 @@ import { useSecretariesStore } from '@/store/secretaries-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
 import { openSecretaries, saveOrTell, useSecretariesLoaded } from './assistant-chats';
 
-/** The row of a menu that stops all assistants and lets them go on, or leads to where the first one is chosen. */
+/** Menu item that pauses or resumes all assistants, or opens the settings to connect the first one. */
 export function useAssistantSwitch(): ActionMenuItem {
   useSecretariesLoaded();
   const paused = useSecretariesStore((state) => state.paused);

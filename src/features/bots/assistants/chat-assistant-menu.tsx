@@ -8,7 +8,7 @@ interface AssistantChat {
   spaceId: string | null;
 }
 
-/** Who answers in the chat, for the menu that leads to the choice. */
+/** Names who answers in the chat, for the menu item that opens the choice. */
 export function useChatAssistantLabel(chat: AssistantChat): string {
   const loaded = useSecretariesLoaded();
   const { rules, paused } = useSecretariesStore();
@@ -18,7 +18,6 @@ export function useChatAssistantLabel(chat: AssistantChat): string {
   return botUserId ? `Ассистент: ${labelOf(botUserId)}${paused ? ' (пауза)' : ''}` : 'Ассистент: выключен';
 }
 
-/** Chooses the assistant of one chat. */
 export function ChatAssistantMenu({ chat, onClose }: { chat: AssistantChat; onClose(): void }) {
   const { loaded, rules, botUserIds } = useSecretariesStore();
   const labelOf = useBotLabel();

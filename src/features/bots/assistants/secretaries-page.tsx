@@ -17,18 +17,18 @@ import { Waiting } from '@/ui/waiting';
 import { ChatPicker } from './assistant-chat-picker';
 import { saveOrTell, useBotLabel, useChatTitle } from './assistant-chats';
 
-/** Whose assistant is being chosen. */
+/** The scope whose assistant is being chosen. */
 interface SecretaryChoice {
   scope: SecretaryScope;
   title: string;
-  /** The scope has a rule of its own that can go. */
+  /** The scope has its own rule, which can be removed. */
   allowInherit: boolean;
 }
 
 const save = (change: Promise<void>) =>
   void saveOrTell(change, 'Не удалось сохранить', 'Проверьте соединение и попробуйте снова.');
 
-/** Which bots answer in the user's name: in general, in each space, and in single chats. */
+/** Settings for the bots that answer on the user's behalf: everywhere, per space and per chat. */
 export function SecretariesPage() {
   const loaded = useSecretariesStore((state) => state.loaded);
   const rules = useSecretariesStore((state) => state.rules);
@@ -92,7 +92,7 @@ function Sections({ onChoose, onAddChat }: SectionsProps) {
         chevron
         title={title}
         subtitle={value}
-        // What was chosen for a chat can be taken back without any bot.
+        // A choice for a chat can be undone even without any bots.
         disabled={!hasBots && choice.scope.kind !== 'chat'}
         onPress={() => onChoose(choice)}
       />

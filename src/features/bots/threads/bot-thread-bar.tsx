@@ -20,7 +20,7 @@ interface BotThreadBarProps extends ThreadViewProps {
   onSwitchToLeft?(): void;
 }
 
-/** The threads of a bot as tabs over the top of its messages. */
+/** Tabs for a bot's threads, above its messages. */
 export function BotThreadBar(props: BotThreadBarProps) {
   const { threads, selectedThreadId, onSelect, onThreadLongPress, lastActivity, unread, onSwitchToLeft } =
     props;

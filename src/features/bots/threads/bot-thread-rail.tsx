@@ -21,15 +21,15 @@ const MENU_GAP = 6;
 
 interface BotThreadRailProps extends ThreadViewProps {
   onSwitchToTop(): void;
-  /** The next message begins a thread. */
+  /** The next message starts a new thread. */
   canCreate: boolean;
   lastActivity: ByThread<number>;
-  /** From 0, in its place, to 1, out of sight. */
+  /** 0 when in place, 1 when fully hidden. */
   hidden: SharedValue<number>;
   style?: StyleProp<ViewStyle>;
 }
 
-/** The threads of a bot in a column at the left of its messages. */
+/** Column of a bot's threads, to the left of its messages. */
 export function BotThreadRail(props: BotThreadRailProps) {
   const { threads, selectedThreadId, onSelect, onThreadLongPress, lastActivity, unread, hidden } = props;
   const styles = useStyles();

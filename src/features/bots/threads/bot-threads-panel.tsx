@@ -19,7 +19,7 @@ import { useMeasured } from './press-place';
 import type { ThreadViewProps } from './thread-views';
 
 const MOST_WIDTH = 380;
-/** From the left and the bottom edge of its row. */
+/** Offset from the left and bottom edges of the row. */
 const MENU_INSET = { x: 16, y: 8 };
 
 interface BotThreadsPanelProps extends ThreadViewProps {
@@ -28,14 +28,14 @@ interface BotThreadsPanelProps extends ThreadViewProps {
   botName: string;
   onNewTopic?(): void;
   lastMessages: ByThread<LastMessage>;
-  /** By thread, the texts in which one can search, newest first. */
+  /** Searchable texts by thread, newest first. */
   threadTexts: ByThread<readonly string[]>;
   onOpenMenu?(): void;
-  /** Drawn above the panel. */
+  /** Rendered above the panel. */
   overlay: ReactNode;
 }
 
-/** The threads of a bot with their last messages, at the right edge of the window. */
+/** Panel with a bot's threads and their last messages, at the right edge of the window. */
 export function BotThreadsPanel(props: BotThreadsPanelProps) {
   const { visible, onClose, onNewTopic, unread, selectedThreadId, overlay } = props;
   const styles = useStyles();
@@ -196,7 +196,7 @@ const useStyles = makeStyles((colors) => ({
   header: { flexDirection: 'row', alignItems: 'center', gap: 16, paddingHorizontal: 16, paddingVertical: 6 },
   name: { color: colors.text, fontSize: 18, lineHeight: 24, fontWeight: '700' },
   list: { flex: 1, marginTop: 8 },
-  /** The last thread can be pulled out from under the button. */
+  /** Lets the last thread scroll clear of the button. */
   rows: { paddingBottom: 84 },
   place: { flexDirection: 'row', alignItems: 'center' },
   row: {

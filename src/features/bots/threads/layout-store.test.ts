@@ -8,7 +8,7 @@ test.each([
   ['left\n', 'left', 'top'],
   ['LEFT', 'top', 'left'],
 ] as const)(
-  'a file with %j puts the threads at the %s until another place is chosen',
+  'a file containing %j puts the threads at the %s until the user chooses another layout',
   async (word, layout, other) => {
     store.setState({ hydrated: false });
     await writeText(FILE, word);

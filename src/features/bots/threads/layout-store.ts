@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import { documentPath, readText, readTextNow, writeText } from '@/platform/files';
 
-/** A bar over the messages, or a rail at their left. */
+/** A bar above the messages, or a rail to their left. */
 export type BotThreadsLayout = 'top' | 'left';
 
 interface BotThreadsLayoutState {
@@ -13,9 +13,9 @@ interface BotThreadsLayoutState {
 
 const filePath = () => documentPath('bot-threads-layout.txt');
 
-/** How the threads of bots are shown. It belongs to the device. */
+/** Layout of bot threads, stored per device. */
 export const useBotThreadsLayoutStore = create<BotThreadsLayoutState>()((set, get) => {
-  /** What was chosen while the file was read stays. */
+  /** Keeps a choice made while the file was being read. */
   const take = (word: string | null) => {
     if (!get().hydrated) set({ layout: word?.trim() === 'left' ? 'left' : 'top', hydrated: true });
   };
@@ -26,12 +26,12 @@ export const useBotThreadsLayoutStore = create<BotThreadsLayoutState>()((set, ge
       if (get().hydrated) return;
       const word = readTextNow(filePath());
       if (word !== null) return take(word);
-      // Browsers read no file at once.
+      // Browsers cannot read files synchronously.
       readText(filePath()).then(take, () => take(null));
     },
     setLayout(layout) {
       set({ layout, hydrated: true });
-      writeText(filePath(), layout).catch(() => {}); // it lasts as long as the app does
+      writeText(filePath(), layout).catch(() => {}); // the choice then lasts until the app closes
     },
   };
 });

@@ -12,7 +12,7 @@ const texts = {
 const found = (search: string) =>
   panelRows(threads, last, texts, search).map(({ thread, snippet }) => [thread?.id, snippet]);
 
-test('threads are found by their names and messages, and show why', () => {
+test('search matches thread titles and messages, and shows the matching text', () => {
   expect(found('  ')).toEqual([
     [undefined, undefined],
     ['Дача', undefined],

@@ -5,14 +5,14 @@ import type { BotThread } from '@/model/types/bots';
 export type LastMessage = Pick<ThreadLastMessage, 'text' | 'at'>;
 
 export interface PanelRow {
-  /** Null: the messages of all. */
+  /** Null for the messages of all threads. */
   thread: BotThread | null;
   last: LastMessage | undefined;
-  /** The message that was found, as much of it as shows why. */
+  /** Excerpt of the matching message, with the match in view. */
   snippet?: string;
 }
 
-/** So early in a message the word is in view. */
+/** A match that starts at or before this index is visible without cutting the text. */
 const LATEST_START = 24;
 const KEPT_BEFORE = 20;
 
@@ -22,7 +22,7 @@ function snippetOf(text: string, query: string): string {
   return start <= LATEST_START ? line : `…${line.slice(start - KEPT_BEFORE)}`;
 }
 
-/** The threads with the words in their title or in a message, the liveliest first; without words, all. */
+/** Returns the threads with `search` in their title or a message, latest first. An empty search finds all. */
 export function panelRows(
   threads: readonly BotThread[],
   lastMessages: ByThread<LastMessage>,

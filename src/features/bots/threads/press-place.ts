@@ -1,7 +1,7 @@
 import { type ComponentRef, useRef } from 'react';
 import type { View } from 'react-native';
 
-/** In the window. */
+/** Window coordinates. */
 export interface Point {
   x: number;
   y: number;
@@ -12,7 +12,7 @@ export interface Box extends Point {
   height: number;
 }
 
-/** Tells where the view with this `ref` stands, whenever it is asked. */
+/** Measures the view with this `ref` in the window, on demand. */
 export function useMeasured() {
   const ref = useRef<ComponentRef<typeof View>>(null);
   const measure = (tell: (box: Box) => void) =>

@@ -7,6 +7,6 @@ test.each([
   ['Двенадцать!!', 'Двенадцать!!'],
   [' \n ', 'Новая тема'],
   ['Мы сегодня 👩‍👩‍👧 дома', 'Мы сегодня…'],
-])('a thread that begins with %j is called %j', (text, title) => {
+])('a thread that starts with %j is titled %j', (text, title) => {
   expect(threadTitleFromText(text)).toBe(title);
 });

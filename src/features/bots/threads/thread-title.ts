@@ -1,10 +1,10 @@
 import { deleteBackward } from '@/features/emoji/backspace';
 
 const MOST_CHARACTERS = 12;
-/** Long enough for every emoji that could stand across the limit. */
+/** Long enough for any emoji that crosses the limit. */
 const LOOKED_AT = 48;
 
-/** What a thread is called that begins with this text. */
+/** Derives a thread's title from its first message. */
 export function threadTitleFromText(text: string): string {
   const line = text
     .split('\n')

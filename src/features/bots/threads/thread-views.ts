@@ -2,10 +2,10 @@ import type { ByThread } from '@/features/groups/topics/topic-order';
 import type { BotThread } from '@/model/types/bots';
 import type { Point } from './press-place';
 
-/** What the bar, the rail and the panel of a bot's threads have in common. */
+/** Props shared by the bar, the rail and the panel of a bot's threads. */
 export interface ThreadViewProps {
   threads: readonly BotThread[];
-  /** Null: the messages of all. */
+  /** Null for the messages of all threads. */
   selectedThreadId: string | null;
   onSelect(threadId: string | null): void;
   onThreadLongPress(thread: BotThread, at: Point): void;
@@ -14,5 +14,5 @@ export interface ThreadViewProps {
 
 export const BOT_THREAD_BAR_HEIGHT = 42;
 export const BOT_THREAD_RAIL_WIDTH = 64;
-/** What the messages leave free at their left for the rail. */
+/** Space to the left of the messages for the rail. */
 export const BOT_THREAD_RAIL_ROOM = 76;

@@ -14,7 +14,7 @@ import type { BotThreads } from './use-bot-threads';
 const MENU_WIDTH = 220;
 const MOST_IN_TITLE = 64;
 
-/** The menu and the dialogs that change a thread. Whoever uses it draws the element. */
+/** Menu and dialogs for renaming or deleting a thread. The caller renders `element`. */
 export function useBotThreadActions(
   { rename, remove }: Pick<BotThreads, 'rename' | 'remove'>,
   selectedThreadId: string | null,
@@ -87,7 +87,7 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
   const wanted = text.trim();
   const isReady = wanted !== '' && !isSaving;
   const field = useRef<ComponentRef<typeof TextInput>>(null);
-  // Until then the layers below take the focus back.
+  // Focuses the field only once the dialog is shown: until then, the layers below take the focus back.
   const [isShown, setShown] = useState(false);
   useEffect(() => {
     if (isShown) field.current?.focus();
@@ -100,7 +100,7 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
       await onSave(wanted);
       onClose();
     } catch {
-      appAlert('Не получилось', 'Попробуйте ещё раз'); // requests name their failure by a number only
+      appAlert('Не получилось', 'Попробуйте ещё раз'); // failed requests carry only a status code
     }
     setSaving(false);
   };

@@ -5,7 +5,10 @@ import { useBotThreadsStore } from '@/store/bot-threads-store';
 
 const NO_THREADS: readonly BotThread[] = [];
 
-/** The threads of a chat with a bot. They follow the server and the messages, of which the ids of their threads are told. */
+/**
+ * Returns the threads of a chat with a bot. Reloads them when the app becomes active, or when
+ * `messageThreadIds` shows that a thread was added or removed.
+ */
 export function useBotThreads(
   botUserId: string | null,
   chatId: string,
@@ -19,7 +22,7 @@ export function useBotThreads(
   };
   const refreshNow = useEffectEvent(() => void refresh());
 
-  /** Of the messages, when the list was asked for last. */
+  /** Thread ids in the messages at the last comparison. */
   const asked = useRef('');
   useEffect(() => {
     if (!bot || !chatId) return;
@@ -30,7 +33,7 @@ export function useBotThreads(
     });
   }, [bot, chatId]);
 
-  // A thread was made elsewhere, or deleted there together with its messages.
+  // Detects threads created elsewhere, or deleted there together with their messages.
   const inMessages = [...messageThreadIds].sort().join();
   const compare = useEffectEvent((ids: string) => {
     const before = asked.current ? asked.current.split(',') : [];

@@ -60,13 +60,15 @@ export function handleIncoming(event: IncomingCallEvent) {
   }
 }
 
-/** The call that rings here. */
 export async function acceptCall() {
   const session = liveCall();
   if (session?.phase === 'incoming' && checkCalls()) await answer(session);
 }
 
-/** Also when two have called each other: the server keeps one of the calls, and who made the other one answers it. */
+/**
+ * Also used when two users call each other at the same time: the server keeps one of the calls, and whoever
+ * placed the other answers it.
+ */
 export async function answer(session: CallSession) {
   stopRinging(session);
   silenceTabs(session.callId);
@@ -86,7 +88,7 @@ async function accept(session: CallSession) {
 
   const ack = await emitCall<CallAcceptAck>('call.accept', { callId });
   if (!isLive(session)) return;
-  if (!ack) return fail(session); // the server may take it for answered, and the caller would wait
+  if (!ack) return fail(session); // the server may consider it answered, and the caller would keep waiting
   if (!ack.ok) return finish(session, 'FAILED');
   createPeerConnection(session, ack.iceServers);
   beginConnecting(session);
@@ -98,6 +100,6 @@ export function declineCall(callId = liveCall()?.callId) {
   silenceTabs(callId);
   const session = liveCall();
   if (session?.callId === callId) finish(session, 'DECLINED');
-  // The phone's native call screen rings also while the channel is closed.
+  // The phone's native call screen also rings while the socket is closed.
   void ensureSocketConnected().then(() => tellEnd('call.decline', { callId }));
 }

@@ -13,7 +13,7 @@ test.each([
   ['that rings', { phase: 'outgoing', media: 'AUDIO', videoEnabled: false } as const, true],
   ['that lasts', { phase: 'active', media: 'AUDIO', videoEnabled: false } as const, true],
   ['with a picture', { phase: 'active', media: 'AUDIO', videoEnabled: true } as const, false],
-])('at the ear, the screen of a call %s', (_, call, isDark) => {
+])('holding the phone to the ear during a call %s', (_, call, isDark) => {
   useCallStore.getState().set({ ...call, audioRoute: 'SPEAKER' });
   watchAudioRoutes();
   holdToEarForTest(true);

@@ -27,7 +27,7 @@ export function applyBluetoothDevice(id: string) {
 
 export const toggleSpeaker = () => applyRoute(call().audioRoute === 'SPEAKER' ? 'EARPIECE' : 'SPEAKER');
 
-/** From now on the sound follows headsets that come and go, and the phone that is held to the ear. */
+/** Makes the audio output follow headsets that come and go, and a phone that is held to the ear. */
 export function watchAudioRoutes() {
   stopWatchingAudioRoutes();
   stopEar = onEarChange(createEarRule());
@@ -48,7 +48,7 @@ export function stopWatchingAudioRoutes() {
   stopReports = stopEar = () => {};
 }
 
-/** The loudspeaker is off while the phone is held to the ear, and on again afterwards if it was on before. */
+/** Turns the loudspeaker off while the phone is held to the ear, and back on afterwards if it was on. */
 function createEarRule() {
   let hasSilencedSpeaker = false;
   return (isNear: boolean) => {

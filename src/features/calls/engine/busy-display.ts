@@ -4,7 +4,7 @@ const SHOWN_MS = 2500;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Nobody can be called under the number: it rings and is busy, and nothing is sent or recorded. */
+/** Simulates ringing and a busy line for a number without a user. Nothing is sent or recorded. */
 export function showBusyForUnreachableNumber(phone: string) {
   stopBusyDisplay();
   useCallStore.getState().set({
@@ -25,7 +25,7 @@ export function showBusyForUnreachableNumber(phone: string) {
   }, SHOWN_MS);
 }
 
-/** True when a number was still ringing. */
+/** Returns true if a number was still ringing. */
 export function stopBusyDisplay(): boolean {
   const wasShown = timer !== undefined;
   clearTimeout(timer);

@@ -19,14 +19,17 @@ import { type CallSession, isLive } from './call-session';
 
 const log = createDevLogger('call-service');
 
-/** Tells the user when this browser cannot call. A ringing call is not declined: another device may answer it. */
+/**
+ * Alerts the user if this browser cannot make calls. An incoming call is not declined: another device may
+ * answer it.
+ */
 export function checkCalls(): boolean {
   if (canCall()) return true;
   appAlert('Этот браузер не поддерживает звонки');
   return false;
 }
 
-/** Takes microphone and camera. False when there is nothing to talk into, or the call has ended meanwhile. */
+/** Captures microphone and camera. Returns false if that fails, or if the call has ended meanwhile. */
 export async function beginTalking(session: CallSession): Promise<boolean> {
   useAudioPlaybackStore.getState().dismiss();
   await askForHeadsets();
@@ -45,7 +48,7 @@ export async function beginTalking(session: CallSession): Promise<boolean> {
     stopStream(stream);
     return false;
   }
-  // The person may have used the buttons while he was asked.
+  // The user may have used the buttons while the permission prompt was open.
   const { micEnabled, videoEnabled, set } = useCallStore.getState();
   setAudioEnabled(stream, micEnabled);
   if (!videoEnabled) setVideoEnabled(stream, false);
@@ -66,9 +69,9 @@ const ALERTS: Record<CaptureDevice, [title: string, message: string]> = {
   ],
 };
 
-/** Only what the person can change himself is worth an alert; the call screen tells the rest. */
+/** Alerts only about what the user can fix; the call screen shows the rest. */
 function reportCaptureFailure(error: unknown) {
-  if ((error as Error).name === 'NotFoundError') appAlert('Микрофон не найден'); // a missing camera ends no call
+  if ((error as Error).name === 'NotFoundError') appAlert('Микрофон не найден'); // a missing camera does not end a call
   if (!(error instanceof CallPermissionDeniedError)) return;
   const buttons = hasAppSettings && [
     { text: 'Отмена', style: 'cancel' as const },

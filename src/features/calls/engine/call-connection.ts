@@ -12,20 +12,20 @@ import { playReconnectingSound } from './reconnect-sound';
 
 const log = createDevLogger('call-service');
 
-/** From the answer to the first sound. */
+/** Time allowed between answering and connecting. */
 const CONNECTING_MS = 30_000;
 
 const tellState = ({ callId }: CallSession, state: 'CONNECTED' | 'RECONNECTING') =>
   void emitCall('call.state', { callId, state });
 
-/** The server ends the call for the other side, too. */
+/** Ends the call as failed. The server ends it for the other side too. */
 export function fail(session: CallSession) {
   if (!isLive(session)) return;
   tellEnd('call.state', { callId: session.callId, state: 'FAILED' });
   finish(session, 'FAILED');
 }
 
-/** Whatever goes wrong ends the call instead of leaving it on the screen. */
+/** Ends the call if `act` fails, instead of leaving it on the screen. */
 export async function orFail(session: CallSession, act: () => Promise<unknown>) {
   try {
     await act();
@@ -35,13 +35,13 @@ export async function orFail(session: CallSession, act: () => Promise<unknown>) 
   }
 }
 
-/** Somebody has answered: the phones no longer ring, and the two have to find each other. */
+/** Marks the call as answered, and limits the time for connecting. */
 export function beginConnecting(session: CallSession) {
   session.isAccepted = true;
   setDeadline(session, CONNECTING_MS, () => fail(session));
 }
 
-/** The phone shows the call outside the app as well. */
+/** Shows the call outside the app as well. */
 export const startOngoingCallService = ({ peer, media }: CallSession) =>
   startOngoingCall(peer.name, media === 'VIDEO');
 
@@ -60,14 +60,14 @@ export function showReconnecting(session: CallSession) {
   playReconnectingSound();
 }
 
-/** The line is up. The other side knows nothing of what was muted meanwhile. */
+/** Shows the call as active, and repeats the media state, because the other side may have missed changes. */
 export function goOnTalking(session: CallSession) {
   tellState(session, 'CONNECTED');
   announceMedia(session);
   showActive(session);
 }
 
-/** Ready to talk, with the sound and picture that were captured before. */
+/** Creates the connection with the audio and video captured before. */
 export function createPeerConnection(session: CallSession, iceConfiguration: IceConfiguration) {
   const { callId } = session;
   const whileLive =
@@ -85,7 +85,7 @@ export function createPeerConnection(session: CallSession, iceConfiguration: Ice
         goOnTalking(session);
       }),
       onReconnecting: whileLive(() => {
-        reconnectPresenceSocket(); // dead as well after a change of network, and the call comes back through it
+        reconnectPresenceSocket(); // also dead after a network change, and needed to restore the call
         showReconnecting(session);
         tellState(session, 'RECONNECTING');
       }),
@@ -99,7 +99,7 @@ export function createPeerConnection(session: CallSession, iceConfiguration: Ice
   if (session.localStream) connection.addLocalStream(session.localStream);
 }
 
-/** The caller's first offer, when the other has answered. */
+/** Sends the caller's first offer once the call is answered. */
 export async function startNegotiation(session: CallSession) {
   const { callId, peerConnection, isAccepted } = session;
   if (!peerConnection || isAccepted) return;
@@ -121,7 +121,7 @@ export async function handleRemoteSdp(session: CallSession, { type, sdp }: Serve
       await emitCall('call.sdp', { callId, type: 'answer', sdp: answer });
   } catch (error) {
     log('a description was refused', { type, error: String(error) });
-    // Once the two have talked, `CallPeerConnection` decides when the call has failed.
+    // After the first connection, `CallPeerConnection` decides when the call has failed.
     if (session.connectedAt === null) fail(session);
   }
 }

@@ -20,7 +20,7 @@ const log = createDevLogger('call-service');
 
 const call = useCallStore.getState;
 
-/** A second press waits until the first one has changed camera or microphone. */
+/** A second tap waits until the first one has changed the camera or microphone. */
 const inTurn = createKeyedQueue();
 
 export function toggleMicrophone() {
@@ -51,7 +51,7 @@ async function showCamera(session: CallSession, videoEnabled: boolean) {
   announceMedia(session);
 }
 
-/** False without a camera, or when the call cannot show it (any more). */
+/** Returns false without a camera, or when the call cannot use it. */
 async function addCamera(session: CallSession): Promise<boolean> {
   const { localStream, peerConnection } = session;
   if (!localStream || !peerConnection) return false;
@@ -71,7 +71,7 @@ async function addCamera(session: CallSession): Promise<boolean> {
   }
   if (!isLive(session)) return false;
   switchScreenPolicyToVideo();
-  setAudioEnabled(localStream, call().micEnabled); // a new capture may have opened the microphone
+  setAudioEnabled(localStream, call().micEnabled); // a new capture may have unmuted the microphone
   return true;
 }
 
@@ -84,7 +84,7 @@ export const flipCamera = () =>
     if (lens && track) call().set({ backCameraTrackId: lens === 'back' ? track.id : null });
   });
 
-/** To the one that the system now prefers. */
+/** Switches to the microphone that the system now prefers. */
 export const switchMicrophoneDevice = () =>
   changeDevices(async (session) => {
     const { localStream, peerConnection } = session;
@@ -105,7 +105,7 @@ const hasLost = (session: CallSession, kind: 'audio' | 'video') =>
   isLive(session) &&
   session.localStream?.getTracks().some((track) => track.kind === kind && track.readyState === 'ended');
 
-/** Without another one, both sides see that the microphone is off. */
+/** Without another microphone, both sides see it as off. */
 async function replaceLostMicrophone(session: CallSession) {
   if (hasLost(session, 'audio')) await switchMicrophoneDevice();
   if (hasLost(session, 'audio') && call().micEnabled) toggleMicrophone();
@@ -115,12 +115,12 @@ onDeviceLost((kind) => {
   const session = liveCall();
   if (!session) return;
   if (kind === 'audio') void replaceLostMicrophone(session);
-  else void changeDevices(async () => {}); // which sees to the camera
+  else void changeDevices(async () => {}); // turns off the lost camera
 });
 
 /**
- * A device that fails or is refused leaves the call as it was. Only a camera that is gone shows as off on both sides: no
- * other one opens unasked, since who pulls it out may want to be unseen.
+ * Runs a device change. If it fails or is refused, the call stays as it was. Only a lost camera is shown as
+ * off on both sides, and no other one opens automatically: whoever unplugs a camera may not want to be seen.
  */
 async function changeDevices(act: (session: CallSession) => Promise<void>) {
   const session = liveCall();
@@ -132,6 +132,6 @@ async function changeDevices(act: (session: CallSession) => Promise<void>) {
       if (hasLost(session, 'video')) await showCamera(session, false);
     }
   }).catch((error) => log('no change of devices', { error: String(error) }));
-  // A camera or microphone that was opened while the call ended would stay on.
+  // A camera or microphone opened while the call was ending would stay on.
   if (!isLive(session)) stopStream(session.localStream);
 }

@@ -12,7 +12,7 @@ import { useCallStore } from '@/store/call-store';
 import { setFinishedCallListener } from '../finished-call';
 import * as engine from './call-engine';
 
-/** What the server answers; a function may wait. */
+/** Server responses by event; a function may delay its response. */
 const answers: Record<string, unknown> = {};
 let isOnline = true;
 let isServerThere = true;
@@ -32,7 +32,7 @@ vi.mock('@/session/realtime', async (original) => ({
 
 vi.mock('@/crypto/device-registration', () => ({ ensureDeviceNamed: async () => registration }));
 
-/** A lost line has no sound here: the call has to be restored all the same. */
+/** The reconnecting sound fails here: the call has to be restored all the same. */
 vi.mock('@/platform/audio-player', () => ({
   createAudioPlayer() {
     throw new Error('no player');
@@ -45,7 +45,7 @@ const BORIS = { id: 'boris', name: 'Борис', avatarUri: null };
 
 const call = useCallStore.getState;
 const line = () => connections.at(-1)!;
-/** What was sent since the last question, without the payloads. */
+/** Events sent since the previous `takeSent`, without their payloads. */
 const takeSent = () => sent.splice(0).map(([event]) => event);
 const tell = (event: string, more: object = {}) => tellServerEvent(event, { callId: call().callId, ...more });
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
@@ -112,7 +112,7 @@ async function talk(media: 'AUDIO' | 'VIDEO' = 'AUDIO') {
   await pass(0);
 }
 
-test('a call rings there, is talked in and hung up', async () => {
+test('an outgoing call rings, connects and is hung up', async () => {
   await callSomebody();
   expect(call()).toMatchObject({ phase: 'outgoing', direction: 'outgoing', peer: BORIS });
   engine.toggleMicrophone();
@@ -143,7 +143,7 @@ test('a call rings there, is talked in and hung up', async () => {
   ]);
 });
 
-test('who calls just after signing in does so as soon as the server knows his device', async () => {
+test('a call placed right after signing in waits until the device is registered', async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   registration = promise;
   void callSomebody();
@@ -154,7 +154,7 @@ test('who calls just after signing in does so as soon as the server knows his de
   expect(takeSent()).toEqual(['call.invite']);
 });
 
-test('nobody is called without a network, nor while a call goes on', async () => {
+test('no call is placed while offline or during another call', async () => {
   setOnlineForTest(false);
   await engine.startCall('chat', BORIS, 'AUDIO');
   await engine.dialPhoneNumber('+79990000000', 'AUDIO');
@@ -178,7 +178,7 @@ test('nobody is called without a network, nor while a call goes on', async () =>
   expect(takeSent()).toEqual([]);
 });
 
-test('what plays stops as soon as it rings', () => {
+test('playback stops when a call comes in', () => {
   useAudioPlaybackStore.getState().startSession({
     ...{ attachmentId: 'song', uri: 'file:///song', title: 'Песня', subtitle: '', artworkUrl: null },
     isVoice: false,
@@ -187,7 +187,7 @@ test('what plays stops as soon as it rings', () => {
   expect(useAudioPlaybackStore.getState().session).toBeNull();
 });
 
-test('a notification tells of a call while the desktop shell hides the window', async () => {
+test('an incoming call shows a notification while the desktop shell hides the window', async () => {
   let isHidden = false;
   vi.stubGlobal('window', { kestrupDesktop: { isWindowHidden: () => isHidden } });
   ring();
@@ -200,7 +200,7 @@ test('a notification tells of a call while the desktop shell hides the window', 
   expect([...drawer.values()]).toMatchObject([{ title: 'Борис' }]);
 });
 
-test('a call that rings here is answered, by a call back from the same chat, too', async () => {
+test('an incoming call can be answered, also by calling back from the same chat', async () => {
   ring('VIDEO');
   expect(call()).toMatchObject({ phase: 'incoming', media: 'VIDEO', peer: BORIS });
   const { callId } = call();
@@ -225,27 +225,27 @@ test.each([
   [{ ok: false, error: 'UNREACHABLE' }, 'UNREACHABLE'],
   [{ ok: false, error: 'GLARE' }, 'FAILED'],
   [{ ok: true }, 'FAILED'],
-])('an invitation answered with %j ends as %s', async (answer, reason) => {
+])('an invite answered with %j ends the call as %s', async (answer, reason) => {
   answers['call.invite'] = answer;
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(call()).toMatchObject({ phase: 'ended', endReason: reason });
   expect(finished).toMatchObject([{ outcome: reason, durationSeconds: null }]);
 });
 
-test('a line that is dead although the browser has not noticed is not the fault of who is called', async () => {
+test('no call is placed over a dead connection, even if the browser has not noticed', async () => {
   isServerThere = false;
   await engine.startCall('chat', BORIS, 'AUDIO');
   const dialled = engine.dialPhoneNumber('+79990000000', 'AUDIO');
-  await pass(1000); // the line may only have faltered
+  await pass(1000); // allows for a brief dropout
   await dialled;
-  expect(takeSent()).toEqual([]); // it would ring there as soon as the line is back
+  expect(takeSent()).toEqual([]); // it would ring there after reconnecting
   const { queue, shift } = useAppAlertStore.getState();
   expect(queue.map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
   for (const _ of queue) shift();
   expect([call().phase, finished]).toEqual(['idle', []]);
 });
 
-test('what the server may not have heard is told again, and a call that ended here rings no more', async () => {
+test('unconfirmed invites are cancelled, unconfirmed declines resent, and declined calls stay silent', async () => {
   answers['call.invite'] = null;
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(takeSent()).toEqual(['call.invite', 'call.cancel']);
@@ -255,11 +255,11 @@ test('what the server may not have heard is told again, and a call that ended he
   engine.declineCall();
   await pass(0);
   expect(takeSent()).toEqual(['call.decline', 'call.decline']);
-  ring('AUDIO', otherCall); // with the next connection
+  ring('AUDIO', otherCall); // on the next connection
   expect(call().phase).toBe('ended');
 });
 
-test('who talks on another device already is told so, and no call is remembered', async () => {
+test('a user who is in a call on another device is told so, and nothing is logged', async () => {
   answers['call.invite'] = { ok: false, error: 'IN_CALL' };
   await engine.startCall('chat', BORIS, 'AUDIO');
   const { queue, shift } = useAppAlertStore.getState();
@@ -268,7 +268,7 @@ test('who talks on another device already is told so, and no call is remembered'
   expect([call().phase, finished]).toEqual(['idle', []]);
 });
 
-test('a call that a closed page has left behind is no obstacle', async () => {
+test('a call left behind by a closed page does not block a new one', async () => {
   const invited = answers['call.invite'];
   answers['call.invite'] = () => {
     answers['call.invite'] = invited;
@@ -279,7 +279,7 @@ test('a call that a closed page has left behind is no obstacle', async () => {
   expect(call().phase).toBe('outgoing');
 });
 
-test('an answer that the server does not confirm ends the call for the caller, too', async () => {
+test('an answer that the server does not confirm also ends the call for the caller', async () => {
   answers['call.accept'] = null;
   ring();
   await engine.acceptCall();
@@ -290,7 +290,7 @@ test('an answer that the server does not confirm ends the call for the caller, t
   ]);
 });
 
-test('without the microphone both are told', async () => {
+test('a call without a microphone fails or is declined, with an alert', async () => {
   devices.refused = 'microphone';
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(call().endReason).toBe('FAILED');
@@ -305,7 +305,7 @@ test('without the microphone both are told', async () => {
   expect(titles).toEqual(['Нет доступа к микрофону', 'Нет доступа к микрофону', 'Микрофон не найден']);
 });
 
-test('a call that ends while anything is waited for takes nothing with it', async () => {
+test('a call that ends during any async step does not affect the next call', async () => {
   const steps = ['microphone', 'call.invite', 'call.accept'];
   for (const waitsFor of steps) {
     const isOurs = waitsFor !== 'call.accept';
@@ -320,7 +320,7 @@ test('a call that ends while anything is waited for takes nothing with it', asyn
     await pass(0);
     engine.hangUp();
     takeSent();
-    ring(); // the next call must not be taken for the one before
+    ring(); // must not be mistaken for the previous call
     goOn();
     await running;
     expect(takeSent(), waitsFor).toEqual([]);
@@ -333,7 +333,7 @@ test('a call that ends while anything is waited for takes nothing with it', asyn
   }
 });
 
-test('two who call each other talk in one call, the one that the server keeps', async () => {
+test('two users who call each other end up in the one call that the server keeps', async () => {
   answers['call.invite'] = { ok: false, error: 'GLARE', existingCallId: otherCall };
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(sent.at(-1)).toEqual(['call.accept', { callId: otherCall }]);
@@ -348,7 +348,7 @@ test('two who call each other talk in one call, the one that the server keeps', 
   expect(finished).toMatchObject([{ callId: otherCall, isOutgoing: false }]);
 });
 
-test('it rings until the deadline, and after the answer there are thirty seconds to connect', async () => {
+test('a call rings until its deadline, and has 30 seconds to connect once answered', async () => {
   await callSomebody();
   await pass(32_900);
   expect(call().phase).toBe('outgoing');
@@ -370,7 +370,7 @@ test('it rings until the deadline, and after the answer there are thirty seconds
   expect(call().endReason).toBe('MISSED');
 });
 
-test('after each loss of the line both sides are shown as talking again', async () => {
+test('both sides are shown as connected again after each lost connection', async () => {
   await talk();
   const { connectedAt } = call();
   for (let loss = 0; loss < 2; loss += 1) {
@@ -393,7 +393,7 @@ test('after each loss of the line both sides are shown as talking again', async 
   expect(call().phase).toBe('active');
 });
 
-test('what was told while the channel was away is asked for, and told again, when it is back', async () => {
+test('after a reconnect, the call catches up on missed events and announces its state again', async () => {
   const isBack = async (status: string, endReason: string | null = null) => {
     const { callId: id, conversationId } = call();
     vi.stubGlobal('fetch', async () => Response.json({ call: { id, conversationId, status, endReason } }));
@@ -417,7 +417,7 @@ test('what was told while the channel was away is asked for, and told again, whe
   expect(call()).toMatchObject({ phase: 'ended', endReason: 'HANGUP' });
 });
 
-test('what was muted while the line was away is told when it is back', async () => {
+test('muting while disconnected is announced after reconnecting', async () => {
   await talk();
   line().become('failed');
   engine.toggleMicrophone();
@@ -427,7 +427,7 @@ test('what was muted while the line was away is told when it is back', async () 
   expect(takeSent()).toContain('call.media_update');
 });
 
-test('an end that a dead channel has swallowed is told again after ten seconds', async () => {
+test('a hang-up lost on a dead socket is sent again after ten seconds', async () => {
   await talk();
   answers['call.hangup'] = (timeoutMs: number) =>
     new Promise((resolve) => setTimeout(resolve, timeoutMs, null));
@@ -437,7 +437,7 @@ test('an end that a dead channel has swallowed is told again after ten seconds',
   expect(takeSent()).toEqual(['call.hangup', 'call.hangup']);
 });
 
-test('a call that begins to ring after its end is taken back', async () => {
+test('a call that starts ringing after it has ended is cancelled', async () => {
   await callSomebody();
   const { callId } = call();
   engine.hangUp();
@@ -446,7 +446,7 @@ test('a call that begins to ring after its end is taken back', async () => {
   expect(takeSent()).toEqual(['call.cancel']);
 });
 
-test('a page that is left, and a PIN that opens the other world, end the call but no ringing', async () => {
+test('switching to the decoy chats hangs up an active call, but does not decline a ringing one', async () => {
   await talk();
   takeSent();
   setDecoyMode(true);
@@ -466,7 +466,7 @@ test('a page that is left, and a PIN that opens the other world, end the call bu
   expect(takeSent()).toEqual([]);
 });
 
-test('a number that belongs to nobody is busy', async () => {
+test('a number without a user is busy', async () => {
   await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
   expect(call()).toMatchObject({ phase: 'outgoing', callId: null, peer: { name: '+7 (912) 345-67-89' } });
   await pass(2500);
@@ -477,13 +477,13 @@ test('a number that belongs to nobody is busy', async () => {
   engine.hangUp();
   expect(call().phase).toBe('idle');
   await engine.dialPhoneNumber('+7 (912) 345-67-89', 'VIDEO');
-  await callSomebody(); // its ringing is not the number's
+  await callSomebody(); // must not end with the number's busy signal
   await pass(3000);
   expect(call().phase).toBe('outgoing');
   expect(finished).toEqual([]);
 });
 
-test('a camera comes and goes during a call, and is given back when it is off', async () => {
+test('the camera can be switched on and off during a call, and is released while off', async () => {
   await talk();
   takeSent();
   await Promise.all([engine.toggleCamera(), engine.flipCamera()]);
@@ -507,7 +507,7 @@ test('a camera comes and goes during a call, and is given back when it is off', 
   expect(openTracks()).toBe(0);
 });
 
-test('a microphone that vanishes is replaced, and shown as off when there is no other', async () => {
+test('a lost microphone is replaced, or shown as off if there is no other', async () => {
   await talk();
   const microphone = () => devices.tracks.at(-1)!;
   const isSent = () => line().getSenders()[0]?.track === microphone();
@@ -526,7 +526,7 @@ test('a microphone that vanishes is replaced, and shown as off when there is no 
   expect([openTracks(), isSent(), call().micEnabled]).toEqual([1, true, true]);
 });
 
-test('a camera that vanishes shows as off, and another one opens with the next press', async () => {
+test('a lost camera is shown as off, and the next tap opens another one', async () => {
   await talk('VIDEO');
   const camera = () => devices.tracks.findLast(({ kind }) => kind === 'video')!;
   const expectGone = async () => {
@@ -537,7 +537,7 @@ test('a camera that vanishes shows as off, and another one opens with the next p
     expect([openTracks(), track === camera(), call().videoEnabled]).toEqual([2, true, true]);
     takeSent();
   };
-  await engine.flipCamera(); // the other one is watched, too
+  await engine.flipCamera(); // the new camera is watched too
   takeSent();
   camera().vanish();
   await expectGone();
@@ -549,17 +549,17 @@ test('a camera that vanishes shows as off, and another one opens with the next p
   await expectGone();
 
   devices.whenAsked = () => Promise.reject(new Error('neither opens'));
-  await Promise.all([engine.flipCamera(), engine.toggleCamera()]); // who wants it off gets no other one
+  await Promise.all([engine.flipCamera(), engine.toggleCamera()]); // switching the camera off must not open another one
   expect([openTracks(), call().videoEnabled]).toEqual([1, false]);
 });
 
-test('a video call without a camera goes on with sound', async () => {
+test('a video call without a camera continues with audio', async () => {
   devices.cameras = 0;
   await talk('VIDEO');
   expect(call()).toMatchObject({ phase: 'active', videoEnabled: false, remoteVideoEnabled: true });
 });
 
-test('a picture that was announced and does not arrive is asked for twice', async () => {
+test('announced video that does not arrive is renegotiated twice', async () => {
   await talk();
   takeSent();
   const offers = () => takeSent().filter((event) => event === 'call.sdp').length;

@@ -21,7 +21,7 @@ import { handleMediaUpdate } from './media-updates';
 import { attachNativeCallHandlers, restorePendingNativeCall } from './native-calls';
 import { offerFullScreenCallPermission, offerNotificationPermission } from './permission-offers';
 
-/* Everything that a call needs, in a script of its own. What screens may do with it stands in call-service.ts. */
+/* Everything that a call needs, in a separate chunk. Screens use it through call-service.ts. */
 
 export * from './answering-calls';
 export * from './audio-routes';
@@ -32,7 +32,7 @@ export * from './placing-calls';
 const OFFERS_AFTER_START_MS = 8000;
 const OFFERS_AFTER_RETURN_MS = 1500;
 
-/** The server tells every tab of this device. Only the one that has the call acts. */
+/** The server notifies every tab of this device. Only the tab with the call acts. */
 const ofLiveCall =
   <Event extends { callId: string }>(act: (session: CallSession, event: Event) => unknown) =>
   (event: Event) => {
@@ -65,7 +65,7 @@ async function finishAnswered(session: CallSession) {
   finish(session, (await isCallInOtherTab()) ? 'ANSWERED_IN_OTHER_TAB' : 'ANSWERED_ELSEWHERE');
 }
 
-/** What was told on a channel that was dead already is lost in both directions. */
+/** Resyncs the call after a reconnect: events sent over a dead socket are lost in both directions. */
 async function catchUp() {
   const session = liveCall();
   const call = session && (await getCall(session.callId).catch(() => null));

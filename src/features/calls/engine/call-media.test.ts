@@ -11,7 +11,7 @@ import {
 
 beforeEach(devices.reset);
 
-test('whoever keeps a device to himself is told which', async () => {
+test('a permission error names the denied device', async () => {
   devices.refused = 'camera';
   await captureLocalStream('AUDIO');
   await expect(captureLocalStream('VIDEO')).rejects.toMatchObject({
@@ -23,14 +23,14 @@ test('whoever keeps a device to himself is told which', async () => {
   await expect(captureLocalStream('AUDIO')).rejects.toMatchObject({ kind: 'microphone' });
 });
 
-test('without a camera a call with pictures has sound', async () => {
+test('a video call without a camera has only audio', async () => {
   devices.cameras = 0;
   const stream = await captureLocalStream('VIDEO');
   expect(stream.getTracks().map(({ kind }) => kind)).toEqual(['audio']);
   expect(await switchCamera(stream, null)).toBeNull();
 });
 
-test('a camera that is off runs for nobody', async () => {
+test('cameras that are off or replaced are released', async () => {
   const stream = await captureLocalStream('VIDEO');
   setAudioEnabled(stream, false);
   setVideoEnabled(stream, false);

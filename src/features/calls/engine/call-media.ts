@@ -26,7 +26,7 @@ export class CallPermissionDeniedError extends Error {
 
 const losses = createListeners<[kind: string]>();
 
-/** A headset takes its microphone along when it is unplugged, and a browser may take back its permission. */
+/** Fires when a headset is unplugged along with its microphone, or the browser revokes a permission. */
 export const onDeviceLost = losses.on;
 
 function watch(track: MediaStreamTrack) {
@@ -40,7 +40,7 @@ async function captureOrFail(wish: CaptureWish): Promise<MediaStream> {
   return result.stream;
 }
 
-/** In a browser without a camera a video call has only sound: look for a video track in what comes back. */
+/** In a browser without a camera, a video call has only audio: check the result for a video track. */
 export const captureLocalStream = (media: CallMedia): Promise<MediaStream> =>
   captureOrFail({ audio: true, video: media === 'VIDEO' ? VIDEO : undefined });
 
@@ -50,12 +50,12 @@ export const captureCameraTrack = async (): Promise<MediaStreamTrack | null> =>
 export const captureMicrophoneTrack = async (): Promise<MediaStreamTrack | null> =>
   (await captureOrFail({ audio: true })).getAudioTracks()[0] ?? null;
 
-/** Gives microphone and camera back. */
+/** Releases microphone and camera. */
 export function stopStream(stream: MediaStream | null) {
   if (stream) releaseStream(stream);
 }
 
-/** For a track that belongs to no stream of a call (any more). */
+/** For a track that is not (or no longer) part of a call's stream. */
 export const stopTrack = releaseTrack;
 
 export function setAudioEnabled(stream: MediaStream | null, enabled: boolean) {
@@ -63,8 +63,8 @@ export function setAudioEnabled(stream: MediaStream | null, enabled: boolean) {
 }
 
 /**
- * Switched off, a browser's camera is given back, so that its light goes out, and its track leaves the stream: to be
- * on again, it is captured and added like the first time, which then needs no offer.
+ * Switching off a browser's camera releases it, so that its light goes out, and removes its track from the
+ * stream. To switch it on again, it is captured and added like the first time, but needs no new offer.
  */
 export function setVideoEnabled(stream: MediaStream | null, enabled: boolean) {
   if (!stream) return;
@@ -72,7 +72,7 @@ export function setVideoEnabled(stream: MediaStream | null, enabled: boolean) {
   else for (const track of stream.getVideoTracks()) track.enabled = true;
 }
 
-/** The lens that is looked through now, or null when there is no other. In a browser the stream gets a new track. */
+/** Returns the lens now in use, or null if there is no other. In a browser, the stream gets a new track. */
 export async function switchCamera(
   stream: MediaStream | null,
   connection: CallPeerConnection | null,

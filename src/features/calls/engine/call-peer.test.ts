@@ -5,7 +5,7 @@ import { CallPeerConnection, type PeerConnectionCallbacks } from './call-peer';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** One end of a call: what it told, in order, and what it runs on. */
+/** One side of a call, with a log of its callbacks and the fake connection under it. */
 function connect(polite = false) {
   const told: string[] = [];
   const callbacks: PeerConnectionCallbacks = {
@@ -22,7 +22,7 @@ function connect(polite = false) {
   return { peer, line: connections.at(-1)!, take };
 }
 
-/** The caller has offered and the other has answered. */
+/** A caller whose offer has been answered. */
 async function connectCaller() {
   const caller = connect();
   await caller.peer.createOffer();
@@ -33,7 +33,7 @@ async function connectCaller() {
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-test('a connection that is back within five seconds was never gone', async () => {
+test('a connection that recovers within five seconds is not reported as lost', async () => {
   const { line, take } = await connectCaller();
   line.become('disconnected');
   await pass(4900);
@@ -42,7 +42,7 @@ test('a connection that is back within five seconds was never gone', async () =>
   expect(take()).toEqual(['connected']);
 });
 
-test('a lost connection restarts every ten seconds, and is told to be back each time', async () => {
+test('a lost connection restarts ICE every ten seconds, and each recovery is reported', async () => {
   const { peer, line, take } = await connectCaller();
   take();
   line.become('disconnected');
@@ -62,7 +62,7 @@ test('a lost connection restarts every ten seconds, and is told to be back each 
   expect(take()).toEqual(['recovered']);
 });
 
-test('after a minute without a way it is given up, however often it fails meanwhile', async () => {
+test('a connection is given up after a minute, however often it fails meanwhile', async () => {
   const { peer, line, take } = await connectCaller();
   line.become('failed');
   await pass(30_000);
@@ -76,7 +76,7 @@ test('after a minute without a way it is given up, however often it fails meanwh
   expect(take()).toEqual([]);
 });
 
-test('whoever was called makes an offer of his own as soon as he is connected, once', async () => {
+test('the callee sends one offer of its own as soon as it is connected', async () => {
   const { peer, line, take } = connect(true);
   await peer.acceptOffer('offer');
   line.become('connected');
@@ -85,7 +85,7 @@ test('whoever was called makes an offer of his own as soon as he is connected, o
   expect(take()).toEqual(['connected', 'offer 2']);
 });
 
-test('candidates wait for the description that they belong to', async () => {
+test('candidates wait for the description they belong to', async () => {
   const { peer, line } = connect(true);
   const arrived = () => line.candidates.map(({ candidate }) => candidate);
   await peer.addRemoteCandidate({ candidate: 'a' });
@@ -109,7 +109,7 @@ test('candidates wait for the description that they belong to', async () => {
   expect(orders).toEqual(['restart', 'c']);
 });
 
-test('when both offer at the same time, the offer of the caller stands and the other makes his again', async () => {
+test("when both sides offer at the same time, the caller's offer wins and the callee offers again", async () => {
   const caller = await connectCaller();
   const callee = connect(true);
   await callee.peer.acceptOffer('offer');
@@ -120,12 +120,12 @@ test('when both offer at the same time, the offer of the caller stands and the o
   expect(await caller.peer.acceptOffer(other!)).toBeNull();
   const answer = await callee.peer.acceptOffer(offer!);
   await caller.peer.acceptAnswer(answer!);
-  await callee.peer.acceptAnswer('too late'); // to the offer that was taken back
+  await callee.peer.acceptAnswer('too late'); // to the offer that was rolled back
   await pass(300);
   expect(callee.take()).toEqual(['offer 4']);
 });
 
-test('after a lost line the offer that stands is told again: it may have got lost as well', async () => {
+test('after a lost connection, a standing offer is sent again, because it may have been lost too', async () => {
   const { peer, line, take } = await connectCaller();
   line.become('failed');
   await pass(0);
@@ -135,7 +135,7 @@ test('after a lost line the offer that stands is told again: it may have got los
   expect(take()).toEqual(['offer 2 with a restart']);
 });
 
-test('an offer that arrives while another is made does not get in between', async () => {
+test('an offer that arrives while another is being created waits for it', async () => {
   const { peer, line } = connect(true);
   await peer.acceptOffer('offer');
   const own = peer.renegotiate();
@@ -145,7 +145,7 @@ test('an offer that arrives while another is made does not get in between', asyn
   expect(line.signalingState).toBe('stable');
 });
 
-test('the first offer has every track that came before it, and one that comes after it waits for the answer', async () => {
+test('the first offer includes all earlier tracks, and a track added after it waits for the answer', async () => {
   const { peer, line, take } = connect();
   const addCamera = () =>
     peer.addTrackAndRenegotiate(new FakeTrack('video') as never, new FakeStream() as never);
@@ -163,7 +163,7 @@ test('the first offer has every track that came before it, and one that comes af
   expect(take()).toEqual(['offer 3']);
 });
 
-test('whoever was called sends what he has when the first offer is there', async () => {
+test('the callee sends its tracks only once the first offer has arrived', async () => {
   const { peer, line, take } = connect(true);
   const stream = new FakeStream([new FakeTrack('audio')]);
   peer.addLocalStream(stream as never);
@@ -177,7 +177,7 @@ test('whoever was called sends what he has when the first offer is there', async
   expect(take()).toEqual([]);
 });
 
-test('an offer that the channel has lost is made again', async () => {
+test('an offer that gets no answer is made again after ten seconds', async () => {
   const { peer, take } = await connectCaller();
   await peer.renegotiate();
   await pass(10_000);
@@ -187,7 +187,7 @@ test('an offer that the channel has lost is made again', async () => {
   expect(take()).toEqual([]);
 });
 
-test('a camera that comes back takes its former place without an offer', async () => {
+test('a camera switched back on reuses its sender without a new offer', async () => {
   const { peer, line, take } = await connectCaller();
   const [first, second] = [new FakeTrack('video'), new FakeTrack('video')];
   const add = (track: FakeTrack) => peer.addTrackAndRenegotiate(track as never, new FakeStream() as never);
@@ -200,7 +200,7 @@ test('a camera that comes back takes its former place without an offer', async (
   expect(take()).toEqual([]);
 });
 
-test('only a picture that runs is one', () => {
+test('only a live, unmuted video track counts as remote video', () => {
   const { peer, line, take } = connect();
   const [stream, picture] = [new FakeStream(), new FakeTrack('video')];
   const sees = (change: Partial<FakeTrack>) => Object.assign(picture, change) && peer.hasRemoteVideo();

@@ -5,7 +5,7 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const log = createDevLogger('call-peer');
 
-/** A connection that is back sooner is not shown as lost. */
+/** A connection that recovers sooner is not reported as lost. */
 const GRACE_MS = 5_000;
 const RETRY_MS = 10_000;
 const GIVE_UP_MS = 60_000;
@@ -13,33 +13,33 @@ const REOFFER_MS = 300;
 
 export interface PeerConnectionCallbacks {
   onLocalCandidate(candidate: RTCIceCandidate): void;
-  /** Once for each of its tracks. */
+  /** Called once per track. */
   onRemoteStream(stream: MediaStream): void;
-  /** Once in the connection's life. */
+  /** Called only for the first connection. */
   onConnected(): void;
-  /** The line is gone; may be told again before it is back. */
+  /** The connection is lost. May be called again before it recovers. */
   onReconnecting(): void;
-  /** The line is back after `onReconnecting`. */
+  /** The connection is back after `onReconnecting`. */
   onRecovered(): void;
   onFailed(): void;
-  /** An offer of the connection's own: the other side must get it. */
+  /** A renegotiation offer, which must reach the other side. */
   onNegotiationOffer(sdp: string): void;
 }
 
 type Timer = ReturnType<typeof setTimeout>;
 
 /**
- * The line of one call. It knows nothing of how its messages travel. When both sides make an offer at the same time,
- * the polite one, who was called, takes its own back.
+ * The WebRTC connection of one call, independent of how its signalling messages travel. When both sides make
+ * an offer at the same time, the polite side, which is the callee, rolls its own back.
  */
 export class CallPeerConnection {
   private readonly pc: RTCPeerConnection;
-  /** Descriptions and candidates are worked off one after another; a step between two halves of another fails. */
+  /** Processes descriptions and candidates one at a time, because interleaved steps fail. */
   private readonly inTurn = createKeyedQueue();
   private hasRemoteDescription = false;
   /**
-   * What the called side will send, until the caller's first offer has come. A browser that sends earlier hears nothing
-   * for the rest of the call if the first offer it makes itself has to be rolled back.
+   * The callee's media, held back until the caller's first offer has arrived. A browser that sends earlier
+   * receives nothing for the rest of the call if its own first offer has to be rolled back.
    */
   private waitingStream: MediaStream | null = null;
   private pendingCandidates: RTCIceCandidateInit[] = [];
@@ -58,7 +58,7 @@ export class CallPeerConnection {
     private readonly callbacks: PeerConnectionCallbacks,
     private readonly polite = false,
   ) {
-    // With a pool of candidates the first ICE restart finds none, and a change of network takes seconds longer.
+    // With a candidate pool, the first ICE restart finds none, and a network change takes seconds longer.
     this.pc = openConnection({ iceServers, iceTransportPolicy, iceCandidatePoolSize: 0 });
     this.attachHandlers();
   }
@@ -68,14 +68,14 @@ export class CallPeerConnection {
     else for (const track of stream.getTracks()) this.pc.addTrack(track, stream);
   }
 
-  /** Sends the track in place of the present one of its kind. */
+  /** Replaces the track currently sent of the same kind. */
   async replaceSentTrack(track: MediaStreamTrack) {
     await this.senderOf(track.kind)?.replaceTrack(track);
   }
 
-  /** A camera that was on before goes on with its former sender, which needs no new offer. */
+  /** A camera that was on before reuses its sender, which needs no new offer. */
   async addTrackAndRenegotiate(track: MediaStreamTrack, stream: MediaStream) {
-    if (this.waitingStream) return; // which has the track already
+    if (this.waitingStream) return; // which already has the track
     const sender = this.senderOf(track.kind);
     if (sender?.track?.readyState === 'ended') {
       await sender.replaceTrack(track);
@@ -90,7 +90,7 @@ export class CallPeerConnection {
       if (this.closed) return;
       if (this.pc.signalingState !== 'stable') this.reofferAfterAnswer = true;
       else if (this.hasRemoteDescription) await this.offer();
-      // Otherwise the first offer is still to come, and has everything in it.
+      // Otherwise the first offer is still to come, and will include everything.
     });
 
   isUp(): boolean {
@@ -107,12 +107,12 @@ export class CallPeerConnection {
     return this.step(() => this.describeOffer(options));
   }
 
-  /** The answer, or null when the own offer stands. */
+  /** Returns the answer, or null when our own offer stands. */
   acceptOffer(sdp: string): Promise<string | null> {
     return this.step(async () => {
       if (this.pc.signalingState === 'have-local-offer') {
         if (!this.polite) {
-          // With the line, the channel may have been dead, and the own offer got lost on it.
+          // The signalling channel may have been dead too, and our own offer lost with it.
           if (this.offersRestart) this.callbacks.onNegotiationOffer(this.pc.localDescription?.sdp ?? '');
           return null;
         }
@@ -148,7 +148,7 @@ export class CallPeerConnection {
     });
   }
 
-  /** Tries again until the connection is back. */
+  /** Restarts ICE, and retries until the connection is back. */
   async restartIce() {
     if (this.closed) return;
     await this.step(() => this.offer({ iceRestart: true })).catch((error) => log('no restart', { error }));
@@ -167,7 +167,7 @@ export class CallPeerConnection {
     this.pendingCandidates = [];
     try {
       this.pc.close();
-    } catch {} // it is gone either way
+    } catch {} // it is closed either way
   }
 
   private attachHandlers() {
@@ -191,8 +191,9 @@ export class CallPeerConnection {
     if (!this.reportedConnected) {
       this.reportedConnected = true;
       this.callbacks.onConnected();
-      // If the first offer that a browser ever makes is rolled back, it hears and sees nothing for the rest of the call.
-      // After a lost line both sides offer at once, so the called side makes its first offer now.
+      // If the first offer that a browser ever makes is rolled back, it receives no media for the rest of the
+      // call. After a lost connection both sides make offers at the same time, so the callee makes its first
+      // offer now.
       if (this.polite) this.renegotiate().catch((error) => log('no own offer', { error }));
     } else if (this.isLost) {
       this.callbacks.onRecovered();
@@ -247,8 +248,8 @@ export class CallPeerConnection {
     this.callbacks.onNegotiationOffer(await this.describeOffer(options));
     clearTimeout(this.answerTimer);
     this.answerTimer = setTimeout(() => {
-      // The offer or its answer was lost on the channel, and no other one can be made before the answer. While the
-      // connection itself is lost, `restartIce` offers again.
+      // The offer or its answer was lost, and no other offer can be made before the answer. While the
+      // connection itself is lost, `restartIce` makes new offers.
       if (!this.isUp() || this.pc.signalingState !== 'have-local-offer') return;
       this.step(() => this.offer()).catch((error) => log('no second offer', { error }));
     }, RETRY_MS);
@@ -277,7 +278,7 @@ export class CallPeerConnection {
     try {
       await this.pc.addIceCandidate(toIceCandidate(candidate));
     } catch (error) {
-      log('a candidate was refused', { error }); // the others may do
+      log('a candidate was refused', { error }); // others may work
     }
   }
 }

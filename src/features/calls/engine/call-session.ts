@@ -25,23 +25,23 @@ interface CallOnScreen {
 }
 
 /**
- * The live call. It may end whenever somebody waits for something, so whoever goes on after a wait asks `isLive` about
- * the object he began with: another call may have taken its place, even under the same id.
+ * The live call. It may end during any `await`, so callers check `isLive` afterwards with the session they
+ * started with: another call may have taken its place, even under the same id.
  */
 export interface CallSession extends Readonly<CallOnScreen> {
   readonly isCaller: boolean;
-  /** The store's own may be reset already when a PIN that opens other chats ends the call. */
+  /** The store's phase may already be reset when a switch to or from the decoy chats ends the call. */
   phase: Exclude<CallPhase, 'idle' | 'ended'>;
-  /** The two no longer ring each other, they connect. */
+  /** The call was answered. */
   isAccepted: boolean;
   connectedAt: number | null;
   peerConnection: CallPeerConnection | null;
   localStream: MediaStream | null;
-  /** What the latest press makes of the camera, until it has had its turn. */
+  /** Camera state requested by the latest tap, until it has been applied. */
   cameraWish: boolean | null;
-  /** Until it is answered. */
+  /** The incoming event, until the call is answered. */
   ringing: IncomingCallEvent | null;
-  /** The phone's own call screen has taken over the ringing. */
+  /** The phone's native call screen has taken over the ringing. */
   isHandedOver: boolean;
   deadline?: ReturnType<typeof setTimeout>;
 }
@@ -54,7 +54,7 @@ let live: CallSession | null = null;
 export const liveCall = (): CallSession | null => live;
 export const isLive = (session: CallSession): boolean => session === live;
 
-/** There must be no live call. */
+/** Starts a session. There must be no live call. */
 export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | null = null): CallSession {
   stopBusyDisplay();
   const isCaller = call.direction === 'outgoing';
@@ -96,20 +96,23 @@ export function showPhase(session: CallSession, phase: CallSession['phase']) {
   useCallStore.getState().set({ phase });
 }
 
-/** Takes the place of the deadline before. */
+/** Replaces the previous deadline. */
 export function setDeadline(session: CallSession, afterMs: number, act: () => void) {
   clearTimeout(session.deadline);
   session.deadline = setTimeout(act, afterMs);
 }
 
-/** Sends the event that ends a call. When the line is out, it leaves as soon as that is back, within a minute. */
+/**
+ * Sends the event that ends a call. If the connection is down, the event is sent once it is back, within a
+ * minute.
+ */
 export function tellEnd(event: string, payload: { callId: string; state?: string }) {
   ignoreCall(payload.callId);
-  // A dead channel opens anew after the first try.
+  // A dead socket is reopened after the first attempt.
   void emitCall(event, payload).then((answer) => answer ?? emitCall(event, payload, LINE_OUT_MS));
 }
 
-/** Does nothing for a call that has ended already. */
+/** Does nothing if the call has already ended. */
 export function finish(session: CallSession, endReason: CallEndReason) {
   if (!isLive(session)) return;
   teardown();
@@ -131,7 +134,7 @@ export function finish(session: CallSession, endReason: CallEndReason) {
   });
 }
 
-/** Here, on the phone's own call screen and in the browser's notification. */
+/** Stops the ringing here, on the native call screen and in the browser's notification. */
 export function stopRinging(session: CallSession | null) {
   stopRingtone();
   dismissIncomingCall();
@@ -140,7 +143,7 @@ export function stopRinging(session: CallSession | null) {
   void dismissCallNotification(session.callId);
 }
 
-/** Gives back whatever the call has taken of the device. */
+/** Releases everything the call uses on the device. */
 export function teardown() {
   const session = live;
   live = null;

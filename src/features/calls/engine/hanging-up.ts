@@ -16,7 +16,7 @@ export function hangUp() {
 const endingEvent = ({ phase }: CallSession) =>
   phase === 'active' || phase === 'reconnecting' ? 'call.hangup' : 'call.cancel';
 
-/** Ends whatever call is in progress on this device, at once and without telling anybody. */
+/** Ends any call on this device immediately, without notifying anyone. */
 export function forceEndCall() {
   stopBusyDisplay();
   teardown();
@@ -24,13 +24,13 @@ export function forceEndCall() {
 }
 
 /**
- * The page closes, the person signs out, or the PIN opens the other chats. A call that still rings here is not declined:
- * other devices go on ringing.
+ * Runs when the page closes, the user signs out, or the app switches to or from the decoy chats. A call that
+ * is still ringing here is not declined: other devices keep ringing.
  */
 export function leaveCall() {
   const session = liveCall();
   if (!session) return;
-  // Before anything else: a page that closes may stop at any moment.
+  // Comes first, because a closing page may stop at any moment.
   if (session.phase !== 'incoming') tellEnd(endingEvent(session), { callId: session.callId });
   forceEndCall();
 }

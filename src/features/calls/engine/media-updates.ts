@@ -9,7 +9,7 @@ const log = createDevLogger('call-service');
 const PICTURE_CHECK_MS = 4000;
 const MOST_REPAIRS = 2;
 
-/** Tells the other side whether we can be heard and seen. */
+/** Tells the other side whether our microphone and camera are on. */
 export function announceMedia({ callId }: CallSession) {
   const { micEnabled: audioEnabled, videoEnabled } = useCallStore.getState();
   emitCallSilent('call.media_update', { callId, audioEnabled, videoEnabled });
@@ -30,7 +30,7 @@ export function handleMediaUpdate(
   if (videoEnabled) expectPicture(session, 0);
 }
 
-/** Negotiates anew when the other side has its camera on and nothing arrives. */
+/** Renegotiates when the other side has its camera on but no video arrives. */
 function expectPicture(session: CallSession, repairs: number) {
   clearTimeout(pictureCheck);
   pictureCheck = setTimeout(() => {

@@ -69,7 +69,7 @@ afterEach(() => {
   sent.length = told.length = 0;
 });
 
-test('a call that was answered before the app ran is answered as soon as the session is there', async () => {
+test('a call answered before the app started is accepted once the session is restored', async () => {
   await pass(100);
   expect(sent).toEqual([]);
   useAuthStore.setState({ status: 'authenticated' });
@@ -78,7 +78,7 @@ test('a call that was answered before the app ran is answered as soon as the ses
   expect(call()).toMatchObject({ phase: 'connecting', peer: { name: 'Борис' } });
 });
 
-test('the ringing goes to the phone’s own call screen and back', () => {
+test('ringing moves to the native call screen and back', () => {
   ring('1');
   setAppStateForTest('background');
   expect(callsOf('presentIncomingCall')).toMatchObject([[{ callId: '1', callerName: 'Борис' }]]);
@@ -100,7 +100,7 @@ test('the ringing goes to the phone’s own call screen and back', () => {
   listeners.onScreenState!({ on: true, unlocked: true });
 });
 
-test('what is done there with another call ends this one only when that is answered', async () => {
+test('another call on the native call screen ends the current one only when it is answered', async () => {
   ring('1');
   await engine.acceptCall();
   sent.length = 0;
@@ -121,7 +121,7 @@ test('what is done there with another call ends this one only when that is answe
   expect(call().phase).toBe('ended');
 });
 
-test('a call that begins in the background rings there first', async () => {
+test('a call that comes in while the app is in the background can be declined on the native screen', async () => {
   setAppStateForTest('background');
   listeners.onIncomingCall!(native('3', { action: 'decline' }));
   await pass();
@@ -129,9 +129,9 @@ test('a call that begins in the background rings there first', async () => {
   expect(call().endReason).toBe('DECLINED');
 });
 
-test('behind the decoy PIN the phone stops ringing, and nothing is told to the caller', async () => {
+test('behind the decoy PIN the phone stops ringing, and the caller is not notified', async () => {
   setDecoyMode(true);
-  expect(callsOf('dismissIncomingCall')).toHaveLength(1); // one that the app has not heard of
+  expect(callsOf('dismissIncomingCall')).toHaveLength(1); // a call that the app does not know about
   listeners.onIncomingCall!(native('4', { action: 'decline' }));
   await pass();
   expect(callsOf('dismissIncomingCall')).toHaveLength(2);

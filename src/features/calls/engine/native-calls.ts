@@ -25,8 +25,8 @@ import { finish, liveCall } from './call-session';
 import { hangUp } from './hanging-up';
 
 /*
- * While the app is not in front, the phone rings by a call screen of its own. The two hand a ringing call to and fro,
- * and what is pressed there is done here.
+ * While the app is in the background, the phone rings with its native call screen. A ringing call moves
+ * between the two, and actions on the native screen are handled here.
  */
 
 export function attachNativeCallHandlers() {
@@ -36,7 +36,7 @@ export function attachNativeCallHandlers() {
   };
   onOngoingCallPress(returnToCall);
   if (!isCallSessionAvailable) return;
-  onDecoyModeChange(dismissIncomingCall); // it may ring for a call that the app has not heard of
+  onDecoyModeChange(dismissIncomingCall); // it may be ringing for a call that the app does not know about
   addIncomingCallListener((call) => {
     if (isDecoyMode()) return dismissIncomingCall();
     if (liveCall()?.callId !== call.callId) handleIncoming(nativeIncomingEvent(call));
@@ -44,7 +44,7 @@ export function attachNativeCallHandlers() {
   });
   addCallActionListener(({ callId, action }) => void handleAction(callId, action));
 
-  /** The phone may be locked with the app in front. */
+  /** The phone may be locked with the app in the foreground. */
   let isCovered = false;
   addScreenStateListener((isOn, isUnlocked) => {
     isCovered = !isOn || !isUnlocked;
@@ -70,7 +70,7 @@ async function handleAction(callId: string, action: string) {
   }
 }
 
-/** The phone's screen has rung for a call that the app knows nothing of, maybe during another one. */
+/** Takes over a call that rang only on the native screen, possibly during another call. */
 async function takeOver(callId: string): Promise<boolean> {
   const call = await fetchCallIfAlive(callId);
   if (!call) {
@@ -102,7 +102,7 @@ async function fetchCallIfAlive(callId: string): Promise<CallRecord | null> {
   return call?.status === 'ENDED' ? null : call;
 }
 
-/** What was pressed before the app ran. */
+/** Handles a call that was answered or declined before the app started. */
 export async function restorePendingNativeCall() {
   const pending = consumePendingCall();
   if (!pending?.call) return;
@@ -114,7 +114,7 @@ export async function restorePendingNativeCall() {
   if (pending.action === 'answer' || pending.action === 'decline') await handleAction(callId, pending.action);
 }
 
-/** As soon as the stored session has been read. */
+/** Resolves once the stored session has been read. */
 function isSignedIn(): Promise<boolean> {
   return new Promise((resolve) => {
     const answer = ({ status }: { status: string }) => {
@@ -149,13 +149,16 @@ function nativeIncomingEvent(native: NativeIncomingCall): IncomingCallEvent {
   };
 }
 
-/** Empty for what is no time. */
+/** Returns an empty string for an invalid time. */
 function toIsoTime(time: number | string): string {
   const date = new Date(time);
   return Number.isNaN(date.getTime()) ? '' : date.toISOString();
 }
 
-/** In the background, or behind a dark screen, the phone rings; back in front the app does. */
+/**
+ * Lets the phone ring once the app is in the background or the screen is off, and the app once it is visible
+ * again.
+ */
 function handOffRingingCall(state: 'background' | 'active') {
   const session = liveCall();
   if (!session?.ringing || session.isHandedOver === (state === 'background')) return;

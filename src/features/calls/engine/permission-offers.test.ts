@@ -34,7 +34,7 @@ test.each([
   ['at no time', 'soon', 1],
   ['two days ago', String(Date.now() - 2 * DAY_MS), 0],
   ['three days ago', String(Date.now() - 3 * DAY_MS - 1), 1],
-])('notifications that were offered %s are offered once a run, if at all', async (_, askedBefore, times) => {
+])('notifications, last offered %s, are offered at most once per run', async (_, askedBefore, times) => {
   const { offerNotificationPermission } = await startApp(askedBefore);
   permission = 'granted';
   await offerNotificationPermission();
@@ -44,7 +44,7 @@ test.each([
   expect(alerts()).toHaveLength(times);
 });
 
-test('the screen of a locked phone is offered again after each answer, until it is allowed', async () => {
+test('full-screen calls are offered again after each answer, until they are allowed', async () => {
   const { offerFullScreenCallPermission } = await startApp('0');
   for (const button of [0, 1]) {
     offerFullScreenCallPermission();

@@ -13,15 +13,15 @@ import { isOver } from '@/tools/is-over';
 
 const log = createDevLogger('call-permissions');
 
-/** The same for every account of the device. */
+/** Shared by all accounts on the device. */
 const PROMPTED_AT = 'notificationPermissionPromptAt';
 const BETWEEN_PROMPTS_MS = 3 * 24 * 60 * 60 * 1000;
 
 let hasOfferedNotifications = false;
-/** Begins anew with another account or the made-up chats, as the queue of alerts does. */
+/** Starts afresh with another account or the decoy chats, like the alert queue. */
 const fullScreenOffer = perWorld(() => ({ isOpen: false }));
 
-/** Once a run, and not again for some days. */
+/** Offers to turn on notifications, once per run and not again for some days. */
 export async function offerNotificationPermission() {
   if (hasOfferedNotifications || !hasAppSettings) return;
   try {
@@ -29,7 +29,7 @@ export async function offerNotificationPermission() {
     const promptedAt = Number(await getItem(PROMPTED_AT)) || 0;
     if (!isOver(promptedAt, BETWEEN_PROMPTS_MS)) return;
     hasOfferedNotifications = true;
-    await setItem(PROMPTED_AT, String(Date.now())).catch(() => {}); // then it is offered again a little early
+    await setItem(PROMPTED_AT, String(Date.now())).catch(() => {}); // the next offer then comes a little early
     appAlert(
       'Уведомления выключены',
       'Без разрешения на уведомления вы не увидите новые сообщения и входящие звонки, пока приложение закрыто. Включите их в настройках приложения.',
@@ -43,7 +43,10 @@ export async function offerNotificationPermission() {
   }
 }
 
-/** Whenever it is missing: without it a locked phone only shows a small notification of a call. */
+/**
+ * Offers the permission whenever it is missing: without it, a locked phone shows only a small notification
+ * for a call.
+ */
 export function offerFullScreenCallPermission() {
   const offer = fullScreenOffer();
   if (offer.isOpen || !isCallSessionAvailable || canUseFullScreenIntent()) return;

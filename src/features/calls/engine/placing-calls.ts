@@ -44,7 +44,7 @@ export async function startCall(conversationId: string, peer: CallPeer, media: C
   const current = liveCall();
   if (current) {
     useCallStore.getState().set({ minimized: false });
-    if (current.conversationId === conversationId) await acceptCall(); // when it rings here
+    if (current.conversationId === conversationId) await acceptCall(); // if it is ringing here
     return;
   }
   if (useBlockedUsersStore.getState().ids.has(peer.id)) {
@@ -59,8 +59,8 @@ export async function startCall(conversationId: string, peer: CallPeer, media: C
 }
 
 /**
- * The channel may be dead without having noticed. An invitation that is sent into it arrives when the line is back, and
- * leaves the other person a missed call that never rang.
+ * The socket may be dead without having noticed. An invite sent into it arrives after the reconnect, and
+ * leaves the other user a missed call that never rang.
  */
 const isServerThere = () =>
   apiClient.get('/app-version', { timeoutMs: LINE_MS }).then(
@@ -68,7 +68,7 @@ const isServerThere = () =>
     (error) => error instanceof ApiError,
   );
 
-/** A device that has just been signed in on is registered first: the server takes no calls from others. */
+/** Waits until a device that has just signed in is registered: the server takes no calls from others. */
 const isDeviceKnown = () =>
   ensureDeviceNamed().then(
     () => true,
@@ -77,7 +77,7 @@ const isDeviceKnown = () =>
 
 async function invite(session: CallSession) {
   const { callId, conversationId, media } = session;
-  const isThere = isServerThere(); // it answers while the microphone begins
+  const isThere = isServerThere(); // runs while the microphone starts
   if (!(await beginTalking(session))) return finish(session, 'FAILED');
   if (isDecoyMode()) return finish(session, 'UNREACHABLE');
   const isConnected = (await isThere) && (await isDeviceKnown()) && (await ensureSocketConnected());
@@ -87,19 +87,19 @@ async function invite(session: CallSession) {
   const ask = () => emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
   let ack = await ask();
   if (ack?.ok === false && ack.error === 'IN_CALL' && ack.existingCallId && !(await isCallInOtherTab())) {
-    // A call of this device whose page was closed or reloaded without a line.
+    // A call of this device whose page was closed or reloaded while offline.
     await emitCall('call.hangup', { callId: ack.existingCallId });
     if (isLive(session)) ack = await ask();
   }
   if (!isLive(session)) return;
   if (!ack) {
-    tellEnd('call.cancel', { callId }); // it may ring there all the same
+    tellEnd('call.cancel', { callId }); // the other side may be ringing all the same
     return giveUp();
   }
   if (!ack.ok) {
     if (ack.error === 'IN_CALL') return giveUp(tellTalkingElsewhere);
     if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, reasonOf(ack.error));
-    // The two have called each other, and the other's call stands.
+    // The two users have called each other, and the other call stands.
     teardown();
     const { peer } = session;
     return answer(
@@ -116,7 +116,7 @@ async function invite(session: CallSession) {
   setDeadline(session, ringDeadlineMs(endsAt, ack.ringTimeoutMs, SLACK_MS), () => finish(session, 'MISSED'));
 }
 
-/** The call has failed on this side: it is not shown as one that ended, and not added to the log. */
+/** Abandons a call that failed on this side: it is not shown as ended, and not added to the log. */
 function giveUp(tell: () => void | Promise<void> = tellNotPlaced) {
   teardown();
   useCallStore.getState().reset();
@@ -128,7 +128,7 @@ const reasonOf = (error: string): CallEndReason =>
 
 const currentWorld = perWorld(() => ({}));
 
-/** Calls whoever has the number, or shows it as busy. */
+/** Calls the user with this number, or shows the number as busy. */
 export async function dialPhoneNumber(phone: string, media: CallMedia) {
   if (liveCall()) return useCallStore.getState().set({ minimized: false });
   if (!isOnline()) return tellNotPlaced();

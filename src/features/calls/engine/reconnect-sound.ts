@@ -7,7 +7,7 @@ const log = createDevLogger('call-service');
 
 let player: AudioPlayer | null = null;
 
-/** A failing sound must not keep the call from being restored, or from ending. */
+/** A failing sound must not keep the call from being restored or ended. */
 function quietly(act: () => void) {
   try {
     act();

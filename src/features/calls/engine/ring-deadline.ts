@@ -1,11 +1,11 @@
-/** A device's clock may be wrong by as much without a call ringing too short. */
+/** A device's clock may be off by this much without cutting the ringing short. */
 const CLOCK_ALLOWANCE_MS = 10_000;
 const SHORTEST_MS = 1000;
 const WITHOUT_TIMES_MS = 30_000;
 
 /**
- * How long a call rings here if the server stays silent: until its deadline and the slack, but whatever the device's
- * clock says, about as long as the whole window.
+ * Returns how long a call rings here if the server stays silent: until its deadline plus slack, but always
+ * about as long as the whole window, even if the device's clock is wrong.
  */
 export function ringDeadlineMs(deadlineAt: number, windowMs: number, slackMs: number): number {
   const remaining = deadlineAt - Date.now() + slackMs;

@@ -8,7 +8,7 @@ const HEADSET = device('headset', 'headset');
 const WATCH = device('watch', 'watch');
 const PLAIN = device('plain');
 
-/** A phone without anything connected, unless told otherwise. */
+/** A phone with nothing connected, unless overridden. */
 const report = (change: Partial<AudioRouteReport> = {}): AudioRouteReport => ({
   available: ['EARPIECE', 'SPEAKER'],
   selected: 'EARPIECE',
@@ -75,7 +75,7 @@ test.each<[string, AudioRouteReport | null, AudioRouteReport, string | null, { v
   expect(next && ('deviceId' in next ? next.deviceId : next.route)).toBe(expected);
 });
 
-test('a report without ways still leaves the two that every phone has', () => {
+test('a report without routes still offers the earpiece and the speaker', () => {
   expect(shownOutputs(report({ available: [], ...unknown }))).toEqual({
     availableAudioRoutes: ['EARPIECE', 'SPEAKER'],
     bluetoothDevices: [],

@@ -3,10 +3,10 @@ import type { AudioRoute, BluetoothAudioDevice } from '@/model/types/calls';
 export interface AudioRouteReport {
   available: AudioRoute[];
   selected: AudioRoute;
-  /** Whether the phone does send the sound there. */
+  /** Whether the phone really sends the sound there. */
   selectedIsReal: boolean;
   bluetooth: BluetoothAudioDevice[];
-  /** Of the Bluetooth device in use; empty: none. */
+  /** Id of the Bluetooth device in use, or empty. */
   selectedId: string;
 }
 
@@ -16,22 +16,22 @@ interface RoutedCall {
   videoEnabled: boolean;
 }
 
-/** To a certain Bluetooth device, or to whatever stands behind a route. */
+/** A specific Bluetooth device, or whatever device is behind a route. */
 type NextOutput = { deviceId: string } | { route: AudioRoute };
 
 export type KnownOutputs = Pick<AudioRouteReport, 'available' | 'bluetooth'>;
 
-/** Before the first report of a call, so that whatever is connected then counts as new. */
+/** The state before a call's first report, so that everything already connected counts as new. */
 export const NO_OUTPUTS: KnownOutputs = { available: [], bluetooth: [] };
 
 const KINDS = ['car', 'headset', 'other'];
 
 const rankOf = ({ kind = 'other' }: BluetoothAudioDevice) => KINDS.indexOf(kind);
 
-/** A watch is used only when it is chosen by hand. */
+/** A watch is used only when the user selects it. */
 const isUsable = ({ kind }: BluetoothAudioDevice) => kind !== 'watch';
 
-/** What the call screen shows of a report. */
+/** Converts a report to the state of the call screen. */
 export function shownOutputs({
   available,
   bluetooth,
@@ -48,8 +48,8 @@ export function shownOutputs({
 }
 
 /**
- * Where the sound of a call should go now that devices have come or gone; null: it stays. `call` already shows the
- * report.
+ * Decides where a call's sound should go now that devices have come or gone, or returns null to leave it.
+ * `call` already reflects the report.
  */
 export function chooseOutput(
   before: KnownOutputs,

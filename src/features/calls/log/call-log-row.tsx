@@ -24,11 +24,11 @@ interface CallLogRowProps {
   entry: CallLogEntry;
   alias: string | null | undefined;
   onPress(call: LocalCallRecord): void;
-  /** `pageY` is where on the page the menu belongs. */
+  /** `pageY` is the vertical position for the menu. */
   onLongPress(call: LocalCallRecord, pageY: number): void;
 }
 
-/** Pass handlers that stay the same. */
+/** Memoised: pass stable handlers. */
 export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLongPress }: CallLogRowProps) {
   const styles = useStyles();
   const today = useToday();
@@ -44,7 +44,7 @@ export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLo
       buttons={[{ media, name, onPress: () => onPress(call) }]}
       onPress={() => onPress(call)}
       onLongPress={({ nativeEvent }) => {
-        endPressWithoutClick(); // the menu has an entry under the finger
+        endPressWithoutClick(); // the menu has an item under the finger
         hapticLongPress();
         onLongPress(call, nativeEvent.pageY);
       }}

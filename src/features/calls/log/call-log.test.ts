@@ -21,7 +21,7 @@ const call = (callId: string, fields: Partial<LocalCallRecord> = {}) =>
     ...fields,
   }) as LocalCallRecord;
 
-test('like calls of one day stand in one row, unless another call was between them', () => {
+test('consecutive similar calls on the same day share one row', () => {
   const runs = (calls: LocalCallRecord[]) =>
     groupConsecutive(calls).map(({ call: { callId }, repeatCount }) => [callId, repeatCount]);
   expect(runs([call('a'), call('b'), call('c')])).toEqual([['a', 3]]);
@@ -41,7 +41,7 @@ test('like calls of one day stand in one row, unless another call was between th
   }
 });
 
-test('calls are found by every name of the person, and stay in their order', () => {
+test("search finds calls by any of the person's names and keeps their order", () => {
   const calls = [
     call('a'),
     call('b', { peerUserId: 'eva', peerDisplayName: 'Ева', peerUsername: null }),
@@ -55,7 +55,7 @@ test('calls are found by every name of the person, and stay in their order', () 
   expect(found('анна')).toEqual([]);
 });
 
-test('a call of another day tells which', () => {
+test('a call on another day shows its date', () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 2, 12) });
   expect(formatLogTime(new Date(2026, 2, 2, 9, 5).toISOString())).toBe('09:05');
   expect(formatLogTime(new Date(2025, 11, 5, 14, 3).toISOString())).toBe('5 дек., 14:03');
@@ -63,7 +63,7 @@ test('a call of another day tells which', () => {
 
 const person = (id: string, fields: Partial<Contact> = {}) => ({ id, displayName: id, ...fields }) as Contact;
 
-test('the better match stands first, and those one writes with most lately among the frequent', () => {
+test('the best match comes first, and frequent people are sorted by their latest message', () => {
   const contacts = [
     person('a', { username: 'gromov' }),
     person('b', { displayName: 'Gromova' }),

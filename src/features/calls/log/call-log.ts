@@ -4,9 +4,9 @@ import { formatClockTime } from '@/model/times';
 import type { LocalCallRecord } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
 
-/** A run of like calls, one after another. */
+/** Consecutive similar calls, shown as one row. */
 export interface CallLogEntry {
-  /** The newest of them. */
+  /** The newest of the calls. */
   call: LocalCallRecord;
   repeatCount: number;
 }

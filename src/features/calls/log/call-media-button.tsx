@@ -9,12 +9,12 @@ export const MEDIA_BUTTON_SIZE = 40;
 
 export interface CallMediaButtonProps {
   media: CallMedia;
-  /** Of whom it calls. */
+  /** Name of the person it calls. */
   name: string;
   onPress(): void;
 }
 
-/** At the end of somebody's row. */
+/** Call button at the end of a person's row. */
 export function CallMediaButton({ media, name, onPress }: CallMediaButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();

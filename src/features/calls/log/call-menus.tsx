@@ -7,7 +7,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { callPersonName } from './call-log';
 
-/** Of one call, where it was pressed; of the whole log; or the question whether to clear it. */
+/** The menu of one call, opened at `pageY`; the menu of the log; or the confirmation for clearing it. */
 export type CallMenu =
   { kind: 'row'; call: LocalCallRecord; pageY: number } | { kind: 'header' } | { kind: 'confirm' };
 
@@ -15,7 +15,7 @@ const EDGE_GAP = 16;
 
 interface CallMenuProps {
   onCall(call: LocalCallRecord, media: CallMedia): void;
-  /** Does something with the log, and tells when it fails. */
+  /** Runs an action on the log, and shows `failure` if it fails. */
   attempt(failure: string, act: () => Promise<unknown>): void;
   screenHeight: number;
   onChange(menu: CallMenu | null): void;

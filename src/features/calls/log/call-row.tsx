@@ -9,7 +9,7 @@ import { CallMediaButton, type CallMediaButtonProps, MEDIA_BUTTON_SIZE } from '.
 const EDGE = 16;
 
 interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
-  /** Between all that stands in the row. */
+  /** Gap between all elements of the row. */
   gap: number;
   height: { minHeight?: number; paddingVertical: number };
   onRightClick?(place: PointerPlace): void;
@@ -18,7 +18,10 @@ interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
   children: ReactNode;
 }
 
-/** A press anywhere on the row calls. Its buttons lie over it, not in it: HTML has no buttons inside of buttons. */
+/**
+ * A tap anywhere on the row calls. Its buttons are overlaid, not nested, because HTML does not allow buttons
+ * inside buttons.
+ */
 export function CallRow({ gap, height, onRightClick, buttons, children, ...presses }: CallRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -84,7 +84,7 @@ function CallLog() {
   );
 }
 
-/** What can be done with the log, and what went wrong with it last. */
+/** Returns the actions on the log, and the error of the last one. */
 function useCallActions() {
   const [error, setError] = useState<string | null>(null);
   const attempt = (failure: string, act: () => Promise<unknown>) => {
@@ -103,10 +103,13 @@ function useCallActions() {
 
 const FEW = 12;
 
-/** Loads older calls while the search has found too few. After a failure it goes on when the line is back. */
+/**
+ * Loads older calls while a search has found too few. After a failure, it tries again when the device is back
+ * online.
+ */
 function useOlderCalls(isWanted: boolean) {
   const nextCursor = useCallsStore((state) => state.nextCursor);
-  // Before anything is drawn: between two pages the list would say that there is nothing.
+  // Runs before painting; otherwise the empty state would flash between two pages.
   useLayoutEffect(() => {
     if (!isWanted || !nextCursor) return;
     const load = () => void useCallsStore.getState().loadMore();

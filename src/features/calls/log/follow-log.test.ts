@@ -3,7 +3,7 @@ import { setAppStateForTest } from '@/platform/app-state.node';
 import { useCallsStore } from '@/store/calls-store';
 import { followLog } from './follow-log';
 
-test('a call that is missed while one looks at the log leaves no badge, unless the app is put away', () => {
+test('a call missed while the log is open leaves no badge, unless the app is in the background', () => {
   useCallsStore.setState({ markSeen: async () => useCallsStore.setState({ missedBadgeCount: 0 }) });
   const miss = () => useCallsStore.setState({ missedBadgeCount: 1 });
   const badge = () => useCallsStore.getState().missedBadgeCount;

@@ -2,7 +2,7 @@ import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { useCallsStore } from '@/store/calls-store';
 import { stopAll } from '@/tools/listeners';
 
-/** While the log is in view: a call that is missed meanwhile counts as seen. */
+/** Marks missed calls as seen while the log is in view. */
 export function followLog() {
   const { refresh, markSeen } = useCallsStore.getState();
   void refresh();

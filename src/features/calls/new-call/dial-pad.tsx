@@ -3,12 +3,12 @@ import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-/** Between the keys of a row. */
+/** Gap between the keys of a row. */
 export const KEY_GAP = 24;
 const ROWS = ['123', '456', '789', '*0+'].map((keys) => [...keys]);
 
 interface DialPadProps {
-  /** Of each key. */
+  /** Size of each key. */
   size: number;
   disabled: boolean;
   onPressKey(key: string): void;

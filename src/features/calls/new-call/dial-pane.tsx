@@ -11,12 +11,12 @@ const LARGEST_KEY = 72;
 const SMALLEST_KEY = 48;
 const GAP = 12;
 
-/** The buttons stand below the keys, or beside them where a phone lies on its side. */
+/** The buttons are below the keys, or beside them on a phone in landscape. */
 function usePaneMeasures() {
   const { width, height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const isLow = height < 500 && width > height;
-  // Less the header and the texts. The rest is for four rows of keys, and one of buttons if they stand below.
+  // Without the header and the texts. The rest is for four rows of keys, plus the buttons if they are below.
   const room = height - top - bottom - (isLow ? 140 : 230);
   const size = room / (isLow ? 4 : 5) - GAP;
   return { isLow, bottom, size: Math.max(SMALLEST_KEY, Math.min(LARGEST_KEY, size)) };

@@ -29,11 +29,11 @@ import { DialPane } from './dial-pane';
 import { findPeople, frequentPeople } from './people-to-call';
 import { PersonRow } from './person-row';
 
-/** Begins with the keys when a number stands in its address. */
+/** Opens with the dial pad when the URL contains a number. */
 export function NewCallScreen() {
   const styles = useStyles();
   const params = useLocalSearchParams<{ number?: string }>();
-  const number = isDecoyMode() ? null : params.number; // it would be a real person's: made-up ones have none
+  const number = isDecoyMode() ? null : params.number; // it would belong to a real person: decoy contacts have no numbers
   const [isDialling, setDialling] = useState(Boolean(number));
   const [text, setText] = useState(number ? formatPhoneInput(number) : '');
   const { isBusy, error, place, forgetError } = usePlacing();
@@ -83,7 +83,10 @@ function callContact(contact: Contact, media: CallMedia) {
   return startDirectCall({ id: contact.id, name, avatarUri }, media);
 }
 
-/** Places one call at a time. The screen closes as soon as that is on its way, and stays if it was not placed. */
+/**
+ * Places one call at a time. The screen closes as soon as the call is on its way, and stays open if it could
+ * not be placed.
+ */
 function usePlacing() {
   const goBack = useGoBackFromHere();
   const { isBusy, error, setError, run } = useRequest();

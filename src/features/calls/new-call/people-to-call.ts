@@ -5,7 +5,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 
 const FREQUENT_COUNT = 5;
 
-/** The best matches first; all in their own order for no query. */
+/** Returns the best matches first, or all contacts in their own order for an empty query. */
 export function findPeople(contacts: Contact[], text: string): Contact[] {
   const query = normalizeSearchQuery(text);
   if (!query) return contacts;
@@ -20,7 +20,7 @@ export function findPeople(contacts: Contact[], text: string): Contact[] {
 
 type Chat = Pick<LocalConversationRecord, 'type' | 'participantId' | 'updatedAt' | 'lastMessageAt'>;
 
-/** Those in whose chats something has happened last. */
+/** Returns the contacts whose chats were active most recently. */
 export function frequentPeople(contacts: Contact[], chats: Chat[]): Contact[] {
   const lastTimes = new Map<string, string>();
   for (const { type, participantId, updatedAt, lastMessageAt } of chats) {

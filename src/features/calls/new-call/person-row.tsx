@@ -14,7 +14,7 @@ interface PersonRowProps {
   onCall(contact: Contact, media: CallMedia): void;
 }
 
-/** Somebody to call. Pass a handler that stays the same. */
+/** A person to call. Memoised: pass a stable handler. */
 export const PersonRow = memo(function PersonRow({ contact, onCall }: PersonRowProps) {
   const styles = useStyles();
   const name = resolveContactName(contact, contact.displayAlias);

@@ -12,7 +12,7 @@ import { AUDIO_ROUTES } from './call-texts';
 
 const ABOVE_FOOTER = 150;
 
-/** Where the call is heard: a row for each output, and for each Bluetooth device in place of the one for all. */
+/** Menu with a row for each audio output, or for each Bluetooth device if they are known by name. */
 export function AudioMenu() {
   const { bottom } = useSafeAreaInsets();
   const routes = useCallStore((state) => state.availableAudioRoutes);

@@ -7,10 +7,10 @@ import { hasLostRemoteVideo, showsOwnVideo } from './call-looks';
 import { PREVIEW_HEIGHT } from './draggable-preview';
 
 const BELOW_HEADER = 72;
-/** One's own picture may stand in an upper corner, and narrow windows have no room beside it. */
+/** The self-view may be in an upper corner, and narrow windows have no space beside it. */
 const BELOW_PREVIEW = BELOW_HEADER + PREVIEW_HEIGHT + 8;
 
-/** What the other person has switched off. */
+/** Shows what the other person has switched off. */
 export function CallBadges() {
   const { top } = useSafeAreaInsets();
   const isMute = useCallStore((state) => state.phase === 'active' && !state.remoteAudioEnabled);

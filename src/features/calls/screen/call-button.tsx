@@ -3,7 +3,9 @@ import { Platform, Pressable, StyleSheet, Text, useWindowDimensions, View } from
 import type { GlyphName } from '@/ui/glyphs';
 import { pressFade } from '@/ui/press-fill';
 
-/** So many stand side by side, also in a browser that is zoomed in on a phone. Browsers have none for the sound. */
+/**
+ * Most buttons side by side, even in a zoomed-in browser on a phone. Browsers have no audio output button.
+ */
 const MOST = Platform.OS === 'web' ? 3 : 4;
 const EDGES = 56;
 const GAP = 4;
@@ -12,10 +14,10 @@ interface CallButtonProps {
   icon: GlyphName;
   label: string;
   onPress(): void;
-  /** Fill of the disc. */
+  /** Colour of the disc. */
   tint?: string;
   disabled?: boolean;
-  /** Smaller, and the label is only read aloud. */
+  /** Smaller, with the label only for screen readers. */
   compact?: boolean;
 }
 

@@ -17,14 +17,14 @@ import { useCornerDrag } from './use-corner-drag';
 
 const TILE = { width: 176, height: 264 };
 const MARGIN = 12;
-/** Headers, and what lies along the lower edge: the composer with its button, or the tabs. */
+/** Space for headers, and for what is along the lower edge: the composer with its button, or the tabs. */
 const HEADER_ROOM = 56;
 const FOOTER_ROOM = 70;
-/** A press may waver by less. */
+/** Smaller movements still count as a tap. */
 const DRAG_START = 7;
 const memory: { corner: Corner } = { corner: 'bottom-right' };
 
-/** The minimised call while it has a picture. */
+/** The minimised call while it has video. */
 export function CallFloatingWindow() {
   return useVideoFloating() ? <FloatingWindow /> : null;
 }
@@ -67,7 +67,7 @@ function Picture() {
   return hasOwn ? <OwnPicture /> : <PeerPicture fontSize={56} />;
 }
 
-/** Presses reach the buttons until the finger has moved. */
+/** Taps reach the buttons until the finger has moved. */
 function useTileDrag() {
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();

@@ -9,7 +9,7 @@ import { CALL_GREEN, CALL_RED } from './call-colors';
 import { isVideoLayout } from './call-looks';
 import { SoundButton } from './sound-button';
 
-/** «Завершить» comes into the place of «Ответить»: a double tap there must not end the call. */
+/** «Завершить» appears in the place of «Ответить»: a double tap there must not end the call. */
 const DOUBLE_TAP_MS = 500;
 
 export function CallFooter() {
@@ -70,7 +70,7 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
     width: '100%',
     maxWidth: 280,
-    paddingVertical: 14, // as the card has, so that the picture stays in its place
+    paddingVertical: 14, // same as the card, so that the photo stays in place
   },
   card: {
     flexDirection: 'row',

@@ -9,7 +9,7 @@ import { canBeMinimized, isVideoLayout } from './call-looks';
 import { callStatusText } from './call-texts';
 import { useCallClock } from './use-call-clock';
 
-/** Who it is, and how far the call has come. */
+/** The other person's name and the state of the call. */
 export function CallHeader() {
   const { top } = useSafeAreaInsets();
   const name = useCallStore((state) => state.peer?.name);
@@ -53,7 +53,7 @@ export function CallHeader() {
   );
 }
 
-/** Asked while the camera is on: before that, browsers do not list all cameras. */
+/** Checked while the camera is on: before that, browsers do not list all cameras. */
 function useMayFlip(): boolean {
   const isOn = useCallStore((state) => isVideoLayout(state) && state.videoEnabled);
   const [hasOther, setOther] = useState(false);

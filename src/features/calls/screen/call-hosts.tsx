@@ -7,7 +7,10 @@ import { CallFloatingWindow } from './call-floating-window';
 import { CallMinimizedBar } from './call-minimized-bar';
 import { CallOverlay } from './call-overlay';
 
-/** The call above every screen, from the first ring to its end. Neither the lock nor a small call ends its sound. */
+/**
+ * The call above every screen, from the first ring to its end. Its sound continues behind the app lock and
+ * while minimised.
+ */
 export function CallHosts() {
   const stream = useCallStore((state) => state.remoteStream);
   const isLocked = useAppLockStore((state) => state.locked);
@@ -28,6 +31,6 @@ export function CallHosts() {
 }
 
 const styles = StyleSheet.create({
-  // A layer of its own: the numbers by which they lie above each other count only here.
+  // A separate stacking context: the z-indexes inside count only here.
   layer: { ...StyleSheet.absoluteFill, zIndex: 0, pointerEvents: 'box-none' },
 });

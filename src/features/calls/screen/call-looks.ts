@@ -4,7 +4,7 @@ import { hasRemoteVideo } from '../minimized-call';
 export const showsRemoteVideo = (state: CallState): boolean =>
   state.phase === 'active' && hasRemoteVideo(state);
 
-/** Everything else is drawn like a call without pictures. */
+/** Everything else uses the layout of an audio call. */
 export const isVideoLayout = (state: CallState): boolean =>
   state.phase === 'active' && (state.videoEnabled || hasRemoteVideo(state));
 
@@ -16,7 +16,7 @@ export const showsOwnVideo = (state: CallState): boolean =>
 
 export const canBeMinimized = ({ phase }: CallState): boolean => phase !== 'incoming' && phase !== 'ended';
 
-/** Two outputs take turns, more have a menu. */
+/** Two outputs are toggled; more open a menu. */
 export const hasManyRoutes = ({ availableAudioRoutes }: CallState): boolean =>
   availableAudioRoutes.length > 2;
 
@@ -28,7 +28,7 @@ export const selectedBluetoothDevice = ({ audioRoute, bluetoothDevices, selected
 const ENDED_SHOWN_MS = 2000;
 const LOST_SHOWN_MS = 6000;
 
-/** How long the end of a call can be read. Null before that. */
+/** Returns how long the end of a call is displayed, or null before it has ended. */
 export function endShownMs({ phase, endReason, connectedAt }: CallState): number | null {
   if (phase !== 'ended') return null;
   return endReason === 'FAILED' && connectedAt !== null ? LOST_SHOWN_MS : ENDED_SHOWN_MS;

@@ -9,7 +9,7 @@ import { CALL_BAR_HEIGHT, useCallBarOffset } from '../minimized-call';
 import { minimizedCallText } from './call-texts';
 import { useCallClock } from './use-call-clock';
 
-/** Across the top of the window while a call without a picture is minimised. */
+/** Bar across the top of the window while a call without video is minimised. */
 export function CallMinimizedBar() {
   return useCallBarOffset() > 0 ? <Bar /> : null;
 }

@@ -7,7 +7,7 @@ import { CallScreen } from './call-screen';
 import { onReturnToApp } from './return-to-app';
 import { usePictureInPicture } from './use-picture-in-picture';
 
-/** The call over every screen but the lock. It goes on while nothing of it is drawn. */
+/** The call over every screen except the app lock. The call continues while nothing of it is rendered. */
 export function CallOverlay() {
   useEndedCall();
   const isInPip = usePictureInPicture();
@@ -26,7 +26,7 @@ function useEndedCall() {
   }, [shownMs]);
 }
 
-/** Counts the returns to the app: after each a phone's video views stay black, and have to be made anew. */
+/** Counts returns to the app: after each one, a phone's video views stay black and have to be recreated. */
 function useReturns(): number {
   const [returns, setReturns] = useState(0);
   useEffect(

@@ -20,7 +20,7 @@ import { OwnPicture } from './own-picture';
 import { PeerPicture } from './peer-picture';
 
 interface CallScreenProps {
-  /** The system shows the app in its small window: there is room for a picture only. */
+  /** The app is in the system's picture-in-picture window, which has space only for video. */
   isInPip: boolean;
   returns: number;
 }
@@ -39,12 +39,12 @@ export function CallScreen(props: CallScreenProps) {
 
 function Layers({ isInPip, returns }: CallScreenProps) {
   const layer = useRef<ComponentRef<typeof View>>(null);
-  useLayerFocus(layer); // not into a button: whoever is typing would answer or decline
+  useLayerFocus(layer); // not a button: a user who is typing would answer or decline
   useFocusHeir(layer, () => {
-    layer.current?.focus(); // «Завершить» comes after «Ответить»
+    layer.current?.focus(); // otherwise the focus would move from «Ответить» to «Завершить»
     return true;
   });
-  useEffect(() => Keyboard.dismiss(), []); // it would cover the buttons
+  useEffect(() => Keyboard.dismiss(), []); // the keyboard would cover the buttons
   const isVideo = useCallStore(isVideoLayout);
   const hasMenu = useCallStore((state) => state.audioMenuOpen);
   const isReconnecting = useCallStore((state) => state.phase === 'reconnecting');
@@ -77,7 +77,7 @@ function RemoteVideo() {
   return (
     <>
       <CallVideoSurface stream={stream} fit="contain" style={StyleSheet.absoluteFill} />
-      {/* The name stays readable over a bright picture. */}
+      {/* Keeps the name readable over a bright video. */}
       <LinearGradient colors={['rgba(0,0,0,0.55)', 'rgba(0,0,0,0)']} style={styles.shade} />
     </>
   );
@@ -107,7 +107,7 @@ function Portrait() {
   );
 }
 
-/** In place of the other person's video. */
+/** Shown in place of the other person's video. */
 function SmallPortrait({ isInPip }: { isInPip: boolean }) {
   const hasRemote = useCallStore(showsRemoteVideo);
   const hasOwn = useCallStore(showsOwnVideo);

@@ -17,8 +17,8 @@ test.each([
   [0, '00:00'],
   [65_999, '01:05'],
   [75 * 60_000 + 3000, '75:03'],
-  [-400, '00:00'], // the clock has ticked before the call was connected
-])('%d ms after the connection the call says %s', (ms, text) => {
+  [-400, '00:00'], // the clock ticked before the call was connected
+])('%d ms after connecting, the call shows %s', (ms, text) => {
   expect(formatCallTime(1_000_000, 1_000_000 + ms)).toBe(text);
 });
 
@@ -39,7 +39,7 @@ test.each([
   expect(endShownMs(now)).toBe(shownMs);
 });
 
-test('the bar of a small call names whom it is with, and how long', () => {
+test('the bar of a minimised call shows the name and the duration', () => {
   expect(minimizedCallText(call({ phase: 'outgoing', peer }), 0)).toBe('Игорь Соколов · Соединение…');
   expect(minimizedCallText(call({ phase: 'active', connectedAt: 0 }), 61_000)).toBe('Игорь Соколов · 01:01');
   expect(minimizedCallText(call({ peer: null }), 0)).toBe('Вернуться к звонку · 00:00');
@@ -54,7 +54,7 @@ test.each([
   expect(callInitials({ ...peer, name })).toBe(initials);
 });
 
-test('only an active call has the layout with pictures', () => {
+test('only an active call uses the video layout', () => {
   const withCamera = { media: 'VIDEO', videoEnabled: true } as const;
   expect(isVideoLayout(call({ phase: 'outgoing', ...withCamera }))).toBe(false);
   expect(isVideoLayout(call({ phase: 'active' }))).toBe(true);
@@ -62,14 +62,14 @@ test('only an active call has the layout with pictures', () => {
   expect(isVideoLayout(call({ phase: 'active', videoEnabled: false, remoteVideoEnabled: true }))).toBe(false);
 });
 
-test('only who had a camera on can have switched it off', () => {
+test('only a camera that was on before is shown as switched off', () => {
   const seen = call({ phase: 'active', media: 'VIDEO', videoEnabled: true, remoteVideoEnabled: false });
   expect(hasLostRemoteVideo(seen)).toBe(false);
   expect(hasLostRemoteVideo(call({ remoteVideoWasOn: true }))).toBe(true);
   expect(hasLostRemoteVideo(call({ remoteVideoEnabled: true }))).toBe(false);
 });
 
-test('the first Bluetooth device stands in for one that has gone', () => {
+test('the first Bluetooth device is shown when the selected one is gone', () => {
   const bluetoothDevices = [
     { id: 'car', name: 'Машина' },
     { id: 'ears', name: 'Наушники' },
@@ -80,7 +80,7 @@ test('the first Bluetooth device stands in for one that has gone', () => {
   expect(selectedBluetoothDevice(call({ audioRoute: 'SPEAKER' }))).toBeNull();
 });
 
-test('a dropped picture goes to the corner of its quarter, and stays within the margins', () => {
+test('a dropped tile moves to the nearest corner and stays within the margins', () => {
   const tile = { width: 104, height: 152 };
   const room = { width: 390, height: 844, top: 100, bottom: 120, side: 16 };
   const middle = { x: 195 - 52, y: 422 - 76 };

@@ -22,14 +22,14 @@ export const AUDIO_ROUTES: Record<AudioRoute, { label: string; icon: GlyphName }
   BLUETOOTH: { label: 'Bluetooth', icon: 'bluetooth' },
 };
 
-/** "02:05"; an hour is "60:00". The clock may be older than the connection. */
+/** Formats a duration as "02:05"; an hour is "60:00". `now` may be older than the connection. */
 export function formatCallTime(connectedAt: number, now: number): string {
   const seconds = Math.max(0, Math.floor((now - connectedAt) / 1000));
   const pad = (value: number) => String(value).padStart(2, '0');
   return `${pad(Math.floor(seconds / 60))}:${pad(seconds % 60)}`;
 }
 
-/** What stands under the other person's name. */
+/** Returns the text under the other person's name. */
 export function callStatusText(
   { phase, media, endReason, connectedAt }: Pick<CallState, 'phase' | 'media' | 'endReason' | 'connectedAt'>,
   now: number,
@@ -64,6 +64,6 @@ export function minimizedCallText(
   return `${peer?.name || 'Вернуться к звонку'} · ${time}`;
 }
 
-/** The first two letters of the name, not of its words. */
+/** Returns the first two letters of the name, not the initials of its words. */
 export const callInitials = (peer: CallPeer | null): string =>
   firstLetters(peer?.name.trim() || '?', 2).toUpperCase();

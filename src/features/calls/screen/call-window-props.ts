@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
 export interface CallWindowProps {
-  /** A phone's back button, or Escape. */
+  /** Called for a phone's back button, or Escape. */
   onMinimize(): void;
   children: ReactNode;
 }

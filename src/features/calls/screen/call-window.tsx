@@ -6,9 +6,9 @@ import { ModalWindow } from '@/ui/modal-window';
 import type { CallWindowProps } from './call-window-props';
 
 /**
- * An open sheet or form is a modal window and would cover a call that comes, so the call gets one, too. Not with the
- * native module: that shows incoming calls by itself, and for picture-in-picture it finds one's own picture only among
- * the app's own views.
+ * An open sheet or form is a modal and would cover an incoming call, so the call gets a modal too. Not with
+ * the native module: it shows incoming calls itself, and for picture-in-picture it finds the self-view only
+ * among the app's own views.
  */
 export const CallWindow = nativePushModule ? AmongViews : AboveAll;
 

@@ -5,7 +5,7 @@ export interface Size {
   height: number;
 }
 
-/** A window with a margin that its tiles keep free. */
+/** A window with margins that its tiles keep free. */
 export interface Room extends Size {
   top: number;
   bottom: number;
@@ -17,7 +17,7 @@ export interface Place {
   y: number;
 }
 
-/** Where the tile's own top left corner is. */
+/** Returns the position of the tile's top left corner. */
 export function placeInCorner(corner: Corner, tile: Size, room: Room): Place {
   const [edge, side] = corner.split('-');
   return {
@@ -26,7 +26,7 @@ export function placeInCorner(corner: Corner, tile: Size, room: Room): Place {
   };
 }
 
-/** The corner whose quarter of the window the middle of the tile lies in. */
+/** Returns the corner whose quarter of the window contains the centre of the tile. */
 export function cornerNear({ x, y }: Place, tile: Size, room: Size): Corner {
   const edge = y + tile.height / 2 < room.height / 2 ? 'top' : 'bottom';
   const side = x + tile.width / 2 < room.width / 2 ? 'left' : 'right';

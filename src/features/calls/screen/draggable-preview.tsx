@@ -12,14 +12,14 @@ const memory: { corner: Corner } = { corner: 'top-right' };
 
 interface DraggablePreviewProps {
   window: Size;
-  /** Room that is kept free above and below. */
+  /** Space kept free above and below. */
   top: number;
   bottom: number;
-  /** They hear no touches. */
+  /** They receive no touches. */
   children: ReactNode;
 }
 
-/** The frame of one's own picture. */
+/** Draggable frame for the self-view. */
 export function DraggablePreview({ window, top, bottom, children }: DraggablePreviewProps) {
   const { follow, release, style } = useCornerDrag({
     tile: TILE,
@@ -34,7 +34,7 @@ export function DraggablePreview({ window, top, bottom, children }: DraggablePre
   });
   return (
     <GestureDetector gesture={drag}>
-      {/* The phone's own module finds it by this name. */}
+      {/* The native module finds it by this name. */}
       <Animated.View id="call-preview" collapsable={false} style={[styles.tile, style]}>
         <View style={styles.picture}>{children}</View>
       </Animated.View>

@@ -5,7 +5,7 @@ import { CallVideoSurface } from './call-video-surface';
 const comesFromBackCamera = ({ backCameraTrackId, localStream }: CallState): boolean =>
   backCameraTrackId !== null && localStream?.getVideoTracks()[0]?.id === backCameraTrackId;
 
-/** What one's own camera sees, mirrored unless it is the back camera. */
+/** The self-view, mirrored unless it comes from the back camera. */
 export function OwnPicture() {
   const stream = useCallStore((state) => state.localStream);
   const isBack = useCallStore(comesFromBackCamera);

@@ -5,7 +5,7 @@ import { useCallStore } from '@/store/call-store';
 import { CALL_RED } from './call-colors';
 import { callInitials } from './call-texts';
 
-/** The other person's photo or initials over the whole parent. The name is read where it stands as text. */
+/** The other person's avatar or initials, filling the parent. Screen readers read the name elsewhere. */
 export function PeerPicture({ fontSize }: { fontSize: number }) {
   const uri = useCallStore((state) => harmlessPicture(state.peer?.avatarUri));
   const initials = useCallStore((state) => callInitials(state.peer));

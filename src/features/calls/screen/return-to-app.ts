@@ -1,6 +1,6 @@
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 
-/** Whoever opens the app again during a call looks for the call. */
+/** Calls the listener when the app returns to the foreground, where the user expects to see the call. */
 export function onReturnToApp(listener: () => void): () => void {
   let former = getAppState();
   return onAppStateChange((state) => {

@@ -1,4 +1,4 @@
-/** Never called: a browser's videos survive a change of tabs, and a minimised call stays minimised. */
+/** Never calls the listener: videos survive a tab change, and a minimised call stays minimised. */
 export function onReturnToApp(_listener: () => void): () => void {
   return () => {};
 }

@@ -5,7 +5,7 @@ import { hasManyRoutes, selectedBluetoothDevice } from './call-looks';
 import { AUDIO_ROUTES } from './call-texts';
 import type { SoundButtonProps } from './sound-button-props';
 
-/** Where the call is heard. */
+/** Button for choosing the audio output. */
 export function SoundButton({ compact, disabled }: SoundButtonProps) {
   const route = useCallStore((state) => state.audioRoute);
   const device = useCallStore(selectedBluetoothDevice);

@@ -1,4 +1,4 @@
 import type { SoundButtonProps } from './sound-button-props';
 
-/** No button: in a browser the system chooses where the call is heard. */
+/** Renders nothing: in a browser, the system chooses the audio output. */
 export const SoundButton = (_: SoundButtonProps) => null;

@@ -3,7 +3,7 @@ import { useCallStore } from '@/store/call-store';
 
 const TICK_MS = 1000;
 
-/** The time now. It goes on while the call is connected. */
+/** Returns the current time, and keeps updating it while the call is connected. */
 export function useCallClock(): number {
   const connectedAt = useCallStore((state) => state.connectedAt);
   const [now, setNow] = useState(Date.now);

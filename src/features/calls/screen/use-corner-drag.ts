@@ -7,18 +7,18 @@ const SPRING = { stiffness: 342, damping: 27.5, mass: 1 };
 interface CornerDrag {
   tile: Size;
   room: Room;
-  /** Outlives the tile: it comes back where it was left. */
+  /** Outlives the tile, so that it reappears where it was left. */
   memory: { corner: Corner };
 }
 
-/** A tile that is dragged through the window and rests in its corners. */
+/** Lets a tile be dragged through the window and settle in its corners. */
 export function useCornerDrag({ tile, room, memory }: CornerDrag) {
   const home = () => placeInCorner(memory.corner, tile, room);
   const x = useSharedValue(home().x);
   const y = useSharedValue(home().y);
 
   const { width, height, top, bottom, side } = room;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it moves at once with the edges of its room, and only then
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it moves immediately when its bounds change, and only then
   useEffect(() => {
     x.set(home().x);
     y.set(home().y);

@@ -11,7 +11,7 @@ import { useCallStore } from '@/store/call-store';
 import { hangUp, toggleCamera, toggleMicrophone } from '../call-service';
 import { isVideoLayout } from './call-looks';
 
-/** Offers the call to the system's small window. Answers whether it is shown there now. */
+/** Offers the call for picture-in-picture. Returns whether it is displayed there now. */
 export function usePictureInPicture(): boolean {
   useOffer();
   useEffect(() => {
@@ -44,7 +44,7 @@ function useOffer() {
 function useIsInSmallWindow(): boolean {
   const { width, height } = useWindowDimensions();
   const [isSmall, setSmall] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing tells of it but the window's size and the app's state
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the window size and the app state signal the change
   useEffect(() => setSmall(isInPictureInPicture()), [width, height]);
   useEffect(() => onAppStateChange(() => setSmall(isInPictureInPicture())), []);
   return isSmall;

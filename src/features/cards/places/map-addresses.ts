@@ -4,10 +4,12 @@ import type { MapPoint } from './map-points';
 
 const MARKER = 'pm2rdm';
 
-/** The service wants the longitude first. */
+/** The service expects the longitude first. */
 const longitudeFirst = ({ latitude, longitude }: MapPoint) => `${longitude},${latitude}`;
 
-/** A picture with a marker, at most twice as large as it is shown, and as the service allows. */
+/**
+ * Returns the URL of a map image with a marker, at up to twice the display size, within the service's limits.
+ */
 export function staticMapUrl(point: MapPoint, width: number, height: number, zoom = 15): string {
   const scale = Math.min(2, 650 / width, 450 / height);
   const pixels = (side: number) => Math.max(1, Math.round(side * scale));
@@ -16,7 +18,7 @@ export function staticMapUrl(point: MapPoint, width: number, height: number, zoo
   return `${settings.mapsServiceUrls.staticBaseUrl}/1.x/?ll=${place}&z=${zoom}&size=${size}&l=map&pt=${place},${MARKER}&lang=ru_RU`;
 }
 
-/** Pages of this address are the widget's own. */
+/** Base URL of the widget's own pages. */
 export const WIDGET_HOME = `${settings.mapsServiceUrls.webBaseUrl}/map-widget/`;
 
 export function yandexMapWidgetUrl(point: MapPoint, zoom = 16): string {
@@ -24,17 +26,17 @@ export function yandexMapWidgetUrl(point: MapPoint, zoom = 16): string {
   return `${WIDGET_HOME}v1/?ll=${place}&z=${zoom}&pt=${place},${MARKER}&l=map&lang=ru_RU`;
 }
 
-/** In the service's app, else on its site. */
+/** Opens the service's app if there is one, otherwise its website. */
 export async function openInYandexMaps(point: MapPoint, route: boolean): Promise<void> {
   const { appLinkBase, webBaseUrl } = settings.mapsServiceUrls;
   const query = route
     ? `rtext=~${point.latitude},${point.longitude}&rtt=auto`
     : `pt=${longitudeFirst(point)}&z=16&l=map`;
   if (appLinkBase && (await openAppLink(`${appLinkBase}/?${query}`))) return;
-  await openUrl(`${webBaseUrl}/maps/?${query}`).catch(() => {}); // a device without a browser
+  await openUrl(`${webBaseUrl}/maps/?${query}`).catch(() => {}); // no browser on the device
 }
 
-/** A link in a map's page. The page is a stranger's: it may not start whatever the device knows to open. */
+/** Opens a link from a map page. The page is untrusted: only web, phone, mail and map app links open. */
 export function openMapLink(url: string) {
   const { appLinkBase } = settings.mapsServiceUrls;
   const isAppLink = appLinkBase !== '' && url.startsWith(appLinkBase);

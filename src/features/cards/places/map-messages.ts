@@ -1,10 +1,10 @@
-/** What the page of the interactive map tells. */
+/** Messages from the interactive map page. */
 export type MapPageMessage =
   | { type: 'ready' }
   | { type: 'error' }
   /** The map was moved. */
   | { type: 'center'; lat: number; lon: number }
-  /** Of the point that was asked about last; empty when there is none. */
+  /** Address of the last requested point; empty if there is none. */
   | { type: 'address'; lat: number; lon: number; address: string };
 
 const isDegrees = (value: unknown, most: number) => typeof value === 'number' && Math.abs(value) <= most;

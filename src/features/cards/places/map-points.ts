@@ -2,7 +2,7 @@ import type { SharedLocation } from '@/model/contents/location';
 
 export type MapPoint = Pick<SharedLocation, 'latitude' | 'longitude'>;
 
-/** Where a map starts before the device has found itself. */
+/** Initial centre of a map, until the device is located. */
 export const DEFAULT_MAP_CENTER: MapPoint = { latitude: 55.751244, longitude: 37.618423 };
 
 const EARTH_DIAMETER_METRES = 12_742_000;

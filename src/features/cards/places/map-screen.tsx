@@ -13,11 +13,11 @@ interface MapScreenProps {
   onPressTitle?(): void;
   onClose(): void;
   map: ReactNode;
-  /** Stands in the panel under the map. */
+  /** Content of the panel below the map. */
   children: ReactNode;
 }
 
-/** A map over the whole window. */
+/** Map that fills the window. */
 export function MapScreen({ title, onPressTitle, onClose, map, children }: MapScreenProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -25,7 +25,7 @@ export function MapScreen({ title, onPressTitle, onClose, map, children }: MapSc
   return (
     <ModalWindow label={title} opaque animationType="slide" onRequestClose={onClose}>
       <View style={styles.screen}>
-        {/* First for the keys: from within the map's page none would reach us. */}
+        {/* First in focus order: key presses inside the map's frame do not reach the app. */}
         <View style={[styles.bar, { top: top + 8 }]} pointerEvents="box-none">
           <Pressable
             accessibilityRole="button"
@@ -58,14 +58,14 @@ export function MapScreen({ title, onPressTitle, onClose, map, children }: MapSc
 
 interface PlaceLineProps {
   icon: ComponentProps<typeof MaterialCommunityIcons>['name'];
-  /** Without it the accent colour. */
+  /** Defaults to the accent colour. */
   iconFill?: string;
   title: string;
   isQuiet?: boolean;
   detail: string;
 }
 
-/** A place in the panel. */
+/** A place in the panel below the map. */
 export function PlaceLine({ icon, iconFill, title, isQuiet, detail }: PlaceLineProps) {
   const styles = useStyles();
   const { colors } = useTheme();

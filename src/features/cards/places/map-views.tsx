@@ -7,7 +7,7 @@ import { openMapLink, WIDGET_HOME, yandexMapWidgetUrl } from './map-addresses';
 import { type MapPageMessage, parseYandexMapEvent } from './map-messages';
 import type { MapPoint } from './map-points';
 
-/** The service's own page with a marker. It needs no key. */
+/** The service's own page with a marker. Needs no API key. */
 export function YandexMapWidget({ point, background }: { point: MapPoint; background: string }) {
   return (
     <MapFrame
@@ -19,13 +19,13 @@ export function YandexMapWidget({ point, background }: { point: MapPoint; backgr
   );
 }
 
-/** Before the map is "ready" it hears nothing. */
+/** Calls have no effect until the map has sent "ready". */
 export interface MapHandle {
-  /** Without a zoom the map keeps its own. */
+  /** Keeps the current zoom if none is given. */
   setCenter(point: MapPoint, zoom?: number): void;
-  /** Marks the place of the device. */
+  /** Marks the device's location. */
   showMe(point: MapPoint): void;
-  /** An "address" answers. */
+  /** The map replies with an "address" message. */
   geocode(point: MapPoint): void;
 }
 
@@ -38,12 +38,12 @@ interface YandexMapViewProps {
   onEvent(message: MapPageMessage): void;
 }
 
-/** A browser does not say that the page in a frame has failed to load. */
+/** Load timeout: browsers do not report that a page in a frame failed to load. */
 const START_WAIT_MS = 10_000;
 
 const scriptUrl = `${settings.mapsServiceUrls.scriptBaseUrl}/2.1/?apikey=${encodeURIComponent(settings.mapsKey)}&lang=ru_RU`;
 
-/** A map to move about. When the theme turns dark or light it starts anew, and is "ready" once more. */
+/** Interactive map. It reloads when the theme switches between light and dark, and sends "ready" again. */
 export function YandexMapView(props: YandexMapViewProps) {
   const { ref, initialCenter, zoom = 16, dark, background, onEvent } = props;
   const wanted: MapPageOptions = { center: initialCenter, zoom, dark, background, marker: false };
@@ -52,7 +52,7 @@ export function YandexMapView(props: YandexMapViewProps) {
 
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const giveUp = useEffectEvent(() => onEvent({ type: 'error' }));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with other options the map starts anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the map reloads when its options change
   useEffect(() => {
     waiting.current = setTimeout(() => giveUp(), START_WAIT_MS);
     return () => clearTimeout(waiting.current);

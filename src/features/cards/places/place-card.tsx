@@ -14,15 +14,15 @@ const LocationViewer = fetchedLater(() => import('./place-viewer').then((file) =
 
 interface LocationMessageViewProps {
   location: SharedLocation;
-  /** In the colours of the user's own messages. */
+  /** Uses the colours of the user's own messages. */
   own: boolean;
   maxWidth?: number;
-  /** Presses go to what lies around it. */
+  /** Lets taps through to the surrounding element. */
   disabled: boolean;
   onLongPress?(): void;
 }
 
-/** A place in a message: a small map with the address under it. It opens a large one. */
+/** Location message: a small map with the address below it. Opens a large map. */
 export function LocationMessageView(props: LocationMessageViewProps) {
   const { location, own, maxWidth, disabled, onLongPress } = props;
   const styles = useStyles();

@@ -11,14 +11,14 @@ import { YandexMapView, YandexMapWidget } from './map-views';
 import { usePlacePicker } from './use-place-picker';
 
 interface LocationPickerSheetProps {
-  /** Called once at most; whoever hears it closes the sheet. */
+  /** Called at most once; the handler has to close the sheet. */
   onSend(location: SharedLocation): void;
   onClose(): void;
 }
 
 type Picker = ReturnType<typeof usePlacePicker>;
 
-/** Sends the place of the device, or a point of the map. */
+/** Sends the device's location or a point picked on the map. */
 export function LocationPickerSheet({ onSend, onClose }: LocationPickerSheetProps) {
   const picker = usePlacePicker(onSend);
   const { fix, picked, isLocating, isSending, send } = picker;
@@ -125,7 +125,7 @@ const PIN_SIZE = 46;
 const styles = StyleSheet.create({
   row: { paddingVertical: 8 },
   middle: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
-  // Its tip, a twelfth above the lower edge of the sign, points at the middle.
+  // Puts the pin's tip, 1/12 above the icon's lower edge, on the centre of the map.
   pin: { marginBottom: PIN_SIZE * (1 - 2 / 12) },
   notice: { marginTop: 12, fontSize: 15 },
 });
@@ -134,7 +134,7 @@ const useStyles = makeStyles((colors) => ({
   locate: {
     position: 'absolute',
     right: 16,
-    bottom: 32, // above the name of the map's maker
+    bottom: 32, // above the map provider's name
     width: 48,
     height: 48,
     alignItems: 'center',

@@ -1,7 +1,7 @@
 const MOST_WIDTH = 300;
 const USUAL_WIDTH = 260;
 
-/** Of the map in a message. */
+/** Returns the size of the map in a message. */
 export function placeMapSize(maxWidth = USUAL_WIDTH) {
   const width = Math.min(MOST_WIDTH, maxWidth);
   return { width, height: Math.round(width * 0.62) };

@@ -8,7 +8,7 @@ import { formatCoordinates } from './map-points';
 import { MapScreen, PlaceLine } from './map-screen';
 import { YandexMapWidget } from './map-views';
 
-/** A place that somebody sent, on a large map. */
+/** Shows a shared location on a large map. */
 export function LocationViewer({ location, onClose }: { location: SharedLocation; onClose(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -9,7 +9,7 @@ test.each([
   [400, 300, '600,450'],
   [1000, 620, '650,403'],
   [0.1, 0.1, '1,1'],
-])('a map shown at %d by %d is asked for at a size the service allows', (width, height, size) => {
+])('a map displayed at %d by %d is requested at a size the service allows', (width, height, size) => {
   const { searchParams } = new URL(staticMapUrl(DEFAULT_MAP_CENTER, width, height));
   expect(searchParams.get('size')).toBe(size);
   expect(searchParams.get('ll')).toBe('37.618423,55.751244');
@@ -30,14 +30,14 @@ test.each([
   ['null', null],
   ['ready', null],
   [undefined, null],
-])('the page says %s', (text, message) => {
+])('the map page message %s is parsed or ignored', (text, message) => {
   expect(parseYandexMapEvent(text)).toEqual(message);
 });
 
-test('distances are those on the ground', () => {
+test('distances account for the latitude', () => {
   expect(formatCoordinates(DEFAULT_MAP_CENTER)).toBe('55.751244, 37.618423');
   const { latitude, longitude } = DEFAULT_MAP_CENTER;
-  // A degree of longitude is shorter here than one of latitude.
+  // At this latitude a degree of longitude is shorter than one of latitude.
   expect(metresBetween(DEFAULT_MAP_CENTER, { latitude: latitude + 0.001, longitude })).toBeCloseTo(111.2, 1);
   expect(metresBetween(DEFAULT_MAP_CENTER, { latitude, longitude: longitude + 0.001 })).toBeCloseTo(62.6, 1);
 });
@@ -47,6 +47,6 @@ test.each([
   [{ city: null, subregion: 'Выборгский район', name: 'Парк' }, 'Выборгский район, Парк'],
   [{ city: 'Казань', name: 'Казань' }, 'Казань'],
   [{ city: '', street: null }, null],
-])('an address of %o', (found, line) => {
+])('the address %o is formatted as one line', (found, line) => {
   expect(addressLine(found)).toBe(line);
 });

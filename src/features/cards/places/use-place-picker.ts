@@ -9,9 +9,9 @@ import { DEFAULT_MAP_CENTER, type MapPoint, metresBetween } from './map-points';
 import type { MapHandle } from './map-views';
 
 const STREET_ZOOM = 16;
-/** A point this close to the device is the device's own place. */
+/** A point this close to the device counts as the device's location. */
 const NEAR_METRES = 30;
-/** A place goes out without its address when the device takes longer to find it. */
+/** A location is sent without its address if the device takes longer to look it up. */
 const ADDRESS_WAIT_MS = 3000;
 
 const REFUSALS = {
@@ -26,7 +26,7 @@ const REFUSALS = {
   unavailable: ['Геопозиция недоступна', 'Обновите приложение, чтобы отправлять своё местоположение.'],
 } as const;
 
-/** The place of the device, the point under the pin, and the map between them. */
+/** Manages the device's location, the point under the pin, and the map. */
 export function usePlacePicker(onSend: (location: SharedLocation) => void) {
   const map = useRef<MapHandle>(null);
   const isClosed = useRef(false);
@@ -35,7 +35,7 @@ export function usePlacePicker(onSend: (location: SharedLocation) => void) {
   );
   const [fix, setFix] = useState<DeviceFix | null>(null);
   const [isLocating, setLocating] = useState(true);
-  /** In the middle of the map. Null while the map stands where it began. */
+  /** Centre of the map; null while the map is at its initial position. */
   const [middle, setMiddle] = useState<MapPoint | null>(null);
   const [isSending, setSending] = useState(false);
 
@@ -73,10 +73,10 @@ export function usePlacePicker(onSend: (location: SharedLocation) => void) {
 
   function hear(message: MapPageMessage) {
     if (message.type === 'center') return setMiddle({ latitude: message.lat, longitude: message.lon });
-    if (message.type === 'address') return; // the device finds it when a place is sent
+    if (message.type === 'address') return; // the device looks it up when a location is sent
     setMapState(message.type);
     if (message.type === 'error') return;
-    // What was found before the map could hear of it, or before it started anew.
+    // Applies what was set before the map was ready, or before it reloaded.
     if (fix) map.current?.showMe(fix.point);
     if (middle) map.current?.setCenter(middle, STREET_ZOOM);
   }
@@ -95,7 +95,7 @@ export function usePlacePicker(onSend: (location: SharedLocation) => void) {
     hear,
     fix,
     isLocating,
-    /** Offered when it is another place than the device's own. */
+    /** Point under the pin, unless it is the device's own location. */
     picked: mapState === 'ready' && !(fix && metresBetween(picked, fix.point) < NEAR_METRES) ? picked : null,
     showOwnPlace: () => (fix ? lookAt(fix.point) : void locate()),
     isSending,

@@ -11,7 +11,7 @@ interface CollapseOnHideProps {
   children: ReactNode;
 }
 
-/** Folds its content away, so that what stands around it does not jump. */
+/** Animates its content to zero height, so that the surrounding layout does not jump. */
 export function CollapseOnHide({ collapsing, onCollapsed, children }: CollapseOnHideProps) {
   const progress = useSharedValue(1);
   const naturalHeight = useSharedValue(0);

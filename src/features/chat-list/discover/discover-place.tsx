@@ -6,7 +6,7 @@ import { fetchedLater, Nothing } from '@/ui/fetched-later';
 
 const Discover = fetchedLater(() => import('./discover').then((file) => file.Discover), Nothing);
 
-/** Below the chats of the active space. Nothing of it is fetched before the chats are there. */
+/** The suggestions below the chats of the active space. Fetches nothing until the chats have loaded. */
 export function DiscoverPlace({ spaceId }: { spaceId: string }) {
   const isActive = useSpacesStore((state) => state.activeSpaceId === spaceId);
   const isWanted = useThemeStore((state) => state.discoverEnabled);

@@ -94,7 +94,7 @@ function Row({ avatar, spaceId, detail, button, isBusy, disabled, onPress, onPre
 
 const detailHeight = () => Math.ceil(PREVIEW_LINES * PREVIEW_LINE_HEIGHT * PixelRatio.getFontScale());
 
-/** Until something can be offered. */
+/** Placeholder while suggestions load. */
 export function DiscoverSkeletonRow() {
   const styles = useStyles();
   return (

@@ -39,7 +39,7 @@ afterEach(() => {
   setActiveAccountScope(null);
 });
 
-test('keeps its order for half an hour, then begins with what was not offered yet', async () => {
+test('suggestions keep their order for 30 minutes, then start with items not offered before', async () => {
   await load();
   const first = shownIds();
   expect(first.toSorted()).toEqual(botIds.toSorted());
@@ -52,10 +52,10 @@ test('keeps its order for half an hour, then begins with what was not offered ye
   expect(asked()).toBe(2);
 });
 
-test('stays hidden for four hours, also after a new start', async () => {
+test('the section stays hidden for four hours, even after a restart', async () => {
   await load();
   useDiscoverStore.getState().hide();
-  await load(); // back in the list before it had folded away
+  await load(); // the list was focused again before the section had collapsed
   expect(useDiscoverStore.getState().isHidden).toBe(true);
   restart();
   wait(239);

@@ -16,7 +16,7 @@ import { readSpaceData, refreshSpaceData } from '../search/space-data-cache';
 const FRESH_MS = 30 * 60_000;
 const HIDDEN_MS = 4 * 60 * 60_000;
 const BOTS_MAX = 30;
-/** So many of each load count as offered: they stand last in the next one. */
+/** The first items of each load count as offered and come last in the next one. */
 const OFFERED_AT_ONCE = 6;
 const ROWS_AT_ONCE = 5;
 
@@ -26,14 +26,14 @@ export type DiscoverItem =
 interface DiscoverState {
   items: DiscoverItem[];
   isLoaded: boolean;
-  /** Of the active space, unless that is the global one. */
+  /** Groups of the active space, unless it is the global one. */
   spaceGroups: { spaceId: string; groups: OpenGroup[] } | null;
   visibleCount: number;
   isHidden: boolean;
   load(): Promise<void>;
   loadSpaceGroups(spaceId: string): Promise<void>;
   showMore(): void;
-  /** For some hours. What is on the screen stays until `finishHiding`, so that it can fold away. */
+  /** Hides the section for a few hours. Its content stays until `finishHiding`, so that it can collapse. */
   hide(): void;
   finishHiding(): void;
 }
@@ -63,7 +63,7 @@ async function loadGroups(): Promise<DiscoverItem[]> {
 const loadBots = async (): Promise<DiscoverItem[]> =>
   (await getSuggestedBots(BOTS_MAX)).map((bot) => ({ kind: 'bot', id: bot.id, bot }));
 
-/** Groups, channels and bots that the user may like. */
+/** Suggested groups, channels and bots. */
 export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => {
   let hiddenUntil = readHiddenUntil();
   const isStillHidden = () => !isOver(hiddenUntil - HIDDEN_MS, HIDDEN_MS);
@@ -71,7 +71,7 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
   let isLoading = false;
   const offeredIds = new Set<string>();
 
-  /** What was not offered yet comes first. */
+  /** Sorts items that were not offered before to the front. */
   const inOrder = (items: DiscoverItem[]): DiscoverItem[] => {
     if (items.every(({ id }) => offeredIds.has(id))) offeredIds.clear();
     const mixed = shuffled(items);
@@ -91,7 +91,7 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
     isHidden: isStillHidden(),
 
     async load() {
-      // Whoever went elsewhere while it folded away does not find it again.
+      // The user left the screen while the section was collapsing.
       if (isStillHidden()) return get().finishHiding();
       if (isLoading) return;
       if (hiddenUntil > 0) {
@@ -101,7 +101,7 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
       }
       if (get().items.length > 0 && !isOver(loadedAt, FRESH_MS)) return;
       isLoading = true;
-      // Who does not answer has nothing to offer for now.
+      // A source that fails has nothing to offer for now.
       const lists = await Promise.all([loadGroups().catch(() => []), loadBots().catch(() => [])]);
       isLoading = false;
       loadedAt = Date.now();
@@ -109,7 +109,7 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
     },
 
     async loadSpaceGroups(spaceId) {
-      if (spaceId === LEGACY_SPACE_ID || get().isHidden) return; // the groups for everybody are among the items
+      if (spaceId === LEGACY_SPACE_ID || get().isHidden) return; // global groups are already among the items
       const key = `openGroups:${spaceId}`;
       const show = async (cards: ConversationCard[]) => {
         const groups = await toOpenGroups(cards, spaceId);

@@ -9,7 +9,7 @@ import { CollapseOnHide } from './collapse-on-hide';
 import { DiscoverRow, DiscoverSkeletonRow } from './discover-row';
 import { type DiscoverItem, useDiscoverStore } from './discover-store';
 
-/** Offers groups, channels and bots: first those of the space, then those for everybody. */
+/** Suggests groups, channels and bots: first those of the space, then global ones. */
 export function Discover({ spaceId }: { spaceId: string }) {
   const styles = useStyles();
   const isHidden = useDiscoverStore((state) => state.isHidden);
@@ -18,7 +18,7 @@ export function Discover({ spaceId }: { spaceId: string }) {
   const [collapsing, setCollapsing] = useState(false);
   const { hide, finishHiding, showMore } = useDiscoverStore.getState();
   if (isHidden) {
-    if (collapsing) setCollapsing(false); // next time it begins unfolded
+    if (collapsing) setCollapsing(false); // starts expanded next time
     return null;
   }
 
@@ -26,7 +26,7 @@ export function Discover({ spaceId }: { spaceId: string }) {
     hide();
     setCollapsing(true);
   };
-  // All at once: a row that came later would push others from under the finger.
+  // Rendered all at once: a row that arrived later would move others from under the finger.
   const content = !isLoading && items.length > 0 && (
     <CollapseOnHide collapsing={collapsing} onCollapsed={finishHiding}>
       <Card onHide={startHiding}>
@@ -69,7 +69,7 @@ function useOffers(spaceId: string) {
       void load();
       loadSpaceGroups(spaceId).then(
         () => setFailedSpaceId(null),
-        () => setFailedSpaceId(spaceId), // what is known of it stays
+        () => setFailedSpaceId(spaceId), // cached groups stay
       );
     }, [spaceId]),
   );

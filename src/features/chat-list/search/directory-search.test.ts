@@ -9,7 +9,7 @@ import { useDirectorySearch } from './use-search-sources';
 
 const PHRASE = 'тайный сад';
 const asked = vi.fn<(text: string | null) => Response>();
-/** The phrase that the account has now, whoever has set it. */
+/** The account's current phrase, whichever device set it. */
 const phrase = vi.fn<() => string | null>();
 const found = (name: string) => Response.json({ users: [{ id: name, displayName: name }] });
 
@@ -53,21 +53,21 @@ function Search({ query, onShow }: SearchProps) {
   return null;
 }
 
-/** What the search shows a while after a text was typed. */
+/** Types a text and returns what the search shows after a while. */
 async function type(query: string, waitMs = 2000) {
   let shown: UserSearchState = { status: 'idle', results: [] };
   const onShow = (state: UserSearchState) => {
     shown = state;
   };
   await act(async () => root.render(createElement(Search, { query, onShow })));
-  // In steps: what one timer has changed starts the next one.
+  // In steps, because each timer may start the next one.
   for (let waited = 0; waited < waitMs; waited += 100) {
     await act(async () => vi.advanceTimersByTimeAsync(100));
   }
   return { status: shown.status, names: shown.results.map(({ displayName }) => displayName) };
 }
 
-test('the phrase of the hidden folder never reaches the server, another long text does', async () => {
+test('the phrase of the hidden folder is never sent to the server, but any other long text is', async () => {
   phrase.mockReturnValue(PHRASE);
   useHiddenChatsStore.setState({ verifier: verifierOf(PHRASE) });
   await type(PHRASE);
@@ -84,7 +84,7 @@ test('the phrase of the hidden folder never reaches the server, another long tex
 test.each([
   ['set', null],
   ['changed', 'старая фраза'],
-])('a phrase that was %s on another device opens the folder here', async (_what, known) => {
+])('a phrase that was %s on another device reveals the folder on this one', async (_what, known) => {
   useHiddenChatsStore.setState({ verifier: verifierOf(known) });
   phrase.mockReturnValue(PHRASE);
   if (known) await type(known);
@@ -94,7 +94,7 @@ test.each([
   expect(asked).not.toHaveBeenCalledWith(PHRASE);
 });
 
-test('without a line a text that may be a new phrase waits until that is known', async () => {
+test('offline, a text that might be a new phrase is held back until it can be checked', async () => {
   phrase.mockImplementation(() => {
     throw new TypeError('Network request failed');
   });
@@ -105,14 +105,14 @@ test('without a line a text that may be a new phrase waits until that is known',
   expect(asked).not.toHaveBeenCalled();
 });
 
-test('on a line that hangs the phrase that this device knows opens the folder', async () => {
+test('the phrase known to this device reveals the folder even if the server does not respond', async () => {
   useHiddenChatsStore.setState({ verifier: verifierOf(PHRASE) });
   vi.stubGlobal('fetch', () => new Promise(() => {}));
   await type(PHRASE, 3000);
   expect(onRevealed).toHaveBeenCalledOnce();
 });
 
-test('the folder stays closed to who has taken the phrase back before it was known to be one', async () => {
+test('the folder stays hidden if the phrase is cleared before it has been verified', async () => {
   const { promise, resolve } = Promise.withResolvers<Response>();
   vi.stubGlobal('fetch', () => promise);
   await type(PHRASE);
@@ -122,7 +122,7 @@ test('the folder stays closed to who has taken the phrase back before it was kno
   expect(useHiddenChatsStore.getState().revealed).toBe(false);
 });
 
-test('people found before are not shown for another text', async () => {
+test('results of an earlier search are not shown for a new text', async () => {
   expect(await type('анна')).toEqual({ status: 'success', names: ['анна'] });
   expect(await type('')).toEqual({ status: 'idle', names: [] });
   expect(await type('тимур', 0)).toEqual({ status: 'loading', names: [] });

@@ -16,7 +16,7 @@ const song = {
   ...{ size: 1, plainSize: 1, audioArtist: 'Лена и костёр', audioTitle: 'Угли' },
 } as MessageAttachment;
 
-/** The snippet with its match in brackets. */
+/** Returns the snippet with the match in brackets. */
 function search(renderText: string, query: string): string | null {
   const [match] = matchMessageTexts([text(renderText)], query, 1);
   if (!match) return null;
@@ -41,7 +41,7 @@ test.each([
   expect(search(renderText, query)).toBe(expected);
 });
 
-test('the first matches win', () => {
+test('only the first matches are returned, up to the limit', () => {
   const texts = ['1', '2', '3'].map((id) => text('abc', id));
   expect(matchMessageTexts(texts, 'b', 2).map(({ messageId }) => messageId)).toEqual(['1', '2']);
 });

@@ -2,7 +2,7 @@ import { foldForSearch } from '@/model/letters';
 import { type MessageMatch, matchMessage } from '@/model/message-match';
 import type { DecodedMessageText } from '@/storage/types';
 
-/** A message whose text, or the name of whose file, contains what is looked for. */
+/** A message whose text or file name contains the query. */
 export interface MessageTextMatch extends MessageMatch {
   messageId: string;
   conversationId: string;
@@ -10,7 +10,7 @@ export interface MessageTextMatch extends MessageMatch {
   senderId: string | null;
 }
 
-/** In the order of the texts. */
+/** Finds messages that match a query, in the order of `texts`. */
 export function matchMessageTexts(
   texts: DecodedMessageText[],
   query: string,

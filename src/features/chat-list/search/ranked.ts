@@ -1,10 +1,10 @@
 interface Ranked<Item> {
   item: Item;
-  /** The place of the first test that holds: the lower, the better the match. */
+  /** Index of the first test that passes; lower is better. */
   rank: number;
 }
 
-/** The best matches first; what meets no test is left out. */
+/** Sorts items from best to worst match, without those that pass no test. */
 export function ranked<Item>(items: Item[], tests: (item: Item) => boolean[]): Ranked<Item>[] {
   return items
     .map((item) => ({ item, rank: tests(item).indexOf(true) }))

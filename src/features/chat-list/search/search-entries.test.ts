@@ -59,7 +59,7 @@ const AT_WORK = {
 
 test.each([
   ['chats', 'анна', ['chat:1']],
-  ['chats', 'борис', ['chat:2', 'contact:Борис']], // talked to elsewhere
+  ['chats', 'борис', ['chat:2', 'contact:Борис']], // has a chat in another space
   ['chats', 'вера', ['contact:Вера']],
   ['chats', 'глеб', ['contact:Глеб']],
   ['chats', 'me', []],
@@ -70,12 +70,12 @@ test.each([
   ['apps', '@novosti', ['handle']],
   ['bots', `${settings.shortLinkSite}/@novosti`, ['handle']],
   ['chats', '@no', []],
-] as const)('among %s, "%s" finds %j', (tab, text, keys) => {
+] as const)('in the %s tab, "%s" finds %j', (tab, text, keys) => {
   const found = entriesOf(tab, { ...AT_WORK, text, query: normalizeSearchQuery(text) });
   expect(read(found).filter((line) => !line.startsWith('#'))).toEqual(keys);
 });
 
-test('chats come by how well they match, then the newest first, and nobody is listed twice', () => {
+test('chats are sorted by match quality, then by recency, and no one is listed twice', () => {
   const entries = searchEntries({
     ...NOTHING,
     query: 'Ан',
@@ -99,7 +99,7 @@ test('chats come by how well they match, then the newest first, and nobody is li
   ]);
 });
 
-test('somebody known from another space can be written to in this one', () => {
+test('someone known from another space is still offered for a chat in this one', () => {
   const entries = searchEntries({
     ...NOTHING,
     query: 'анна',
@@ -113,7 +113,7 @@ test.each([
   ['loading', ['# Глобальный поиск', 'loading']],
   ['error', ['# Глобальный поиск', 'error']],
   ['success', []],
-] as const)('before an answer nobody is said not to be there: %s', (status, expected) => {
+] as const)('"nothing found" appears only after a successful response: %s', (status, expected) => {
   const directory = { status, results: [] };
   const sought = { ...AT_WORK, conversations: [], query: 'марина', text: 'марина', directory };
   for (const tab of ['chats', 'bots', 'apps'] as const) {
@@ -121,7 +121,7 @@ test.each([
   }
 });
 
-test('a description finds its group and is shown', () => {
+test('a group is found by its description, which is then displayed', () => {
   const group = { ...direct('1', ''), type: 'group', decryptedTitle: 'Дом' } as LocalConversationRecord;
   const [, entry] = searchEntries({
     ...NOTHING,
@@ -132,7 +132,7 @@ test('a description finds its group and is shown', () => {
   expect(entry).toMatchObject({ kind: 'chat', subtitle: 'Чат соседей' });
 });
 
-test('a long section is cut until it is expanded', () => {
+test('a long section is truncated until it is expanded', () => {
   const conversations = Array.from({ length: 7 }, (_, index) => direct(String(index), `Анна ${index}`));
   const short = searchEntries({ ...NOTHING, query: 'анна', conversations });
   expect(short).toHaveLength(6);
@@ -142,7 +142,7 @@ test('a long section is cut until it is expanded', () => {
   ).toHaveLength(8);
 });
 
-test('suggestions start with those one talked to last', () => {
+test('suggestions start with the most recent chats', () => {
   const entries = suggestionEntries({
     ...NOTHING,
     conversations: [
@@ -161,7 +161,7 @@ test('suggestions start with those one talked to last', () => {
   ]);
 });
 
-test('channels: the own ones first, then the open ones by their size', () => {
+test("channels: the user's own come first, then public ones by size", () => {
   const own = {
     ...direct('1', ''),
     type: 'group',
@@ -185,7 +185,7 @@ test('channels: the own ones first, then the open ones by their size', () => {
   ]);
 });
 
-test('bots: the own ones first, each once, and those with a page of their own apart', () => {
+test('bots: those the user talks to come first, each once; bots with a mini app are listed separately', () => {
   const bot = { participantIsBot: true };
   const sought = {
     ...NOTHING,

@@ -31,30 +31,30 @@ export type SearchEntry =
   | { kind: 'header'; key: string; label: string; section?: SectionId; isExpanded?: boolean }
   | { kind: 'chat'; key: string; chat: LocalConversationRecord; subtitle: string | null }
   | { kind: 'message'; key: string; chat: LocalConversationRecord; match: MessageTextMatch }
-  /** `spaceId` is where the chat with the person is; without it the active space. */
+  /** `spaceId` is the space of the chat with this person, by default the active one. */
   | {
       kind: 'person';
       key: string;
       user: UserSummary;
       spaceId?: string | null;
       subtitle?: string;
-      /** A bot whose page opens from the row. */
+      /** A bot whose mini app opens from the row. */
       hasApp?: boolean;
     }
-  /** One the user does not belong to yet. */
+  /** A group the user has not joined yet. */
   | { kind: 'group'; key: string; group: OpenGroup }
-  /** The one who or which has the public name that was typed. */
+  /** The user, bot, group or channel that owns the typed handle. */
   | { kind: 'handle'; key: string; handle: string }
   | Unanswered;
 
-/** What a section shows before it is expanded. */
+/** Number of entries in a collapsed section. */
 const SHORT_SECTION = 5;
 const MESSAGE_MIN_LENGTH = 2;
 
 interface Known {
   conversations: LocalConversationRecord[];
   contacts: Contact[];
-  /** Of the active space; empty for the global one. The user is among them. */
+  /** Members of the active space, including the user; empty for the global space. */
   members: SpaceMember[];
   ownId: string | null;
   expanded: ReadonlySet<SectionId>;
@@ -72,11 +72,11 @@ interface Sought extends Known {
 }
 
 interface Everything extends Sought, BotsKnown {
-  /** As it was typed. */
+  /** Exactly as typed. */
   text: string;
 }
 
-/** What a tab finds. Before anything is typed, the first one offers people to write to. */
+/** Returns the results of a tab. With an empty query, the first tab suggests people to write to. */
 export function entriesOf(tab: SearchTab, sought: Everything): SearchEntry[] {
   const handle = extractHandle(sought.text);
   return [
@@ -110,7 +110,7 @@ export function searchEntries(sought: Sought): SearchEntry[] {
     has(person.displayName),
     has(person.username),
   ]);
-  // Who is known from another space only can still be written to in this one.
+  // People with a chat only in another space are still offered for a chat in this one.
   const chatsHere = chats.filter(({ item }) => spaceIdOf(item) === sought.activeSpaceId);
   const withChatHere = new Set(chatsHere.map(({ item }) => item.participantId));
   const listed = new Set([...withChatHere, ...people.map(({ item }) => item.id)]);
@@ -153,7 +153,7 @@ export function searchEntries(sought: Sought): SearchEntry[] {
   ];
 }
 
-/** Whom one may want to write to, before anything is typed. */
+/** Suggests people to write to before anything is typed. */
 export function suggestionEntries(known: Known): SearchEntry[] {
   const { conversations, contacts, members, expanded } = known;
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
@@ -182,7 +182,7 @@ export function suggestionEntries(known: Known): SearchEntry[] {
   ];
 }
 
-/** The user's own channels, then those he may subscribe to. */
+/** Lists the user's channels, then those they can subscribe to. */
 export function channelEntries({
   query,
   conversations,
@@ -219,7 +219,7 @@ interface BotsSought extends Pick<Sought, 'query' | 'conversations' | 'directory
   activeSpaceId: string;
 }
 
-/** The chats with bots that match, and the bots that the user does not talk to yet. */
+/** Returns the chats with matching bots, and the matching bots that the user has no chat with yet. */
 export function matchingBots({ query, conversations, directory, suggestedBots, activeSpaceId }: BotsSought) {
   const wanted = foldForSearch(query);
   const own = new Map<string, LocalConversationRecord>();
@@ -228,7 +228,7 @@ export function matchingBots({ query, conversations, directory, suggestedBots, a
     if (!participantIsBot || !participantId) continue;
     const names = [participantDisplayName, participantUsername];
     if (!names.some((name) => foldForSearch(name).includes(wanted))) continue;
-    // A bot that is talked to in several spaces is listed once.
+    // A bot with chats in several spaces is listed once.
     if (!own.has(participantId) || spaceIdOf(chat) === activeSpaceId) own.set(participantId, chat);
   }
   const known = new Set(conversations.map(({ participantId }) => participantId));
@@ -239,16 +239,16 @@ export function matchingBots({ query, conversations, directory, suggestedBots, a
 }
 
 interface BotsKnown extends BotsSought, Pick<Sought, 'expanded'> {
-  /** What bots tell of themselves, by their ids. It comes after the bots. */
+  /** Bot info by bot id. Loads after the bots themselves. */
   botCards: Readonly<Record<string, { info: BotInfo }>>;
   suggestedStatus: AnswerStatus;
 }
 
-/** Until a bot has said so, it has none. */
+/** Whether a bot has a mini app; false until its info has loaded. */
 export const hasPage = (bot: BotInfo | undefined) =>
   Boolean(bot?.mainApp || bot?.menuButton?.type === 'web_app');
 
-/** The bots the user talks to, then others: either those with a page of their own, or those without. */
+/** Lists the bots the user talks to, then others: with a mini app or without one, depending on the tab. */
 export function botEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry[] {
   const { query, directory, suggestedStatus, expanded, botCards } = sought;
   const { own, others } = matchingBots(sought);
@@ -293,7 +293,7 @@ const otherPeople = ({ members, ownId }: Pick<Known, 'members' | 'ownId'>): User
 const unknownMembers = (known: Known, contacts: ReadonlyMap<string, Contact>): UserSummary[] =>
   otherPeople(known).filter(({ id }) => !contacts.has(id));
 
-/** Pinned chats come first in the list, but not here. */
+/** Sorts by recency only; pinned chats do not come first here. */
 function newestFirst(conversations: LocalConversationRecord[]): LocalConversationRecord[] {
   const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
   return [...conversations].sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));

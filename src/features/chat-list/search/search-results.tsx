@@ -47,17 +47,17 @@ export interface SearchResultsProps {
   onOpenChat(chat: LocalConversationRecord, messageId?: string): void;
   onOpenPerson(user: UserSummary, spaceId?: string | null): void;
   onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
-  /** The page of a public name has opened. */
+  /** The page of the typed handle was opened. */
   onOpenedName(): void;
-  /** The user belongs to another group now. */
+  /** The user joined a group. */
   onJoined(): void;
-  /** The text was the phrase of the hidden folder. */
+  /** The typed text was the phrase of the hidden folder. */
   onRevealed(): void;
 }
 
 const TAB_IDS = SEARCH_TABS.map(({ id }) => id);
 
-/** Chats, people and messages that match; before anything is typed, people one may want to write to. */
+/** Matching chats, people and messages; suggested people while the query is empty. */
 export function SearchResults(props: SearchResultsProps) {
   const { query, tab, onChooseTab, width, topInset } = props;
   const styles = useStyles();
@@ -70,13 +70,13 @@ export function SearchResults(props: SearchResultsProps) {
     focused: true,
   });
   return (
-    // Without a text the search is open only while its field has the focus.
+    // With an empty query, the search stays open only while its field is focused.
     <View style={[styles.surface, { paddingTop: topInset }]} {...keepFocusOnPress}>
       <SearchPillTabs tabs={SEARCH_TABS} value={tab} onChange={onChooseTab} />
       <PageCarousel
         carousel={carousel}
         renderPage={(id) => (
-          // Another text starts with short sections again.
+          // Clearing the query collapses the sections again.
           <ResultPage key={query ? 'typed' : 'empty'} {...props} tab={id as SearchTab} sources={sources} />
         )}
       />
@@ -98,7 +98,7 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
   const suggested = useSuggestedBots(showsBots(tab) ? tab : null);
   const matches = useMemo(() => {
     if (!searchesMessages(wanted)) return [];
-    // Chats that are hidden or archived are not found, and must not use up the limit.
+    // Exclude hidden and archived chats first, so that they do not use up the limit.
     const listed = new Set(conversations.map(({ conversationId }) => conversationId));
     const shown = texts.filter(({ conversationId }) => listed.has(conversationId));
     return matchMessageTexts(shown, wanted, MESSAGE_LIMIT);
@@ -125,7 +125,7 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
 
 const showsBots = (tab: SearchTab): tab is 'apps' | 'bots' => tab === 'apps' || tab === 'bots';
 
-/** Asks the bots that are found what they are. */
+/** Fetches the info of the bots that were found. */
 function useBotCards(sources: Parameters<typeof matchingBots>[0] | null) {
   const found = sources && matchingBots(sources);
   useBotInfos(found ? [...found.own.keys(), ...found.others.map(({ id }) => id)] : []);
@@ -157,7 +157,7 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
       renderItem={({ item }) => <Entry entry={item} onToggle={toggle} {...props} />}
       contentContainerStyle={{ paddingBottom: bottom + 12 }}
       {...SEARCHED_LIST}
-      // Without its keyboard an empty search closes.
+      // Dismissing the keyboard would close an empty search.
       keyboardDismissMode={props.query.trim() ? SEARCHED_LIST.keyboardDismissMode : 'none'}
       onEndReachedThreshold={0.5}
       onEndReached={showsBots(props.tab) && !sources.query ? sources.loadMoreBots : undefined}

@@ -19,13 +19,13 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** As after a new start: only the database remembers. */
+/** Simulates a restart: only the database keeps its data. */
 function restart() {
   setActiveAccountScope(null);
   setActiveAccountScope('anna');
 }
 
-test('the server is asked once for all, and again after five minutes', async () => {
+test('concurrent callers share one request, and the data is fetched again after five minutes', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const fetch = vi.fn(async () => ['Тимур']);
   const answers = [refreshSpaceData('members:a', fetch), refreshSpaceData('members:a', fetch)];
@@ -39,7 +39,7 @@ test('the server is asked once for all, and again after five minutes', async () 
   expect(fetch).toHaveBeenCalledTimes(2);
 });
 
-test('what is known survives a restart and a server that fails', async () => {
+test('cached data survives a restart and a failing server', async () => {
   await refreshSpaceData('members:b', async () => ['Тимур']);
   await vi.waitFor(async () => expect(await loadFeedCache('spaceData:members:b')).toContain('Тимур'));
   restart();
@@ -51,7 +51,7 @@ test('what is known survives a restart and a server that fails', async () => {
   expect(await refreshSpaceData('members:c', async () => ['Лиза'])).toEqual(['Лиза']);
 });
 
-test('a late answer is not kept for who has signed in meanwhile', async () => {
+test('a late response is not cached for a user who has signed in since', async () => {
   let answer = (_members: string[]) => {};
   const late = refreshSpaceData('members:d', () => new Promise<string[]>((resolve) => (answer = resolve)));
   setActiveAccountScope('timur');

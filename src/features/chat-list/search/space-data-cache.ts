@@ -18,7 +18,7 @@ const worldMemory = perWorld(() => ({
 
 const storageKey = (key: string) => SPACE_DATA_PREFIX + key;
 
-/** What is known of a space, however old. */
+/** Returns the cached data of a space, however old. */
 export async function readSpaceData<Value>(key: string): Promise<Value | null> {
   const { entries } = worldMemory();
   const known = entries.get(key);
@@ -30,11 +30,11 @@ export async function readSpaceData<Value>(key: string): Promise<Value | null> {
     if (!entries.has(key)) entries.set(key, entry);
     return entry.value as Value;
   } catch {
-    return null; // the server has it
+    return null; // can be fetched from the server
   }
 }
 
-/** Asks the server when what is known is older than a few minutes. Callers at the same moment share the request. */
+/** Fetches the data if the cached value is a few minutes old. Concurrent callers share the request. */
 export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<Value>): Promise<Value> {
   const memory = worldMemory();
   const { entries, requests } = memory;
@@ -47,7 +47,7 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
     if (memory !== worldMemory() || requests.get(key) !== request) return value;
     const entry: SpaceDataEntry = { value, fetchedAt: Date.now() };
     entries.set(key, entry);
-    saveFeedCache(storageKey(key), JSON.stringify(entry)).catch(() => {}); // memory has it
+    saveFeedCache(storageKey(key), JSON.stringify(entry)).catch(() => {}); // already cached in memory
     return value;
   });
   requests.set(key, request);
@@ -58,7 +58,7 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
   }
 }
 
-// The device has removed what was stored.
+// The stored data was removed from this device.
 onChatsVanished(() => {
   const { entries, requests } = worldMemory();
   entries.clear();

@@ -13,7 +13,7 @@ const BOTS = ['a', 'b', 'c', 'app', 'd', 'late app'].map((id) => ({ id, displayN
 let isLineDead = false;
 let requests = 0;
 
-/** Two bots at a time. */
+/** Returns two bots per page. */
 vi.stubGlobal('fetch', async (url: string) => {
   requests += 1;
   if (isLineDead) throw new TypeError('Network request failed');
@@ -39,7 +39,7 @@ const onShow: ListProps['onShow'] = (shown) => {
   list = shown;
 };
 
-test('bots without a page do not end the list of those that have one', async () => {
+test('the list of bots with a mini app loads past pages without any', async () => {
   setActiveAccountScope('me');
   const root = createRoot();
   const look = (tab: ListProps['tab']) => act(async () => root.render(createElement(List, { tab, onShow })));
@@ -52,7 +52,7 @@ test('bots without a page do not end the list of those that have one', async () 
   await act(async () => root.unmount());
 });
 
-test('after a failure the line asks again, not the end of the list', async () => {
+test('after a failure the list requests more when back online, not when its end is reached', async () => {
   setActiveAccountScope('me');
   isLineDead = true;
   const root = createRoot();

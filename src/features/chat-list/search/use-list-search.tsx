@@ -17,7 +17,7 @@ import type { SearchTab } from './search-pill-tabs';
 
 export type ListSearch = ReturnType<typeof useListSearch>;
 
-/** Open while the field has the focus or a text. To whoever only passes by Tab the chats stay in view. */
+/** Open while the field is focused or has text. Passing through it with the Tab key does not open it. */
 export function useListSearch(header: ScrollAwayHeader) {
   const { ref, focusSoon } = useSearchFieldFocus();
   const [query, setQuery] = useState('');
@@ -37,7 +37,7 @@ export function useListSearch(header: ScrollAwayHeader) {
     };
   }, [isOpen]);
 
-  /** A result opens: the search is over unless it shows a tab of its own. */
+  /** Ends the search when a result opens, except on tabs that stay open without focus. */
   const leave = () => {
     setQuery('');
     ref.current?.blur();
@@ -49,7 +49,7 @@ export function useListSearch(header: ScrollAwayHeader) {
     ref.current?.blur();
   }, [ref]);
 
-  // Leaving the tab closes the search, and so does a press on the tab's own button.
+  // Leaving the chats tab closes the search, and so does tapping the tab's button.
   const navigation = useNavigation();
   useEffect(() => {
     const closeIfOpen = () => chatsSearchOpen.current && close();
@@ -75,7 +75,7 @@ export function useListSearch(header: ScrollAwayHeader) {
       if (!isPassing()) setHasFocus(true);
       void useContactsStore.getState().refresh();
     },
-    // A tap on a result takes the focus first: the result must still be there when the finger lifts.
+    // Tapping a result blurs the field first, but the result must still be there when the finger lifts.
     onBlur: () => {
       if (tab === 'chats') closing.current = setTimeout(() => setHasFocus(false), 150);
     },
@@ -92,7 +92,7 @@ export function useListSearch(header: ScrollAwayHeader) {
       if (isOpened) close();
     },
     reveal: () => {
-      close(); // also a tab that stays open otherwise: the folder stands in the list
+      close(); // unlike `leave`, on every tab: the folder appears in the chat list
       void useConversationListStore.getState().refreshSecretFromLocal();
       toast('Папка скрытых чатов показана');
     },
@@ -120,7 +120,7 @@ export function SearchField({ search }: { search: ListSearch }) {
   );
 }
 
-/** A phone's back button closes the search first, then the app. */
+/** The phone's back button closes the search first, then the app. */
 export function useBackButton(focused: boolean, { isOpen, close }: ListSearch) {
   useEscapeKey(focused && isOpen, close);
   useEffect(() => {

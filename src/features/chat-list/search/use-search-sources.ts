@@ -31,7 +31,7 @@ export function useSpaceMembers(): SpaceMember[] {
       show(listOr(null, readSpaceMember)(await readSpaceData(key)));
       show(await refreshSpaceData(key, () => getSpaceMembers(spaceId)));
     };
-    load().catch(() => {}); // the other results stand without the members
+    load().catch(() => {}); // the other results do not need the members
     return () => {
       isCurrent = false;
     };
@@ -42,7 +42,7 @@ export function useSpaceMembers(): SpaceMember[] {
 const NO_MEMBERS: SpaceMember[] = [];
 const NO_TEXTS: DecodedMessageText[] = [];
 
-/** Read once for each search, not for each letter. */
+/** Reads the texts once per search, not on every keystroke. */
 export function useMessageTexts(isSearching: boolean): DecodedMessageText[] {
   const [texts, setTexts] = useState(NO_TEXTS);
   useEffect(() => {
@@ -50,7 +50,7 @@ export function useMessageTexts(isSearching: boolean): DecodedMessageText[] {
     let isCurrent = true;
     listDecodedMessageTexts().then(
       (found) => isCurrent && setTexts(found),
-      () => {}, // chats and people are found without them
+      () => {}, // search still finds chats and people
     );
     return () => {
       isCurrent = false;
@@ -61,8 +61,8 @@ export function useMessageTexts(isSearching: boolean): DecodedMessageText[] {
 }
 
 /**
- * The phrase of the hidden folder is typed into this search. A text that may be it is asked of the server only once it
- * has proved not to be: neither that which this device knows, nor one that another device has set since.
+ * Searches the user directory. The hidden folder's phrase is typed here too, so a text that may be the phrase
+ * is sent to the server only once it proves to be neither this device's phrase nor a newer one.
  */
 export function useDirectorySearch(query: string, onRevealed: () => void): UserSearchState {
   const hasPhrase = useHiddenChatsStore(({ verifier }) => verifier !== null);
@@ -73,9 +73,9 @@ export function useDirectorySearch(query: string, onRevealed: () => void): UserS
     hasPhrase ? PHRASE_PAUSE_MS : TYPING_PAUSE_MS,
   );
   const isPhrase = mayBePhrase && status === 'success' ? value : null;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per match
   useEffect(() => {
-    if (!isPhrase) return; // whoever has taken the text back meanwhile does not want the folder to open
+    if (!isPhrase) return; // the text may have been cleared meanwhile: then the folder stays hidden
     useHiddenChatsStore.getState().reveal();
     onRevealed();
   }, [isPhrase]);
@@ -83,14 +83,14 @@ export function useDirectorySearch(query: string, onRevealed: () => void): UserS
   const mayLeave = !mayBePhrase || isPhrase === false;
   const directory = useDebouncedUserSearch(mayLeave ? query : '', mayBePhrase ? { pauseMs: 0 } : {});
   const search = mayLeave ? directory : { status, results: directory.results };
-  // Who was found before stays until the next answer.
+  // Keeps the previous results until the next response.
   const [former, setFormer] = useState(search.results);
   if (search.status === 'loading') return { ...search, results: former };
   if (former !== search.results) setFormer(search.results);
   return search;
 }
 
-/** Another device may have changed the phrase; on a line that hangs the one that this device knows counts. */
+/** Loads the latest phrase first. If the server is slow, the one known to this device counts. */
 async function isFolderPhrase(text: string): Promise<boolean> {
   const verify = () => useHiddenChatsStore.getState().verifyPhrase(text);
   const loading = useHiddenChatsStore.getState().load();

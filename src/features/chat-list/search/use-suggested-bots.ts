@@ -18,7 +18,7 @@ function isListed(botUserId: string, tab: BotTab | null): boolean {
   return !isKnown && (tab === 'apps') === hasPage(useBotStore.getState().byKey[botUserId]?.info);
 }
 
-/** Bots one may not know yet, for the tab that is shown; `loadMore` goes on until that has new ones. */
+/** Suggests bots for the selected tab. `loadMore` fetches pages until it finds new ones for that tab. */
 export function useSuggestedBots(tab: BotTab | null) {
   const [bots, setBots] = useState<UserSummary[]>([]);
   const [status, setStatus] = useState<AnswerStatus>('loading');
@@ -30,7 +30,7 @@ export function useSuggestedBots(tab: BotTab | null) {
     state.isLoading = true;
     setStatus('loading');
     try {
-      // A page of bots may hold none for the tab, and a list that has not grown asks no second time.
+      // A page may hold no bots for this tab, and a list that has not grown does not request more.
       let hasNews = false;
       while (!hasNews && state.hasMore && state.tab) {
         const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, state.bots.length);
@@ -43,12 +43,12 @@ export function useSuggestedBots(tab: BotTab | null) {
       }
       setStatus('success');
     } catch {
-      setStatus('error'); // the list ends here until the line is back
+      setStatus('error'); // the list ends here until back online
     } finally {
       state.isLoading = false;
     }
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each tab
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per tab
   useEffect(() => {
     const state = list.current;
     state.tab = tab;
@@ -61,7 +61,7 @@ export function useSuggestedBots(tab: BotTab | null) {
   const askAgain = useEffectEvent(() => hasFailed && void load());
   useEffect(() => onLineBack(askAgain), []);
   const loadMore = async () => {
-    // The line that tells of a failure changes the list's height, and its end would be reached anew, without rest.
+    // The error row changes the list's height, which would trigger `onEndReached` again in an endless loop.
     if (!hasFailed) await load();
   };
   return { bots, status, loadMore };

@@ -14,12 +14,12 @@ const ignorePress = () => {};
 
 interface ChatPickerListProps {
   picker: ChatPicker;
-  /** The choice stands. */
+  /** Locks the selection. */
   busy: boolean;
   error: string | null;
-  /** Where there is no chat at all. */
+  /** Displayed when there are no chats at all. */
   emptyText: string;
-  /** A tap on a chat chooses it also while the keyboard is open; otherwise it only closes that. */
+  /** Lets a tap select a chat while the keyboard is open, instead of only closing the keyboard. */
   keepsKeyboard?: boolean;
 }
 
@@ -37,7 +37,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
     <View style={styles.picker}>
       <ErrorLine text={error} style={styles.error} />
       {hasCandidates ? (
-        // Of one piece: a row that scrolls would give its height to the list.
+        // Wrapped in one view: the scrollable row of chips would otherwise shrink in favour of the list.
         <View>
           <ListSearchField
             value={query}

@@ -6,7 +6,7 @@ import { unlessNoRoom } from '@/store/no-room';
 import { sendToChats } from '@/store/send-to-chats';
 import { toast } from '@/store/toast';
 
-/** Files that were dropped on a chat of the list go out at once, as one message. */
+/** Sends files dropped on a chat in the list immediately, as one message. */
 export async function sendDroppedFiles(chat: ConversationContext, files: File[]): Promise<void> {
   const staged = stagePastedFiles(takeFirst(files));
   const message = { text: '', files: async () => prepareForSend(await staged) };

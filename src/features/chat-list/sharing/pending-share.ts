@@ -1,6 +1,6 @@
 import type { SharedMediaItem } from '@/platform/share-intent-types';
 
-/** What another app has shared: a text or files. */
+/** Text or files shared by another app. */
 export interface PendingShare {
   text: string;
   items: SharedMediaItem[];
@@ -9,7 +9,7 @@ export interface PendingShare {
 let pending: PendingShare | null = null;
 let opener: (() => void) | null = null;
 
-/** It waits for a sign-in, and for the screen that sends it. A newer one takes its place. */
+/** Keeps a share until the user has signed in and the share screen is open. A newer one replaces it. */
 export function stashPendingShare(share: Partial<PendingShare>) {
   pending = { text: '', items: [], ...share };
   opener?.();
@@ -23,7 +23,7 @@ export function consumePendingShare(): PendingShare | null {
   return share;
 }
 
-/** Called at once when something waits, and for whatever comes. */
+/** Sets the function that opens the share screen, and calls it right away if a share is pending. */
 export function setShareOpener(open: () => void): () => void {
   opener = open;
   if (pending) open();

@@ -16,11 +16,11 @@ interface SendBarProps {
   busy: boolean;
   disabled: boolean;
   onSend(): void;
-  /** Above the field. */
+  /** Rendered above the field. */
   children?: ReactNode;
 }
 
-/** Below the chosen chats, and above the keyboard. */
+/** Sits between the chat list and the keyboard. */
 export function SendBar(props: SendBarProps) {
   const { text, onChangeText, placeholder, busy, disabled, onSend, children } = props;
   const styles = useStyles();

@@ -12,7 +12,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('the system is offered the eight latest chats that have a name and can be written to, and none behind the decoy PIN', () => {
+test('the system gets the eight latest chats that have a name and accept messages, and none behind the decoy PIN', () => {
   const chats = Array.from({ length: 10 }, (_, day) =>
     chat({
       conversationId: `${day}`,

@@ -10,7 +10,7 @@ import { stopAll } from '@/tools/listeners';
 const MOST_TARGETS = 8;
 const QUIET_MS = 1500;
 
-/** Offers the latest chats in the system's share sheet. */
+/** Publishes the latest chats to the system's share sheet. */
 function publish() {
   if (isDecoyMode()) return clearShareTargets();
   const { contactsById } = useContactsStore.getState();
@@ -28,7 +28,7 @@ function publish() {
   return setShareTargets(targets);
 }
 
-/** Follows the chat list; what was published stays until somebody takes it back. */
+/** Keeps the share targets in sync with the chat list. Stopping does not clear them. */
 export function startShareTargetSync(): () => void {
   if (!takesShareTargets) return () => {};
   let timer: ReturnType<typeof setTimeout>;

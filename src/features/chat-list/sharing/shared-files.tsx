@@ -14,7 +14,7 @@ const TITLES = {
   file: 'Отправить файл',
 };
 
-/** What goes out, above the field for its caption. */
+/** Preview of the files to send, above the caption field. */
 export function SharedFiles({ items }: { items: readonly SharedMediaItem[] }) {
   const styles = useStyles();
   const { colors } = useTheme();

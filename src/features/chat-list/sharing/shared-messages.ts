@@ -6,13 +6,13 @@ import type { MessageForChats } from '@/store/send-to-chats';
 
 const FILES_A_MESSAGE = 10;
 
-/** The text goes with the first files, as it stands: other apps know nothing of our markup. */
+/** The text goes with the first files and is taken literally: other apps do not use our markup. */
 export function sharedMessages(text: string, items: readonly SharedMediaItem[]): MessageForChats[] {
   const markup = plainMarkup(text);
   const messages: MessageForChats[] = [];
   for (let start = 0; start < items.length; start += FILES_A_MESSAGE) {
     const batch = items.slice(start, start + FILES_A_MESSAGE);
-    // Staged anew for each chat: it sends, and may change, files of its own.
+    // Staged separately for each chat, which sends, and may change, its own copies.
     messages.push({ text: start ? '' : markup, files: () => prepareForSend(batch.map(staged)) });
   }
   return messages.length > 0 ? messages : [{ text: markup }];

@@ -17,7 +17,7 @@ const file = (uri: string, fields: Partial<SharedMediaItem> = {}): SharedMediaIt
 
 beforeEach(() => void consumePendingShare());
 
-test('of what another app names, only files that are not our own are taken', async () => {
+test("a share cannot point to the app's own files or to web addresses", async () => {
   const given = [file('content://photos/1'), file(cachePath('shared/a.png'))];
   const forged = [
     documentPath('kestrup.db'),
@@ -29,7 +29,7 @@ test('of what another app names, only files that are not our own are taken', asy
   expect(await createShareIntent(module).consumeInitialSharedMedia()).toEqual(given);
 });
 
-test('without the module, and when the system refuses, nothing is shared and nothing fails', async () => {
+test('without the native module, or when the system refuses, sharing does nothing and does not fail', async () => {
   const refuse = () => {
     throw new Error('refused');
   };
@@ -43,7 +43,7 @@ test('without the module, and when the system refuses, nothing is shared and not
   expect(await createShareIntent(null).consumeInitialSharedMedia()).toEqual([]);
 });
 
-test('a share waits until there is a screen for it, and is taken once', () => {
+test('a share waits for its screen and is consumed once', () => {
   const open = vi.fn();
   stashPendingShare({ text: 'Раз' });
   const stop = setShareOpener(open);
@@ -56,7 +56,7 @@ test('a share waits until there is a screen for it, and is taken once', () => {
   expect(open).toHaveBeenCalledTimes(2);
 });
 
-test('files go out ten at a time, the text with the first, each as what it is', async () => {
+test('files are sent ten per message, the text with the first, and each keeps its type', async () => {
   const items = Array.from({ length: 11 }, (_, index) => file(`content://${index}`));
   items[10] = file('content://10', { mimeType: 'application/octet-stream', name: 'песня.M4A' });
   const messages = sharedMessages('[i]Смотри[/i]', items);

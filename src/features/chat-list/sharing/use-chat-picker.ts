@@ -11,7 +11,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 
-/** Chats that can be written to, of which the user chooses some. */
+/** Lets the user choose among the chats they can write to. */
 export function useChatPicker(title: string) {
   const conversations = useChatsInPlace();
   const contacts = useContactsStore((state) => state.contactsById);
@@ -39,10 +39,10 @@ export function useChatPicker(title: string) {
   const chosen = chosenIds.flatMap((id) => candidates.find((chat) => chat.conversationId === id) ?? []);
   return {
     hasCandidates: candidates.length > 0,
-    /** The saved messages stand first. */
+    /** Saved messages come first. */
     shown: [...shown.filter(({ isSaved }) => isSaved), ...shown.filter(({ isSaved }) => !isSaved)],
     chosenIds,
-    /** In the order of the choice. */
+    /** In the order they were chosen. */
     chosen: chosen.map(contextOfRecord),
     title: chosen.length > 0 ? countRecipients(chosen.length) : title,
     toggle: useCallback(
@@ -50,7 +50,7 @@ export function useChatPicker(title: string) {
         setChosenIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id])),
       [],
     ),
-    /** Chooses this chat alone, as soon as the list has it. */
+    /** Selects only this chat, as soon as the list contains it. */
     preselect,
     query,
     setQuery,

@@ -71,7 +71,7 @@ test.each([
     { preview: 'кино', quoted: true },
   ],
   ['is not loaded', [], { preview: 'Сообщение' }],
-])('an unsent message comes back as the answer it was, to a message that %s', async (_, rows, shown) => {
+])('an unsent message returns to the composer as a reply to a message that %s', async (_, rows, shown) => {
   const quote = { start: 7, length: 4 };
   const unsent = message({ renderText: appendQuoteRange('Да', quote), replyToMessageId: 'm1' });
   const view = openChat(rows);
@@ -84,14 +84,14 @@ test.each([
 test.each([
   ['Анна, напомни', { start: 17, length: 14 }],
   ['Анна завтра', { start: 0, length: 11 }],
-])('a selected name is quoted as it is written there: %s', (fragment, quote) => {
+])('a selected name is quoted as it is written in the message: %s', (fragment, quote) => {
   const people = { ...EMPTY_PEOPLE, mentions: { anna: 'a' }, names: { a: 'Анна' } };
   const view = openChat([], { people });
   beginReply(view, message({ messageId: 'm1', renderText: 'Анна завтра тут. @anna, напомни!' }), fragment);
   expect(view.store.getState().replyTarget).toMatchObject({ quote });
 });
 
-test('an unsent voice message comes back as one', async () => {
+test('an unsent voice message returns to the composer as a voice message', async () => {
   const look = { mime: 'audio/mp4', name: 'voice.m4a', kind: 'audio' as const };
   const voice = { ...look, waveform: [0.5, 1], durationSeconds: 7 };
   const unsent = message({
@@ -117,7 +117,7 @@ test.each([
   ['one of three', 'Море', [0], ['b', 'c']],
   ['those under one ring', '', [0, 2], ['b']],
   ['the only ones', 'Море', [0, 1, 2], []],
-])('files that nobody wants to send leave their message alone: %s', async (_, text, dropped, left) => {
+])('discarding files of an unsent message does not discard the rest: %s', async (_, text, dropped, left) => {
   const files = ['a', 'b', 'c'].map(unsentFile);
   const unsent = message({ renderText: text, pendingAttachments: files });
   const view = openChat();
@@ -131,7 +131,7 @@ test.each([
   expect(discardPendingMessage).toHaveBeenCalledWith('chat', 'local');
 });
 
-test('a message that arrived while its menu was open is edited or deleted instead', async () => {
+test('a message delivered while its menu was open is edited or deleted instead', async () => {
   const view = openChat([message({ messageId: 'm2' })]);
   await recallMessage(view, message({}));
   expect(view.store.getState().editTarget).toMatchObject({ messageId: 'm2', initialText: 'Привет' });
@@ -153,17 +153,17 @@ test.each([
   [[own, own, other], 'Удалить 3 сообщения?', 'Ваши сообщения удалятся у всех, чужие — только у вас.'],
   [Array<MessageRow>(11).fill(own), 'Удалить 11 сообщений?', undefined],
   [Array<MessageRow>(21).fill(own), 'Удалить 21 сообщение?', undefined],
-])('what is asked before messages are deleted (%#)', (rows, title, text) => {
+])('the question before messages are deleted (%#)', (rows, title, text) => {
   confirmDeleteSelection(openChat(), rows);
   expect(useAppAlertStore.getState().queue).toMatchObject([{ title, message: text }]);
 });
 
-test('in a group the messages stay with more than one', () => {
+test('in a group, the question says that the messages stay for the others', () => {
   confirmDeleteSelection(openChat([], { detail: { type: 'group' } as ConversationDetail }), [other]);
   expect(useAppAlertStore.getState().queue[0]?.message).toContain('у других они останутся');
 });
 
-test('who has decided to delete messages does not wait with them for the server', () => {
+test('confirming a deletion ends the selection without waiting for the server', () => {
   const deleteMessagesAction = vi.fn(() => new Promise<never>(() => {}));
   useMessageStore.setState({ deleteMessagesAction });
   const view = openChat([], { selectedIds: new Set(['own']) });
@@ -173,7 +173,7 @@ test('who has decided to delete messages does not wait with them for the server'
   expect(view.store.getState().selectedIds).toBeNull();
 });
 
-test('a deletion that finds no room on the device is told as failed', async () => {
+test('a deletion that fails because the device is full shows an error', async () => {
   const full = new Error('database or disk is full');
   useMessageStore.setState({ deleteMessagesAction: () => Promise.reject(full) });
   const view = openChat();
@@ -182,7 +182,7 @@ test('a deletion that finds no room on the device is told as failed', async () =
   await vi.waitFor(() => expect(view.store.getState().errorLine).toBe('На устройстве закончилось место'));
 });
 
-test('a waiting message that a full device cannot take back stays where it is, and that is told', async () => {
+test('an unsent message that cannot be recalled because the device is full stays in place, with an error', async () => {
   discardPendingMessage.mockRejectedValueOnce(new Error('database or disk is full'));
   const view = openChat();
   await recallMessage(view, message({}));
@@ -190,7 +190,7 @@ test('a waiting message that a full device cannot take back stays where it is, a
   expect(restoreText).not.toHaveBeenCalled();
 });
 
-test('several messages are copied in their order, each with its time and author', async () => {
+test('several messages are copied in order, each with its time and author', async () => {
   const anna = { id: 'anna', username: 'anna_k', displayName: 'Анна' };
   const detail = { type: 'direct', participant: anna } as ConversationDetail;
   const view = openChat([], { detail, selectedIds: new Set(['a', 'b']) });
@@ -203,7 +203,7 @@ test('several messages are copied in their order, each with its time and author'
   expect(view.store.getState().selectedIds).toBeNull();
 });
 
-test('messages stay picked when they could not be copied', async () => {
+test('messages stay selected if copying fails', async () => {
   vi.spyOn(clipboard, 'setClipboard').mockRejectedValueOnce(new Error('not allowed'));
   const view = openChat([], { selectedIds: new Set(['own']) });
   await copySelection(view, [own]);
@@ -213,7 +213,7 @@ test('messages stay picked when they could not be copied', async () => {
   });
 });
 
-test('of a voice message the text is copied that stands open under it', async () => {
+test('copying a voice message copies its transcript if that is expanded', async () => {
   const voice = (attachmentId: string) => ({ attachmentId }) as MessageAttachment;
   const attachments = ['first', 'closed', 'failed', 'second'].map(voice);
   useTranscriptionStore.setState({
@@ -232,7 +232,7 @@ test('of a voice message the text is copied that stands open under it', async ()
 test.each([
   [200, null, ['m3', 'm1']],
   [403, 'Не удалось закрепить сообщение (403: только для админов)', ['m1']],
-])('a pin that the server answers with %d', async (status, errorLine, pins) => {
+])('pinning a message when the server responds with %d', async (status, errorLine, pins) => {
   vi.stubGlobal('fetch', async () => Response.json({ message: 'только для админов' }, { status }));
   const detail = { pinnedMessages: [{ messageId: 'm1' }] } as ConversationDetail;
   const view = openChat([], { detail });
@@ -242,13 +242,13 @@ test.each([
   expect(after?.pinnedMessages?.map(({ messageId }) => messageId)).toEqual(pins);
 });
 
-test('whoever closes the comments of a channel post reads how no new ones begin', () => {
+test('closing the comments of a channel post explains how to prevent new ones', () => {
   const detail = { isChannel: true, discussionsEnabled: true } as ConversationDetail;
   closeDiscussion(openChat([], { detail }), message({ messageId: 'm1' }));
   expect(useAppAlertStore.getState().queue.at(-1)!.message).toContain('в настройках канала');
 });
 
-test('what ends for everybody and for good ends only after a question', async () => {
+test('irreversible actions that affect everyone require confirmation', async () => {
   const disableMessageDiscussion = vi.fn(async () => {});
   const setReaction = vi.fn(async () => {});
   useMessageStore.setState({ disableMessageDiscussion, setReaction });

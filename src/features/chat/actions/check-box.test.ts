@@ -4,7 +4,7 @@ import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { toggleChecklistBox } from './check-box';
 
-test('two quick ticks count both, before the first one shows', async () => {
+test('two quick ticks both count, even before the first one is displayed', async () => {
   const editMessage = vi.fn(async () => ({ ok: true as const }));
   useMessageStore.setState({ editMessage });
   const view = { context: () => ({}) } as ChatView;

@@ -5,10 +5,10 @@ import { useMessageStore } from '@/store/message-store';
 import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';
 
-/** By message, the texts that ticks under way give it, the newest last: its row may still show an older one. */
+/** Texts that pending ticks produce, by message id, newest last. The row may still show an older one. */
 const worldTexts = perWorld(() => new Map<string, string[]>());
 
-/** Ticks a box in an own message, which is an edit of its text. */
+/** Ticks a box in the user's own message, which edits its text. */
 export async function toggleChecklistBox(view: ChatView, row: MessageRow, box: number): Promise<void> {
   const { messageId, renderText } = row;
   if (!messageId || !renderText) return;

@@ -9,10 +9,10 @@ import { authorLabel } from '../rows/reply-quote';
 import { plainTextOf } from '../rows/row-text';
 import { closeMessageMenu } from './open-menu';
 
-/** What a message says, or else what its voice messages say, as far as the user has opened them as text. */
+/** Returns the text of a message, or else the expanded transcripts of its voice messages. */
 export const wordsOf = (row: MessageRow): string => plainTextOf(row) || openTranscriptText(row.attachments);
 
-/** False when there was nothing to copy, or it could not be copied. */
+/** Returns false if there was nothing to copy, or copying failed. */
 export async function copyText(view: ChatView, text: string): Promise<boolean> {
   if (!text) return false;
   closeMessageMenu(view);
@@ -25,7 +25,7 @@ export async function copyText(view: ChatView, text: string): Promise<boolean> {
   }
 }
 
-/** By the name that finds a person, else by the one he is shown with. */
+/** Returns the author's username, or else the displayed name. */
 function copiedAuthor(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
   const own = useAuthStore.getState().user;
   const users = [own, detail?.participant, ...(detail?.members ?? []).map(({ user }) => user)];
@@ -33,7 +33,7 @@ function copiedAuthor(row: MessageRow, detail: ConversationDetail | null, people
   return username ? `@${username}` : authorLabel(row, detail, people);
 }
 
-/** Several messages as a record: when, who and what, in their order. */
+/** Formats several messages as a log with time, author and text, oldest first. */
 function recordOf(view: ChatView, rows: MessageRow[]): string {
   const { detail, people } = view.store.getState();
   const oldestFirst = [...rows].sort((a, b) => Number(BigInt(a.sequence ?? 0) - BigInt(b.sequence ?? 0)));

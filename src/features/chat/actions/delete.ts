@@ -6,7 +6,7 @@ import { unlessNoRoom } from '@/store/no-room';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
 
-/** A notice of a call is hidden for this user only, like somebody else's message. */
+/** Whether deleting affects everyone. Call notices and others' messages are hidden for this user only. */
 const goesForAll = (row: MessageRow) => row.isOwn && !row.systemNoticeType;
 
 export function confirmDelete(view: ChatView, row: MessageRow) {
@@ -48,7 +48,7 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
   });
 }
 
-/** Takes pictures out of an own message. False when nothing would be left of it. */
+/** Removes images from the user's own message. Returns false if nothing would be left of it. */
 async function deletePictures(view: ChatView, row: MessageRow, ids: readonly string[]): Promise<boolean> {
   const rest = row.attachments.filter(({ attachmentId }) => !ids.includes(attachmentId));
   if (rest.length === 0 && !row.renderText) return false;

@@ -5,7 +5,7 @@ import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
 
-/** Messages whose comments are being started, so that two presses make one thread. */
+/** Messages whose discussion is being created, so that a double tap creates only one. */
 const starting = new Set<string>();
 
 export async function openDiscussion(view: ChatView, row: MessageRow): Promise<void> {
@@ -25,7 +25,7 @@ export async function openDiscussion(view: ChatView, row: MessageRow): Promise<v
   }
 }
 
-/** The comments go with it, also those of others. Below a channel's post anybody may begin new ones. */
+/** Deletes the discussion with everyone's comments. Below a channel post, anyone can start a new one. */
 export function closeDiscussion(view: ChatView, { messageId }: MessageRow) {
   closeMessageMenu(view);
   if (!messageId) return;

@@ -9,7 +9,7 @@ export function forwardMessage(view: ChatView, row: MessageRow) {
   openForward(forwardItemsOf([row]));
 }
 
-/** Of messages of which only some pictures are picked, these alone. */
+/** Forwards the selected messages; of those with only some images selected, just these images. */
 export function forwardSelection(view: ChatView, rows: MessageRow[]) {
   const { pickedPictures = {} } = view.store.getState();
   const picked = rows.map((row) => {

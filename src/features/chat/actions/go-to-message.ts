@@ -1,7 +1,7 @@
 import type { ChatView } from '../contract';
 import { closeChatSearch } from '../search/open-search';
 
-/** Leads to a message of the chat, as soon as the chat shows any. */
+/** Scrolls to a message of the chat, as soon as the chat displays any. */
 export function goToMessage(view: ChatView, messageId: string) {
   if (view.timeline) {
     void view.timeline.scrollToMessage(messageId);

@@ -33,19 +33,19 @@ test.each([
   ['a notification', person, { fromPush: true }, true, 'to /chats'],
   ['a bot', bot, {}, true, 'to /chats'],
   ['a bot of the feed', bot, { fromFeed: true }, true, 'back'],
-])('from %s', (_, detail, origin, canGoBack, way) => {
+])('leaving %s', (_, detail, origin, canGoBack, way) => {
   router.canGoBack.mockReturnValue(canGoBack);
   leaveChat(viewOf({ ...detail, spaceId: 'work' }), { fromPush: false, fromFeed: false, ...origin });
   expect(taken()).toEqual([way]);
 });
 
-test('a notification of another space leads to the chats of that space', () => {
+test("leaving a chat opened from another space's notification leads to the chats of that space", () => {
   router.canGoBack.mockReturnValue(true);
   leaveChat(viewOf({ spaceId: 'work' }), { fromPush: true, fromFeed: false });
   expect(useSpacesStore.getState().activeSpaceId).toBe('work');
 });
 
-test('in the pane comments lead back to their post, every other chat closes', () => {
+test('in the pane, comments lead back to their post, and any other chat closes', () => {
   const thread = {
     isDiscussionThread: true,
     discussionParentConversationId: 'channel',
@@ -57,7 +57,7 @@ test('in the pane comments lead back to their post, every other chat closes', ()
   expect(useWidePaneStore.getState().chatId).toBeNull();
 });
 
-test('in the pane what was opened from the feed leads back there', () => {
+test('in the pane, a chat opened from the feed leads back to the feed', () => {
   useWidePaneStore.getState().select('chat', null, { fromFeed: true });
   leaveChat(viewOf(person, true), { fromPush: false, fromFeed: false });
   expect(useWidePaneStore.getState()).toMatchObject({ chatId: null, fromFeed: false });
@@ -71,7 +71,7 @@ test.each<[string, (view: ChatView) => void, (view: ChatView) => unknown]>([
   ['the topic for another', (view) => chooseTopic(view, 'food'), () => selectedTopic() === 'food'],
   ['the topic for their list', (view) => chooseTopic(view, TOPIC_LIST), () => selectedTopic() === TOPIC_LIST],
   ['the composer for the search', openChatSearch, (view) => view.store.getState().search],
-])('who leaves %s is asked before his voice message is lost', (_, leave, hasLeft) => {
+])('leaving %s while recording asks before discarding the voice message', (_, leave, hasLeft) => {
   const state = {
     detail: person,
     discussionParent: null,

@@ -6,13 +6,13 @@ import { useSpacesStore } from '@/store/spaces-store';
 import type { ChatView, ChatViewState } from '../contract';
 import { unlessRecording } from '../unless-recording';
 
-/** How the chat was reached decides where leaving it leads. */
+/** How the chat was opened, which decides where leaving it leads. */
 export interface ChatOrigin {
   fromPush: boolean;
   fromFeed: boolean;
 }
 
-/** The chat and the post to which the comments belong; the device may know them when the server tells nothing. */
+/** Returns the chat and post being commented on, which the device may know even if the server does not. */
 export function parentPlace({ detail, discussionParent }: ChatViewState) {
   if (!detail?.isDiscussionThread) return null;
   const chatId = discussionParent?.chatId ?? detail.discussionParentConversationId;
@@ -41,14 +41,14 @@ function leave(view: ChatView, { fromPush, fromFeed }: ChatOrigin) {
   else router.back();
 }
 
-/** The chat is not there any more, or not for this person. */
+/** For chats that no longer exist, or that the user has lost access to. */
 export function returnToList({ embedded }: ChatView) {
   if (embedded) useWidePaneStore.getState().clear();
   else if (router.canGoBack()) router.dismissTo('/chats');
   else router.replace('/chats');
 }
 
-/** The same at the end of something that takes time: whoever has gone elsewhere meanwhile stays there. */
+/** Like `returnToList`, but after an async action: does nothing if the user has moved on to another chat. */
 export function returnToListFromHere(view: ChatView) {
   const { activeConversationId } = useMessageStore.getState();
   const inFront = view.embedded ? useWidePaneStore.getState().chatId : activeConversationId;

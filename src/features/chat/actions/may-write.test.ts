@@ -40,7 +40,7 @@ test.each<[string, boolean, Partial<ConversationDetail>, { topic?: string; notic
   ['in a closed topic', false, withTopics, { topic: 'closed' }],
   ['in a closed topic of one’s own', true, withTopics, { topic: 'own' }],
   ['in a closed topic of a group one leads', true, { ...withTopics, myRole: 'OWNER' }, { topic: 'closed' }],
-])('who may answer: %s, %s', (_, may, detail, { topic, notice } = {}) => {
+])('whether the user can reply: %s, %s', (_, may, detail, { topic, notice } = {}) => {
   useGroupTopicsStore.setState({ selection: topic ? { chat: topic } : {} });
   const view = { chatId: 'chat', store: createStore(() => ({ detail })) } as unknown as ChatView;
   const row = { messageId: 'm', systemNoticeType: notice ?? null } as MessageRow;

@@ -8,14 +8,14 @@ import { mayWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store
 import { type ChatView, useChatState, useChatView } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
 
-/** What keeps the user from writing to others in a chat. Into the notices of a space some may announce. */
+/** Why the user cannot write in a chat. Some users can still post announcements to the notices of a space. */
 export type Obstacle = 'notices' | 'reads only' | 'is gone' | 'has blocked' | 'is banned' | 'topic is closed';
 
-/** Who may be blocked here. */
+/** Returns the other person of a direct chat, who can be blocked. */
 export const personOf = (detail: ConversationDetail | null): UserSummary | null =>
   (detail?.type === 'direct' && !detail.isSaved && detail.participant) || null;
 
-/** One may read a closed topic; to write there takes who leads the group, or who made the topic. */
+/** Anyone can read a closed topic, but only group admins and its creator can write in it. */
 function isTopicClosed(view: ChatView): boolean {
   const openId = threadOfNewMessage(view);
   const topic = useGroupTopicsStore.getState().byChat[view.chatId]?.find(({ id }) => id === openId);
@@ -45,7 +45,7 @@ export function useObstacle(): Obstacle | null {
 
 export const useMayReply = (row: MessageRow): boolean => useObstacle() === null && kindAllows(row).quote;
 
-/** For whoever asks once, as the next one. */
+/** For event handlers, like `mayReply`; components use the hooks above. */
 export function mayWrite(view: ChatView): boolean {
   const { detail } = view.store.getState();
   const hasBlocked = useBlockedUsersStore.getState().ids.has(personOf(detail)?.id ?? '');

@@ -105,7 +105,7 @@ test.each<[string, string, boolean, object[]?]>([
   ['files passed on', encodeAttachmentMessage('', [sent]), false],
   ['an answer to a post of the feed', encodeFeedReplyMessage('Красиво', post), false],
 ])(
-  'before it has left, a message can be written anew where nothing of it is lost: %s',
+  'an unsent message can be recalled only if none of its content would be lost: %s',
   (_, text, can, files = []) => {
     const unsent = row({ messageId: null, ...contentFields(text), pendingAttachments: files as never });
     expect(canRecall(unsent)).toBe(can);

@@ -6,14 +6,14 @@ import type { MessageRow } from '@/model/types/timeline';
 
 const EDITABLE_MS = 86_400_000;
 
-/** Of an unsent message the composer takes back a text and files of the device. Whatever else it holds would be lost. */
+/** Whether an unsent message can return to the composer, which accepts only text and local files. */
 export const canRecall = (row: MessageRow): boolean =>
   kindAllows(row).edit && row.attachments.length === 0 && !row.feedQuote;
 
 const isOpenPoll = ({ poll, reactions }: MessageRow) =>
   Boolean(poll && !computePollResults(poll, reactions, null).closed);
 
-/** What the menu offers; the server checks the rights themselves. */
+/** Returns the actions that the menu offers. The server enforces the actual permissions. */
 export function messageRights(row: MessageRow, detail: ConversationDetail | null, now = serverNow()) {
   const isNotice = row.systemNoticeType !== null;
   const isCall = row.systemNoticeType === 'CALL';

@@ -3,10 +3,10 @@ import type { MessageRow } from '@/model/types/timeline';
 import type { ChatView } from '../contract';
 import { selectedTextInMessage } from '../text/selected-text';
 
-/** An invitation is answered, and nothing else can be done with it. */
+/** Invitations can only be answered; no other action applies to them. */
 export const isInvitation = (row: MessageRow) => row.systemNoticeType === 'SPACE_JOIN_REQUEST';
 
-/** Own messages on their way have a menu too: they can still be changed or pulled back. */
+/** Unsent messages have a menu too: they can still be edited or cancelled. */
 export function openMessageMenu(
   view: ChatView,
   row: MessageRow,

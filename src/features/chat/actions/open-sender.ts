@@ -1,7 +1,7 @@
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { ChatView } from '../contract';
 
-/** From a message of a group to the chat with who wrote it. */
+/** Opens the chat with the author of a group message. */
 export async function openSenderChat(view: ChatView, senderId: string): Promise<void> {
   view.store.setState({ errorLine: null });
   try {

@@ -19,11 +19,14 @@ export async function retryMessage(view: ChatView, row: MessageRow): Promise<voi
 
 const rowsOf = (view: ChatView) => useMessageStore.getState().byConversation[view.chatId]?.rows ?? [];
 
-/** The message may have arrived while its menu was open. */
+/** Finds the message if it was delivered while its menu was open. */
 const arrivedRow = (view: ChatView, { clientMessageId }: MessageRow) =>
   rowsOf(view).find((row) => row.messageId && clientMessageId && row.clientMessageId === clientMessageId);
 
-/** Takes a message back; should it still arrive, the store removes it there too. False when it waits on. */
+/**
+ * Cancels an unsent message; if it is delivered anyway, the store deletes it. Returns false if it stays
+ * pending.
+ */
 export async function cancelMessage(view: ChatView, row: MessageRow): Promise<boolean> {
   closeMessageMenu(view);
   const { discardPendingMessage, deleteMessageAction } = useMessageStore.getState();
@@ -43,11 +46,11 @@ function answeredBy(view: ChatView, { replyToMessageId }: MessageRow, quote: Quo
   if (!replyToMessageId) return null;
   const answered = rowsOf(view).find(({ messageId }) => messageId === replyToMessageId);
   if (answered) return replyTargetFor(view, answered, quote);
-  // An old message that is not loaded is answered all the same.
+  // A reply to an old message that is not loaded stays a reply.
   return { messageId: replyToMessageId, label: 'Ответ', preview: 'Сообщение', quote };
 }
 
-/** Makes an unsent message a draft again, with its files, but for those that were `dropped`, and the message it answers. */
+/** Turns an unsent message back into a draft, with its reply target and files except the `dropped` ones. */
 export async function recallMessage(
   view: ChatView,
   row: MessageRow,
@@ -59,7 +62,7 @@ export async function recallMessage(
   const arrived = arrivedRow(view, row);
   if (arrived) return beginEdit(view, arrived);
   const isGone = await cancelMessage(view, row);
-  // One whose files were still to be uploaded cannot leave without them, and they are here.
+  // A message whose files are not uploaded yet cannot be sent without them, and they have been taken back.
   if (!isGone && row.attachmentTransferIds.length === 0) return;
   const { text, range } = splitQuoteRange(row.renderText ?? '');
   const wanted = files.filter((_, index) => !dropped.includes(pendingAttachments[index]!));
@@ -68,7 +71,7 @@ export async function recallMessage(
   focusComposer(view);
 }
 
-/** Takes files out of an unsent message. What is left of it waits in the composer. */
+/** Removes files from an unsent message. The rest returns to the composer. */
 export async function dropFiles(view: ChatView, row: MessageRow, files: OutgoingAttachment[]): Promise<void> {
   const isEmpty =
     !splitQuoteRange(row.renderText ?? '').text && files.length === row.pendingAttachments.length;

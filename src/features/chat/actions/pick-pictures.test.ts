@@ -35,7 +35,7 @@ beforeEach(() => {
   useAppAlertStore.setState({ queue: [] });
 });
 
-test('single pictures of a message are picked, until all or none are', () => {
+test('single images of a message can be selected, until all or none of them are', () => {
   const view = openChat();
   enterSelection(view, album);
   expect(pickedIn(view)).toBe('abc');
@@ -54,7 +54,7 @@ test('single pictures of a message are picked, until all or none are', () => {
 test.each([
   ['two of three', ['c'], 'Удалить 2 фото?', [['context', 'm', '', [PICTURES[2]]]], []],
   ['all', [], 'Удалить сообщение?', [], [['chat', [{ messageId: 'm', isOwn: true }]]]],
-])('deleting %s pictures', async (_, kept, title, edits, deletions) => {
+])('deleting %s images', async (_, kept, title, edits, deletions) => {
   const view = openChat();
   enterSelection(view, album);
   for (const id of kept) togglePicture(view, album, id);

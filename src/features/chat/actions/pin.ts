@@ -6,7 +6,7 @@ import { reasonInBrackets } from '@/session/request-errors';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
 
-// The list of pins changes once the server has accepted it. Made-up chats have none to ask.
+// The list of pins changes once the server has accepted the request. Decoy chats have no server.
 
 const ask = async (request: () => Promise<unknown>) => isDecoyMode() || request();
 
@@ -42,7 +42,7 @@ export async function unpin(view: ChatView, messageId: string): Promise<void> {
   }
 }
 
-/** False when the server refused or could not be reached. */
+/** Returns false if the server refused or could not be reached. */
 export async function unpinAll(view: ChatView): Promise<boolean> {
   try {
     await ask(() => unpinAllMessages(view.chatId));

@@ -8,7 +8,7 @@ import type { ChatView } from '../contract';
 export const isWithPerson = ({ type, participant }: ConversationDetail): boolean =>
   type === 'direct' && participant != null && !participant.isBot && participant.readinessReason !== 'DELETED';
 
-/** To the other person of a direct chat. */
+/** Calls the other person of a direct chat. */
 export function placeCall({ chatId, store }: ChatView, media: CallMedia) {
   const { detail, people } = store.getState();
   const id = detail?.participant?.id;

@@ -27,14 +27,14 @@ function record(refused?: string) {
   return requests;
 }
 
-test('a changed choice takes back what is not chosen any more, then votes, once for two presses', async () => {
+test('changing a vote removes the dropped options, then adds the new ones, once even if tapped twice', async () => {
   const requests = record();
   const view = openChat();
   await Promise.all([handlePollVote(view, row, [3, 2]), handlePollVote(view, row, [1])]);
   expect(requests).toEqual(['remove poll:0', 'add poll:3']);
 });
 
-test('a failed answer costs the others nothing, and is told until the line is back', async () => {
+test('one failed vote does not affect the others, and its error is displayed until reconnected', async () => {
   const requests = record('add poll:1');
   const view = openChat();
   await handlePollVote(view, row, [0, 2, 1, 3]);

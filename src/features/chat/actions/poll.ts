@@ -13,10 +13,10 @@ import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
 
-/** By message. A second press before the first one shows would be a second vote. */
+/** Message ids. A second tap before the first vote is displayed would vote twice. */
 const votesUnderWay = new Set<string>();
 
-/** Options that are not chosen any more lose the user's vote first. */
+/** Votes for the chosen options, after removing the user's votes for all others. */
 export async function handlePollVote(view: ChatView, row: MessageRow, chosen: number[]): Promise<void> {
   const { messageId, poll } = row;
   const userId = ownUserId();
@@ -28,7 +28,7 @@ export async function handlePollVote(view: ChatView, row: MessageRow, chosen: nu
   try {
     const old = mine.filter((option) => !chosen.includes(option));
     await Promise.all(old.map((option) => clearReaction(view.chatId, messageId, pollVoteKey(option))));
-    // All show at once, and leave one after another.
+    // All are displayed immediately, and sent one after another.
     const added = chosen.filter((option) => !mine.includes(option));
     await Promise.all(
       added.map((option) => setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option))),
@@ -40,7 +40,7 @@ export async function handlePollVote(view: ChatView, row: MessageRow, chosen: nu
   }
 }
 
-/** A line that came back makes it pointless. */
+/** Shows an error until the connection is back. */
 function tellUntilConnected({ store }: ChatView, errorLine: string) {
   store.setState({ errorLine });
   const stop = onLineBack(() => {
@@ -49,7 +49,7 @@ function tellUntilConnected({ store }: ChatView, errorLine: string) {
   });
 }
 
-/** For everybody, and for good. */
+/** Ends the poll permanently for everyone. */
 export function handleStopPoll(view: ChatView, { messageId }: MessageRow) {
   closeMessageMenu(view);
   if (!messageId) return;

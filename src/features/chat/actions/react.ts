@@ -5,7 +5,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../contract';
 
-/** To the message as a whole, or to one of its files. */
+/** Returns the user's reaction to the message as a whole, or to one of its files. */
 export function ownReaction({ reactions }: MessageRow, fileId: string | null = null): string | null {
   const ownId = useAuthStore.getState().user?.id;
   return (
@@ -14,7 +14,7 @@ export function ownReaction({ reactions }: MessageRow, fileId: string | null = n
   );
 }
 
-/** The same emoji again takes it back, another one replaces it. */
+/** The same emoji again removes the reaction, another one replaces it. */
 export async function toggleReaction(
   view: ChatView,
   row: MessageRow,
@@ -25,10 +25,10 @@ export async function toggleReaction(
   const { setReaction, clearReaction } = useMessageStore.getState();
   try {
     if (ownReaction(row, fileId) === emoji) return await clearReaction(view.chatId, row.messageId, fileId);
-    recordReactionUsage(emoji).catch(() => {}); // the quick row knows one use less
+    recordReactionUsage(emoji).catch(() => {}); // only affects which quick reactions are offered
     triggerReactionEffect(row.messageId, emoji, fileId ?? undefined);
     await setReaction(view.chatId, row.messageId, emoji, fileId);
   } catch {
-    // The store has put the earlier reactions back.
+    // The store has already restored the previous reactions.
   }
 }

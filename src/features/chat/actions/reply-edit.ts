@@ -10,7 +10,7 @@ import { closeMessageMenu } from './open-menu';
 
 const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
-/** What the composer shows of the message it answers, or of a fragment of it. */
+/** Describes the message being replied to, or a fragment of it, for the composer. */
 export function replyTargetFor(
   view: ChatView,
   row: MessageRow,
@@ -29,7 +29,7 @@ export function replyTargetFor(
   };
 }
 
-/** Messages show people's names where their user names are written. */
+/** Converts a selected fragment back to the source text: messages display names in place of usernames. */
 function asWritten(fragment: string, text: string, { mentions, names }: ChatPeople): string {
   return splitTextTokens(text).reduce((written, token) => {
     const name = token.kind === 'mention' && names[mentions[token.name] ?? ''];
@@ -37,7 +37,7 @@ function asWritten(fragment: string, text: string, { mentions, names }: ChatPeop
   }, fragment);
 }
 
-/** Answers a message, or the fragment of it that was selected. */
+/** Starts a reply to a message, or to the selected fragment of it. */
 export function beginReply(view: ChatView, row: MessageRow, fragment: string | null = null) {
   if (!row.messageId) return;
   closeMessageMenu(view);
@@ -53,7 +53,7 @@ export function beginReply(view: ChatView, row: MessageRow, fragment: string | n
 export function beginEdit(view: ChatView, row: MessageRow) {
   if (!row.messageId) return;
   closeMessageMenu(view);
-  // What the text being written answers waits with it.
+  // The reply target of the current draft is kept for after the edit.
   view.store.setState({
     editTarget: {
       messageId: row.messageId,

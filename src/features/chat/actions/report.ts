@@ -4,10 +4,10 @@ import type { ChatView } from '../contract';
 import { wordsOf } from './copy';
 import { closeMessageMenu } from './open-menu';
 
-/** The server takes no more. */
+/** The server's limit. */
 const MOST_LETTERS = 10_000;
 
-/** The moderators see of an encrypted message only what the reporter saw of it. */
+/** Reports a message. Moderators cannot decrypt it, so the report includes what the user sees. */
 export function reportMessage(view: ChatView, row: MessageRow) {
   if (!row.messageId) return;
   closeMessageMenu(view);

@@ -1,10 +1,10 @@
 import type { MessageAttachment } from '@/model/contents/attachments';
 
-/** Where files of messages can be kept outside the app. */
+/** A place outside the app where files from messages can be saved. */
 export interface SavePlace {
   label: string;
   done: string;
   takes(file: MessageAttachment): boolean;
-  /** False when it did not work. */
+  /** Returns false on failure. */
   save(uri: string, file: { name: string; mime: string }): Promise<boolean>;
 }

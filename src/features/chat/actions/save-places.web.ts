@@ -2,7 +2,7 @@ import { saveFileToDeviceStorage } from '@/features/media/gallery/save-file';
 import { saveMediaLabel } from '@/session/desktop-shell';
 import type { SavePlace } from './save-places-types';
 
-/** Pages know only downloads. */
+/** Browsers only offer downloads. */
 export const SAVE_PLACES: SavePlace[] = [
   {
     label: saveMediaLabel(true),

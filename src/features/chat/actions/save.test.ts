@@ -7,7 +7,7 @@ import { useMediaToastStore } from '@/store/media-toast-store';
 import type { ChatView } from '../contract';
 import { copyPictureOf, saveFiles } from './save';
 
-/** By attachment id. */
+/** Attachment ids. */
 const onDevice = vi.hoisted(() => new Set<string>());
 vi.mock('@/messaging/attachments/cache', async (load) => ({
   ...(await load<object>()),
@@ -38,7 +38,7 @@ test.each([
   [['here', 'unreachable', 'absent', 'gone'], true, 'Сохранено (3 из 4)'],
   [['unreachable'], true, 'Не удалось сохранить — не удалось скачать файл'],
   [['here', 'unreachable'], false, 'Не удалось сохранить файл'],
-])('files that are %s are saved (%s)', async (ids, isTaken, toast) => {
+])('saving files that are %s (accepted by the platform: %s)', async (ids, isTaken, toast) => {
   const view = { store: createStore(() => ({ menu: {} })) } as unknown as ChatView;
   const place = { label: '', done: 'Сохранено', takes: () => true, save: async () => isTaken };
   const files = ids.map((attachmentId) => ({ attachmentId }) as MessageAttachment);
@@ -49,7 +49,7 @@ test.each([
 test.each([
   ['second', 'second'],
   [null, 'first'],
-])('of an album whose menu was opened on its %s picture, the %s is copied', async (pictureId, copied) => {
+])('in an album whose menu was opened on the %s image, the %s one is copied', async (pictureId, copied) => {
   const view = { store: createStore(() => ({ menu: { pictureId } })) } as unknown as ChatView;
   const attachments = ['first', 'second'].map((attachmentId) => ({ attachmentId, kind: 'image' }));
   for (const { attachmentId } of attachments) onDevice.add(attachmentId);

@@ -7,7 +7,7 @@ import type { ChatView } from '../contract';
 import { closeMessageMenu } from './open-menu';
 import type { SavePlace } from './save-places-types';
 
-/** One after another; those that are not here are fetched. */
+/** Saves files one after another, downloading those that are not on this device. */
 export async function saveFiles(
   view: ChatView,
   { done, save }: SavePlace,
@@ -29,7 +29,7 @@ export async function saveFiles(
 export const canCopyPicture = ({ attachments }: MessageRow): boolean =>
   isCopyImageAvailable() && attachments.some(isImageAttachment);
 
-/** The one on which the menu was opened, else the first. */
+/** Copies the image on which the menu was opened, or else the first one. */
 export async function copyPictureOf(view: ChatView, { attachments }: MessageRow): Promise<void> {
   const { menu } = view.store.getState();
   closeMessageMenu(view);

@@ -16,7 +16,7 @@ export function toggleSelected(view: ChatView, row: MessageRow) {
   if (row.messageId && !isInvitation(row)) select(view, row.messageId, !selectedIds?.has(row.messageId));
 }
 
-/** Without a last message selection mode ends. */
+/** Selects or deselects a message. Deselecting the last one ends selection mode. */
 function select(view: ChatView, messageId: string, isSelected: boolean, pictures?: string[]) {
   view.store.setState(({ selectedIds, pickedPictures }) => {
     const ids = new Set(selectedIds);
@@ -35,7 +35,7 @@ export const unselect = (view: ChatView, messageId: string) => select(view, mess
 const pictureIds = ({ attachments }: MessageRow) =>
   attachments.filter(isImageAttachment).map(({ attachmentId }) => attachmentId);
 
-/** Other people's messages are picked whole. */
+/** Other people's messages can only be selected as a whole. */
 export const canPickPictures = (row: MessageRow) => row.isOwn && row.messageId !== null;
 
 export function isPicturePicked(

@@ -13,7 +13,7 @@ test.each([
   [null, null, ''],
   ['Озеро открыто', 'tropy', 'Озеро открыто', false],
 ])(
-  'other apps get of the post %j in the channel %j: %j',
+  'sharing the post %j of the channel %j gives other apps %j',
   (renderText, channelUsername, expected, isOpen = true) => {
     const row = { renderText, attachments: [] } as unknown as MessageRow;
     expect(textForOutside(row, { channelUsername, isOpen } as ConversationDetail)).toBe(expected);

@@ -5,7 +5,7 @@ import { shareText } from '@/platform/links';
 import { toast } from '@/store/toast';
 import { wordsOf } from './copy';
 
-/** What other apps get of a post: its words, and where its channel is, unless that is private. May be empty. */
+/** Returns a post's text for other apps, with a link to its channel unless that is private. May be empty. */
 export const textForOutside = (row: MessageRow, detail: ConversationDetail | null): string =>
   [wordsOf(row).trim(), detail?.isOpen && detail.channelUsername && channelLink(detail.channelUsername)]
     .filter(Boolean)
@@ -14,6 +14,6 @@ export const textForOutside = (row: MessageRow, detail: ConversationDetail | nul
 export function shareMessageOutside(row: MessageRow, detail: ConversationDetail | null) {
   shareText(textForOutside(row, detail)).then(
     (way) => way === 'copied' && toast('Текст скопирован'),
-    () => {}, // nothing was shared, as the person can see
+    () => {}, // nothing was shared, as the user can see
   );
 }

@@ -8,7 +8,7 @@ import type { ChatView } from '../contract';
 import { plainTextOf } from '../rows/row-text';
 import { parentPlace } from './leave-chat';
 
-/** A chat closes for good: what was written there, and can't be sent any more, may be taken along. */
+/** Offers to copy the user's unsent text when a chat closes permanently. */
 export function offerUnsentText({ chatId, store }: ChatView) {
   const rows = useMessageStore.getState().byConversation[chatId]?.rows ?? [];
   const unsent = rows.filter((row) => row.isOwn && row.messageId === null).reverse();
@@ -16,7 +16,7 @@ export function offerUnsentText({ chatId, store }: ChatView) {
   const begun = [edited, draftIn(useDraftStore.getState(), chatId)].map((text) => stripMarkup(text ?? ''));
   const text = [...unsent.map(plainTextOf), ...begun].filter((words) => words.trim()).join('\n');
   useDraftStore.getState().clearDraft(chatId);
-  discardAllPending(chatId).catch(() => {}); // what is left is refused
+  discardAllPending(chatId).catch(() => {}); // the server rejects what remains
   const title = parentPlace(store.getState()) ? 'Комментарий не отправлен' : 'Сообщение не отправлено';
   if (text) offer(title, text);
 }

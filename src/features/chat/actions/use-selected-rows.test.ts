@@ -14,7 +14,7 @@ const { show } = openPage();
 
 const Count = () => `Выбрано ${useSelectedRows().length}`;
 
-test('messages that others delete are picked no more, and with the last one the selection ends', () => {
+test('messages deleted by others are deselected, and the selection ends with the last one', () => {
   const store = createStore(() => ({ selectedIds: new Set(['a', 'b']) as ReadonlySet<string> | null }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
   const showWithout = (...deleted: string[]) => {

@@ -4,7 +4,7 @@ import { useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import { unselect } from './select';
 
-/** The picked messages, as far as they are loaded. Who deletes one meanwhile takes it out of them. */
+/** Returns the selected messages that are loaded. Deselects messages that are deleted meanwhile. */
 export function useSelectedRows(): MessageRow[] {
   const view = useChatView();
   const selectedIds = useChatState((state) => state.selectedIds);

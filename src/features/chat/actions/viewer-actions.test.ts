@@ -55,7 +55,7 @@ beforeEach(() => {
   useAuthStore.setState({ user: { id: 'me' } as never });
 });
 
-test('the pictures of a chat stand in the order of their messages, each with its own reactions', () => {
+test('the images of a chat are in the order of their messages, each with its own reactions', () => {
   const own = { userId: 'me', emoji: '🔥', attachmentId: 'b' };
   const album = message('m2', ['b', 'c'], { reactions: [own, { userId: 'me', emoji: '👍' }] });
   const view = openChat([album, message('m1', ['a'], { reactions: [{ userId: 'me', emoji: '👍' }] })]);
@@ -70,16 +70,16 @@ test('the pictures of a chat stand in the order of their messages, each with its
   expect(setReaction).toHaveBeenCalledWith('chat', 'm2', '🔥', 'c');
 });
 
-test('a viewer leafs through the open topic only', () => {
+test('the viewer contains only the images of the open topic', () => {
   const inTopic = message('m1', ['a'], { threadId: 'food' });
   const view = openChat([message('m2', ['b']), inTopic]);
   view.timeline = { rows: [inTopic] } as ChatView['timeline'];
   expect(chatGallery(view).attachments.map(({ attachmentId }) => attachmentId)).toEqual(['a']);
 });
 
-test('a reaction made in an open viewer can be taken back there, also after a new picture has come', () => {
+test('a reaction added in an open viewer can be removed there, even after a new image has arrived', () => {
   const view = openChat([message('m1', ['a'])]);
-  view.timeline = { rows: [message('m1', ['a'])] } as ChatView['timeline']; // drawn before the reaction
+  view.timeline = { rows: [message('m1', ['a'])] } as ChatView['timeline']; // rendered before the reaction
   const { attachments, actionsByAttachment } = chatGallery(view);
   useImageViewerStore.getState().open(attachments, 0, actionsByAttachment);
   useVideoViewerStore.getState().open(attachments[0]!, actionsByAttachment[0]);
@@ -91,7 +91,7 @@ test('a reaction made in an open viewer can be taken back there, also after a ne
   expect(clearReaction).toHaveBeenCalledWith('chat', 'm1', null);
 });
 
-test('what is deleted while a viewer shows it can no longer be acted on there, unlike what is not loaded', () => {
+test('an open viewer drops the actions of deleted images, but keeps those of images that are not loaded', () => {
   const album = message('m2', ['b', 'c']);
   const view = openChat([message('m3', ['d']), album, message('m1', ['a'])]);
   const { attachments, actionsByAttachment } = chatGallery(view);
@@ -114,7 +114,7 @@ test('what is deleted while a viewer shows it can no longer be acted on there, u
   expect(shown()).toEqual([false, false, false, false]);
 });
 
-test('an answer from a viewer leaves alone what the composer answers', async () => {
+test('replying from a viewer does not affect the reply in the composer', async () => {
   const row = message('m1', ['a']);
   const view = openChat([row]);
   viewerActions(view, row, row.attachments[0]!).onReplyText?.('[b]Да[/b]');
@@ -145,7 +145,7 @@ test.each<[string, Partial<ConversationDetail>, boolean, (keyof MediaViewerActio
   ['own', { type: 'direct' }, true, [...WRITER, 'onDelete']],
   ["somebody's", { type: 'direct' }, false, WRITER],
   ["a channel's, for a reader", { type: 'group', isChannel: true, myRole: 'MEMBER' }, false, READER],
-])('what is offered beside a picture: %s', (_, detail, isOwn, offered) => {
+])('actions offered for an image: %s', (_, detail, isOwn, offered) => {
   const row = message('m1', ['a'], { isOwn });
   const actions = Object.entries(viewerActions(openChat([row], detail), row, row.attachments[0]!));
   const handlers = actions.filter(([, action]) => typeof action === 'function').map(([name]) => name);

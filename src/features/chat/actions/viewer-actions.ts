@@ -17,7 +17,7 @@ import { messageRights } from './message-rights';
 import { ownReaction, toggleReaction } from './react';
 import { beginReply, replyTargetFor } from './reply-edit';
 
-/** What can be done while a viewer shows a file of a message. Of several files only the one on show goes or is passed on. */
+/** Returns the actions of a viewer. Of several files, only the displayed one is deleted or forwarded. */
 export function viewerActions(view: ChatView, row: MessageRow, file: MessageAttachment): MediaViewerActions {
   const state = view.store.getState();
   const { detail, people } = state;
@@ -58,7 +58,7 @@ function deleteFile({ chatId }: ChatView, row: MessageRow, attachment: MessageAt
   void deleteSharedItems([{ key, messageId, conversationId: chatId, senderId, createdAt, attachment }]);
 }
 
-/** Among several pictures each has reactions of its own. */
+/** In an album, each image has its own reactions. */
 function picturesOf(view: ChatView, row: MessageRow) {
   const pictures = row.attachments.filter(isImageAttachment);
   return pictures.map((attachment) => {
@@ -78,7 +78,7 @@ function picturesOf(view: ChatView, row: MessageRow) {
 export const loadedRows = ({ chatId }: ChatView): MessageRow[] =>
   useMessageStore.getState().byConversation[chatId]?.rows ?? [];
 
-/** All pictures of the loaded history that is on show, in the order in which they were sent. */
+/** Returns all images of the loaded history being displayed, in the order they were sent. */
 export function chatGallery(view: ChatView, rows = view.timeline?.rows ?? loadedRows(view)): ImageGallery {
   const pictures = rows.toReversed().flatMap((row) => picturesOf(view, row));
   return {
@@ -87,7 +87,7 @@ export function chatGallery(view: ChatView, rows = view.timeline?.rows ?? loaded
   };
 }
 
-/** The post above its comments belongs to another chat: one looks at its pictures, no more. */
+/** The post above its comments belongs to another chat, so its images can only be viewed. */
 export function galleryAround(view: ChatView, row: MessageRow): ImageGallery {
   if (row.messageId) return chatGallery(view);
   const attachments = row.attachments.filter(isImageAttachment);

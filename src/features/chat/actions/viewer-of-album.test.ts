@@ -24,7 +24,7 @@ const files = ['a', 'b', 'c'].map(
     }) as MessageAttachment,
 );
 
-test('a viewer deletes and passes on the picture on show, not the whole album', async () => {
+test('a viewer deletes and forwards the displayed image, not the whole album', async () => {
   signInSomebodyNew();
   setOwnUserId('me');
   await upsertLocalConversation(chat());

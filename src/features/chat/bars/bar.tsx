@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useNoComposer } from './floating-composer';
 
-/** Stands below the timeline where there is no composer. */
+/** The bar below the timeline when there is no composer. */
 export function Bar({ children }: { children: ReactNode }) {
   useNoComposer();
   const styles = useStyles();

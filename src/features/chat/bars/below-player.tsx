@@ -4,16 +4,16 @@ import { useAudioStripRoom } from '@/features/media/playback/audio-strips';
 
 const CoveredRoomContext = createContext(0);
 
-/** What the player covers of the messages. */
+/** Height of the messages that the audio player covers. */
 export const usePlayerRoom = () => use(CoveredRoomContext);
 
 interface BelowPlayerProps {
-  /** They run on behind the player, and stay where they are when a sound begins. */
+  /** Messages scroll behind the player, and do not move when playback starts. */
   onlyMessages?: boolean;
   children: ReactNode;
 }
 
-/** The place under a chat's header. What stands here needs to know nothing of the player. */
+/** Lays out content below the chat header, so that it need not know about the audio player. */
 export function BelowPlayer({ onlyMessages = false, children }: BelowPlayerProps) {
   const room = useAudioStripRoom();
   return (

@@ -13,7 +13,7 @@ import { FloatingComposer, useNoComposer } from './floating-composer';
 import { ForwardBar } from './forward-bar';
 import { SearchBar } from './search-bar';
 
-/** Below the timeline: the composer, or why there is none. */
+/** The composer below the timeline, or the reason why there is none. */
 export function BottomSlot() {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
@@ -56,7 +56,7 @@ export function BottomSlot() {
   return <FloatingComposer />;
 }
 
-/** Whoever may not write here any more may have messages that wait for their time. */
+/** Users who can no longer write here may still have scheduled messages. */
 function ReaderBar({ children }: { children: ReactNode }) {
   const styles = useStyles();
   return (

@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { ComposerArea } from '../composer/composer-area';
 import { useChatView } from '../contract';
 
-/** The messages run on behind it. */
+/** Messages scroll behind the composer. */
 export function FloatingComposer() {
   return (
     <View pointerEvents="box-none" style={FLOATING}>
@@ -12,7 +12,7 @@ export function FloatingComposer() {
   );
 }
 
-/** For what stands below the timeline instead and covers nothing of it. */
+/** For bars that replace the composer and do not cover the timeline. */
 export function useNoComposer() {
   const { store } = useChatView();
   useLayoutEffect(() => store.setState({ composerHeight: 0 }), [store]);

@@ -9,7 +9,7 @@ import { useSelectedRows } from '../actions/use-selected-rows';
 import { useChatView } from '../contract';
 import { Bar } from './bar';
 
-/** In place of the composer while messages are being picked. */
+/** Replaces the composer in selection mode. */
 export function ForwardBar() {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -13,7 +13,7 @@ import { usePins } from './use-pins';
 
 const MAX_BARS = 4;
 
-/** Under the header. Each press leads to the pinned message it names and goes on to the next one. */
+/** The banner below the header. Each tap scrolls to the displayed message, then shows the next one. */
 export function PinnedBanner() {
   const styles = useStyles();
   const { colors } = useTheme();

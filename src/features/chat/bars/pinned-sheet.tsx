@@ -12,7 +12,7 @@ interface PinnedSheetProps {
   visible: boolean;
   pins: Pin[];
   onSelect(messageId: string): void;
-  /** Only for those who may. */
+  /** Only set if the user has permission. */
   onUnpin?(messageId: string): void;
   onUnpinAll?(): void;
   onClose(): void;

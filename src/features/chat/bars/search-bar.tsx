@@ -7,7 +7,7 @@ import { type ChatSearch, useChatState, useChatView } from '../contract';
 import { changeSearch, showMatch } from '../search/open-search';
 import { Bar } from './bar';
 
-/** Below the timeline: which match is shown, and the way to the others. */
+/** The bar below the timeline that shows the current match and leads to the others. */
 export function SearchBar() {
   const styles = useStyles();
   const { colors } = useTheme();

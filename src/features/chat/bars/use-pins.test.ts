@@ -13,7 +13,7 @@ import { useOthersPins, usePins } from './use-pins';
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
 
-/** Far above what is loaded. */
+/** Older than the loaded history. */
 const pinned = message(1, { cryptoFormat: 'STUB_V1' });
 const write = (renderText: string) =>
   act(() => writeViews([viewOf(pinned, { renderText, decodeStatus: 'decoded' })]));
@@ -41,12 +41,12 @@ beforeEach(async () => {
 });
 afterEach(() => act(async () => root.unmount()));
 
-test('a pinned message stands in its new words once it is edited', async () => {
+test('a pinned message shows its new text after an edit', async () => {
   await write('Сбор в десять');
   await vi.waitFor(() => expect(shown).toEqual(['Сбор в десять']));
 });
 
-test('nothing of a chat whose history is deleted stays pinned', async () => {
+test('no pins remain after the history of a chat is deleted', async () => {
   await act(() => deleteMessagesForConversation('chat'));
   expect(shown).toEqual([]);
 });

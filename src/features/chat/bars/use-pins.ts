@@ -16,11 +16,11 @@ const NO_PINS: PinnedMessage[] = [];
 
 export interface Pin {
   messageId: string;
-  /** One line, never empty. */
+  /** A single line, never empty. */
   preview: string;
 }
 
-/** Empty where there are only pictures or files. */
+/** Empty for messages with attachments only. */
 function pinnedText(row: MessageRow): string {
   if (row.isDeleted) return 'Сообщение удалено';
   return row.decodeStatus === 'decoded' ? previewOf(plainTextOf(row)) : 'Сообщение';
@@ -28,7 +28,10 @@ function pinnedText(row: MessageRow): string {
 
 const oneLine = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').trim() || '…';
 
-/** Others pin messages, or delete them all, also while something else stands in the place of the banner. */
+/**
+ * Updates the pins when others change them or delete the history, even while something else replaces the
+ * banner.
+ */
 export function useOthersPins() {
   const view = useChatView();
   useEffect(
@@ -48,7 +51,7 @@ export function useOthersPins() {
   );
 }
 
-/** The pinned messages of the shown chat with what they say. */
+/** Returns the pinned messages of the open chat with their previews. */
 export function usePins(): Pin[] {
   const view = useChatView();
   const { chatId } = view;
@@ -60,7 +63,7 @@ export function usePins(): Pin[] {
     const row = rows?.find((candidate) => candidate.messageId === messageId);
     return row ? pinnedText(row) : (fetched[messageId] ?? previewText);
   });
-  // What was kept of a message may have been changed since.
+  // The saved preview may be outdated.
   const unknown = pinned.find(
     ({ messageId }) =>
       fetched[messageId] === undefined && !rows?.some((candidate) => candidate.messageId === messageId),
@@ -77,7 +80,7 @@ export function usePins(): Pin[] {
       .then((text) => setFetched((known) => ({ ...known, [unknownId]: text ?? toldText ?? 'Сообщение' })));
   }, [chatId, unknownId, toldText, hasRows]);
 
-  // Far above what is loaded its author may put it in other words.
+  // The author may edit a pinned message that is not in the loaded history.
   const follow = useEffectEvent(async ({ messageIds = [] }: LocalMessagesChange) => {
     const changed = [...new Set(messageIds)].filter((id) => fetched[id] !== undefined);
     if (changed.length === 0) return;
@@ -87,12 +90,12 @@ export function usePins(): Pin[] {
   });
   useEffect(() => onLocalMessagesChanged(follow), []);
 
-  // The next opening shows them before anything is fetched.
+  // Displayed the next time the chat opens, before anything is fetched.
   const kept = JSON.stringify(pinned.map((pin, index) => ({ ...pin, previewText: texts[index] ?? null })));
   const hasDetail = useChatState(({ detail }) => detail !== null);
   useEffect(() => {
     if (!hasDetail) return;
-    setLocalConversationPins(chatId, JSON.parse(kept)).catch(() => {}); // they come again with the detail
+    setLocalConversationPins(chatId, JSON.parse(kept)).catch(() => {}); // they reload with the chat details
   }, [chatId, kept, hasDetail]);
 
   return pinned.map(({ messageId }, index) => ({ messageId, preview: oneLine(texts[index]) }));

@@ -12,13 +12,13 @@ import type { BotControls } from './use-bot-controls';
 
 interface BarButtonsProps {
   controls: BotControls;
-  /** Something is written. */
+  /** The composer contains text. */
   hidden: boolean;
-  /** Takes the keys of the phone away. */
+  /** Hides the on-screen keyboard. */
   onLeaveInput(): void;
 }
 
-/** In front of the text: the bot's app, and the menu of its commands. */
+/** The buttons in front of the text: the bot's mini app, and its command menu. */
 export function BotBarButtons({ controls, hidden, onLeaveInput }: BarButtonsProps) {
   const view = useChatView();
   const { commands, menuAppText, isMenuOpen, setMenuOpen } = controls;
@@ -60,10 +60,10 @@ export function BotBarButtons({ controls, hidden, onLeaveInput }: BarButtonsProp
 
 interface AccentButtonProps {
   icon: ComponentProps<typeof MaterialCommunityIcons>['name'];
-  /** Also beside a text. */
+  /** Shows the icon beside the text as well. */
   hasIcon?: boolean;
   label: string;
-  /** Null: a round button with its icon. */
+  /** Null for a round button with only an icon. */
   text: string | null;
   disabled: boolean;
   onPress(): void;
@@ -92,7 +92,7 @@ function AccentButton({ icon, hasIcon, label, text, disabled, onPress }: AccentB
   );
 }
 
-/** Behind the text: shows the bot's keyboard, or puts it away. */
+/** The button after the text, which shows or hides the bot's reply keyboard. */
 export function ReplyKeyboardToggle({ controls, onLeaveInput }: Omit<BarButtonsProps, 'hidden'>) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -11,11 +11,11 @@ import type { BotControls } from './use-bot-controls';
 
 interface CommandsMenuProps {
   controls: BotControls;
-  /** Something is being typed: suggestions take its place. */
+  /** The user is typing: suggestions replace the menu. */
   hidden: boolean;
 }
 
-/** Every command of the bot, with what it does. */
+/** Lists the bot's commands with their descriptions. */
 export function CommandsMenu({ controls, hidden }: CommandsMenuProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -6,7 +6,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 const OPENING = { duration: 180, easing: Easing.out(Easing.cubic) };
 const CLOSING = { duration: 140, easing: Easing.in(Easing.cubic) };
 
-/** Grows and shrinks from its foot. While it closes it still shows what it held. */
+/** Expands and collapses from its bottom edge. Keeps its last content while closing. */
 export function ExpandPanel({ open, children }: { open: boolean; children: ReactNode }) {
   const [held, setHeld] = useState(open ? children : null);
   if (open && held !== children) setHeld(children);

@@ -22,11 +22,11 @@ interface BotInlineKeyboardProps {
   rows: InlineButton[][];
   maxWidth: number;
   disabled: boolean;
-  /** `index` counts across the rows. The button shows that it is busy until the answer has come. */
+  /** `index` counts across all rows. The button appears busy until the promise settles. */
   onPress(button: InlineButton, index: number): Promise<void>;
 }
 
-/** The buttons below a bot's message. One is pressed at a time. */
+/** The buttons below a bot's message. Handles one tap at a time. */
 export function BotInlineKeyboard({ rows, maxWidth, disabled, onPress }: BotInlineKeyboardProps) {
   const styles = useStyles();
   const [running, setRunning] = useState<number | null>(null);
@@ -39,7 +39,7 @@ export function BotInlineKeyboard({ rows, maxWidth, disabled, onPress }: BotInli
   return (
     <View style={[styles.keyboard, { width: maxWidth }]} pointerEvents={disabled ? 'none' : 'auto'}>
       {rows.map((row, rowIndex) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: buttons have no names
+        // biome-ignore lint/suspicious/noArrayIndexKey: buttons have no ids
         <View key={rowIndex} style={styles.row}>
           {row.map((button, columnIndex) => {
             const index = flatButtonIndex(rows, rowIndex, columnIndex);

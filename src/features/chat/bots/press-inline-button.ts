@@ -15,7 +15,7 @@ import { botOf } from '../people/use-chat-bots';
 import { webAddress } from '../text/web-address';
 import { openBotApp } from './send-to-bot';
 
-/** Does what a button below a bot's message is for. The button waits for it. */
+/** Runs the action of a button below a bot's message. The button stays busy until it finishes. */
 export async function handleInlineButtonPress(
   view: ChatView,
   { messageId, senderId, attachments }: MessageRow,
@@ -25,7 +25,7 @@ export async function handleInlineButtonPress(
   if (!messageId) return;
   switch (button.kind) {
     case 'feed_share': {
-      // The feed comes with scripts of its own.
+      // The feed is a separate bundle.
       const outcome = await import('@/store/publish-to-feed').then(
         (feed) => feed.confirmAndShareToFeed(button.shareText, button.includeMedia ? attachments : []),
         () => 'failed',

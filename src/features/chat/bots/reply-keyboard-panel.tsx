@@ -14,7 +14,7 @@ import { handleBotRequestContact } from './request-contact';
 import { openBotApp, sendBotText } from './send-to-bot';
 import type { BotControls } from './use-bot-controls';
 
-/** The answers that a bot offers in place of typing. */
+/** The replies that a bot offers instead of typing. */
 export function ReplyKeyboardPanel({ controls }: { controls: BotControls }) {
   const { keyboard, isKeyboardShown, setKeyboardOpen } = controls;
   return (
@@ -24,12 +24,12 @@ export function ReplyKeyboardPanel({ controls }: { controls: BotControls }) {
   );
 }
 
-/** The second tap of a double one is no second message: it would even begin another topic. */
+/** Ignores the second tap of a double tap, which would send another message and even start another topic. */
 const DOUBLE_TAP_MS = 500;
 
 interface KeyboardProps {
   cached: CachedReplyKeyboard;
-  /** It has served its one purpose. */
+  /** Called when a one-time keyboard has been used. */
   onUsed(): void;
 }
 
@@ -59,7 +59,7 @@ function Keyboard({ cached: { key: messageId, keyboard }, onUsed }: KeyboardProp
     >
       {keyboard.rows.flat().map((button, index) => (
         <Button
-          // biome-ignore lint/suspicious/noArrayIndexKey: buttons have no names
+          // biome-ignore lint/suspicious/noArrayIndexKey: buttons have no ids
           key={index}
           button={button}
           isLow={keyboard.resize}

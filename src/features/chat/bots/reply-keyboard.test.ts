@@ -17,6 +17,6 @@ test.each([
   ['a removal after it', [said, removes, offers], null],
   ['a question for one answer', [said, asksOnce], asksOnce],
   ['its answer', [own, asksOnce, offers], null],
-])('%s decides which keyboard is in force', (_what, rows, deciding) => {
+])('%s decides which keyboard is active', (_what, rows, deciding) => {
   expect(decidingRow(rows)).toBe(deciding);
 });

@@ -4,7 +4,7 @@ import { useMessageStore } from '@/store/message-store';
 import { type CachedReplyKeyboard, useReplyKeyboardStore } from '@/store/reply-keyboard-store';
 import { useChatState, useChatView } from '../contract';
 
-/** The message whose keyboard is in force; null when there is none any more, undefined when the rows do not tell. */
+/** Finds the message whose keyboard is active. Null if none is, undefined if the rows cannot tell. */
 export function decidingRow(rows: readonly MessageRow[]): MessageRow | null | undefined {
   let hasAnswered = false;
   for (const row of rows) {
@@ -15,11 +15,10 @@ export function decidingRow(rows: readonly MessageRow[]): MessageRow | null | un
   }
 }
 
-/** Rows that end before the newest message say nothing about what holds now. */
+/** Rows that do not reach the newest message cannot tell which keyboard is active. */
 const decide = (timeline: ConversationTimeline | undefined) =>
   timeline?.hasMoreNewer ? undefined : decidingRow(timeline?.rows ?? []);
 
-/** What a bot offers in place of typing, in a chat with it. */
 export function useReplyKeyboard(): CachedReplyKeyboard | null {
   const { chatId } = useChatView();
   const isBotChat = useChatState(({ detail }) => Boolean(detail?.participant?.isBot));
@@ -32,7 +31,7 @@ export function useReplyKeyboard(): CachedReplyKeyboard | null {
   const isDecided = row !== undefined;
   const decidedKey = decided?.key;
   const cachedKey = cached?.key;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a keyboard has one key for life
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key identifies the keyboard
   useEffect(() => {
     if (isDecided) useReplyKeyboardStore.getState().rememberReplyKeyboard(chatId, decided);
   }, [chatId, isDecided, decidedKey, cachedKey]);

@@ -7,7 +7,7 @@ import { chooseContactFor } from '../sends/attachables';
 import { handleSendContact } from '../sends/send-media';
 import { nameOfBot } from './press-inline-button';
 
-/** A bot asks for the user's own card, or for one that he picks. */
+/** Handles a bot's request for the user's contact card, or for one the user picks. */
 export function handleBotRequestContact(view: ChatView, kind: 'own' | 'shared') {
   if (kind === 'shared') return chooseContactFor(view, nameOfBot(view));
   const { user } = useAuthStore.getState();

@@ -7,14 +7,14 @@ import { hapticTap } from '@/ui/haptics';
 import type { ChatView } from '../contract';
 import { sendOrTell } from '../sends/send-content';
 
-/** What the composer answers stays as it is. */
+/** Does not affect the reply in the composer. */
 export async function sendBotText(view: ChatView, text: string): Promise<void> {
   view.store.setState({ errorLine: null });
   const message = { text: plainMarkup(text), answered: null };
   await sendOrTell(view, 'Не удалось отправить сообщение', message);
 }
 
-/** In a group, a command below a bot's message is meant for that bot. */
+/** In a group, a command tapped in a bot's message is addressed to that bot. */
 export function pressCommand(view: ChatView, { senderId }: MessageRow, command: string) {
   const { detail } = view.store.getState();
   const sender = detail?.type === 'group' && detail.members?.find(({ userId }) => userId === senderId)?.user;

@@ -6,7 +6,7 @@ const SLIDE = { duration: 200 };
 /** Between the controls of the bar. */
 const GAP = 4;
 
-/** Buttons at the left end of a bar; hidden, they leave no gap. */
+/** Buttons at the left end of a bar, which leave no gap when hidden. */
 export function SlideAwayButtons({ hidden, children }: { hidden: boolean; children: ReactNode }) {
   const progress = useSharedValue(hidden ? 1 : 0);
   const fullWidth = useSharedValue(0);
@@ -29,6 +29,6 @@ export function SlideAwayButtons({ hidden, children }: { hidden: boolean; childr
 }
 
 const CLIP = { marginRight: -GAP, overflow: 'hidden' } as const;
-/** More than any buttons need, so that they have their natural width. */
+/** Wider than any buttons need, so that they keep their natural width. */
 const ROOM = { width: 600, flexDirection: 'row' } as const;
 const BUTTONS = { flexDirection: 'row', gap: GAP, paddingRight: GAP } as const;

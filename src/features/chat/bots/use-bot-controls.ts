@@ -7,13 +7,13 @@ import { useReplyKeyboard } from './reply-keyboard';
 
 const NO_COMMANDS: OfferedCommand[] = [];
 
-/** Whether the user wants to see the keyboard of one message. The next one shows itself again. */
+/** Whether the user opened or closed the keyboard of one message. The next one opens automatically. */
 interface ReplyKeyboardOverride {
   key: string;
   open: boolean;
 }
 
-/** What a bot puts into the composer of the chat with it. `isTyping`: the keys of the phone take the keyboard's place. */
+/** Returns what a bot adds to the composer. `isTyping`: the on-screen keyboard replaces the bot's. */
 export function useBotControls(isTyping: boolean) {
   const isBotChat = useChatState(({ detail }) => botOf(detail) !== null);
   const commands = useBotCommands();
@@ -27,7 +27,7 @@ export function useBotControls(isTyping: boolean) {
   };
   return {
     commands: isBotChat ? commands : NO_COMMANDS,
-    /** Opens the bot's app from the bar. */
+    /** Label of the button that opens the bot's mini app. */
     menuAppText: menuButton?.type === 'web_app' ? menuButton.text.trim() || 'Открыть' : null,
     keyboard,
     isKeyboardShown: isWanted && !isTyping && !isMenuOpen,
@@ -37,7 +37,7 @@ export function useBotControls(isTyping: boolean) {
       if (open) setKeyboardOpen(false);
       setMenuOpen(open);
     },
-    /** The input has the focus. */
+    /** Called when the input is focused. */
     makeRoom() {
       setMenuOpen(false);
       if (!isMouseDevice()) setKeyboardOpen(false);

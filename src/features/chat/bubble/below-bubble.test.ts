@@ -23,7 +23,7 @@ test.each([
   ['a member', 'member', true],
   ['a guest', 'guest', true],
   ['a person who has made the text by hand', 'person', false],
-])('buttons are shown below a message of %s: %s', (_name, senderId, isShown) => {
+])('buttons are displayed below a message from %s: %s', (_name, senderId, isShown) => {
   useBotStore.setState({ byKey: { guest: { info: {} as BotInfo, fetchedAt: Date.now() } } });
   const store = createStore(() => ({ people: { botIds: new Set(['member']) }, selectedIds: null }));
   const view = { chatId: 'chat', store } as unknown as ChatView;

@@ -6,7 +6,7 @@ import { useChatState, useChatView } from '../contract';
 import { useBubbleMaxWidth } from './bubble-width';
 import { AssistantCaption, hasAssistantCaption } from './via-bot-label';
 
-/** Of a message that the server has: before, its buttons would mean nothing to the bot. */
+/** Only for messages the server has: before that, the buttons would mean nothing to the bot. */
 const buttonsOf = ({ messageId, botMarkup }: MessageRow) => (messageId && botMarkup?.inline) || null;
 
 const CAPTION_HEIGHT = 17;
@@ -15,7 +15,7 @@ export const belowBubbleHeight = (row: MessageRow) =>
   (buttonsOf(row)?.length ?? 0) * (INLINE_BUTTON_HEIGHT + INLINE_BUTTON_GAP) +
   (hasAssistantCaption(row) ? CAPTION_HEIGHT : 0);
 
-/** Anybody can write a text with buttons by hand, but only those of a bot are shown. Some bots are no members. */
+/** Anyone can craft a message with buttons: only those of bots are displayed, members or not. */
 function useBotButtons(row: MessageRow) {
   const buttons = buttonsOf(row);
   const isKnown = useChatState(({ people }) => people.botIds.has(row.senderId ?? ''));

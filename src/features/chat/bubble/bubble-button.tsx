@@ -2,12 +2,12 @@ import { createContext, type ReactNode, use } from 'react';
 import { Pressable, type PressableProps, View } from 'react-native';
 import { useChatState } from '../contract';
 
-/** What holding a finger on the message does. */
+/** The long-press handler of the message. */
 export const HoldingContext = createContext<(() => void) | undefined>(undefined);
 
 /**
- * A button inside a message. Held, it does what the rest of the message does. While messages are picked it rests, and
- * the press picks the message.
+ * A button inside a message. A long press acts on the whole message. In selection mode the button is
+ * disabled, and a tap selects the message.
  */
 export function BubbleButton(props: PressableProps) {
   const selecting = useChatState((state) => state.selectedIds !== null);
@@ -21,7 +21,7 @@ export function BubbleButton(props: PressableProps) {
   );
 }
 
-/** Contents with buttons of their own, which rest in the same way. */
+/** Disables content with its own buttons in selection mode. */
 export function Pickable({ children }: { children: ReactNode }) {
   const selecting = useChatState((state) => state.selectedIds !== null);
   return <View pointerEvents={selecting ? 'none' : 'auto'}>{children}</View>;

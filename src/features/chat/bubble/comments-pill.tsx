@@ -17,7 +17,6 @@ export function hasCommentsPill(row: MessageRow, detail: ConversationDetail | nu
   return row.discussionConversationId !== null || canStart(row, detail);
 }
 
-/** Leads from a post to what was said about it. */
 export function CommentsPill({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -1,29 +1,29 @@
 import type { ComponentType } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
 
-/** How the timeline draws a kind of message. */
+/** How the timeline renders a kind of message. */
 export interface ContentView {
   Body: ComponentType<ContentProps>;
-  /** Of the body, before it is drawn. `width` is the room for text in the widest bubble. */
+  /** Estimates the height of the body before it renders. `width` is the text width of the widest bubble. */
   height(row: MessageRow, width: number): number;
-  /** It needs no bubble: what it answers stands beside it, the time on a dark pill. */
+  /** Rendered without a bubble, with the quoted message beside it and the time on a dark pill. */
   isBare?(row: MessageRow): boolean;
-  /** What it changes about its bubble. */
+  /** Adjusts the shape of the bubble. */
   shape?(row: MessageRow): BubbleShape;
-  /** The body is the whole row, which has neither sides nor a time of its own. */
+  /** The body fills the whole row: it is on neither side, and has no time. */
   isWholeRow?: true;
 }
 
 export interface BubbleShape {
-  /** Pictures give their messages one width, whatever the text needs. */
+  /** Messages with images share one width, whatever their text needs. */
   isMediaWide?: boolean;
-  /** As wide as bubbles get. */
+  /** Always as wide as bubbles get. */
   isWide?: boolean;
-  /** It may grow to the whole width of the timeline. */
+  /** Can grow to the full width of the timeline. */
   isUnlimited?: boolean;
-  /** The sender's name lies over it. */
+  /** The sender's name overlays it. */
   isUnderSender?: boolean;
-  /** Time and ticks lie over it, and the body draws them. */
+  /** The time and ticks overlay it, and are rendered by the body. */
   isUnderTime?: boolean;
 }
 
@@ -31,6 +31,6 @@ export interface ContentProps {
   row: MessageRow;
   /** On the right, in the colours of the user's own messages. */
   ownSide: boolean;
-  /** The sender's picture stands beside the bubble. */
+  /** The sender's avatar is displayed beside the bubble. */
   hasAvatar?: boolean;
 }

@@ -23,7 +23,7 @@ interface MessageBubbleProps {
   content: ContentView;
   /** On the right, in the colours of the user's own messages. */
   ownSide: boolean;
-  /** Whose name stands above it; null where that is plain. */
+  /** Whose name is displayed above the message; null where that is obvious. */
   senderId: string | null;
 }
 
@@ -71,7 +71,7 @@ export function MessageBubble({ row, content, ownSide, senderId }: MessageBubble
   );
 }
 
-/** Without a bubble; what it answers stands beside it. */
+/** A message without a bubble, with the quoted message beside it. */
 function BareLine({ row, ownSide, children }: { row: MessageRow; ownSide: boolean; children: ReactNode }) {
   const styles = useStyles();
   const quote = hasQuote(row) ? (

@@ -23,11 +23,11 @@ const OVERLAY_SECOND_TICK = '#C9A8FF';
 interface MetaRowProps {
   row: MessageRow;
   ownSide: boolean;
-  /** On a dark pill, where there is no bubble behind it. */
+  /** Displayed on a dark pill, because there is no bubble behind it. */
   floating?: boolean;
 }
 
-/** When a message was sent, how often it was seen, and how far an own one got. */
+/** Shows the time, the view count and, for the user's own messages, the delivery status. */
 export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -59,10 +59,10 @@ export function MetaRow({ row, ownSide, floating = false }: MetaRowProps) {
   );
 }
 
-/** The clock says that the message is kept on this device, and on its way. */
+/** The spinner means that the message is saved on this device and being sent. */
 function OnItsWay({ row: { sendStatus, sequence }, color }: { row: MessageRow; color: string }) {
   const styles = useStyles();
-  // The server has it, and its tick comes with its place among the others.
+  // The server has the message; the tick appears once it has a sequence number.
   const awaitsTick = sendStatus === 'delivered' && sequence === null;
   if (sendStatus === 'writing' || awaitsTick) return <View style={styles.clockRoom} />;
   if (sendStatus !== 'pending') return null;
@@ -104,7 +104,7 @@ function Receipt({ row, color, floating }: ReceiptProps) {
   return (
     <BubbleButton
       {...hitArea(6)}
-      // A state, not a button: the menu of the message has a button of its own.
+      // Announced as a status, not a button: the message menu has its own button.
       accessibilityRole="image"
       tabIndex={-1}
       accessibilityLabel={receiptLabel(receipt)}
@@ -124,7 +124,7 @@ function receiptLabel(receipt: MessageReceipt): string {
   return receipt.read ? 'Прочитано' : 'Отправлено';
 }
 
-/** Of the members, and of those whom the message names. */
+/** Read counts of all members, and of those mentioned in the message. */
 function Readers({ receipt, color }: { receipt: MessageReceipt & { kind: 'group' }; color: string }) {
   const styles = useStyles();
   const { mentionReadCount, readCount } = receipt;
@@ -144,7 +144,7 @@ function Readers({ receipt, color }: { receipt: MessageReceipt & { kind: 'group'
   );
 }
 
-/** One tick: sent. A second one behind it: read. */
+/** One tick means sent, two mean read. */
 function Ticks({ read, floating }: { read: boolean; floating: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -180,13 +180,13 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 8,
     backgroundColor: 'rgba(0,0,0,0.45)',
   },
-  /** As high as with the tick that will come: the chat must not jump then. */
+  /** Reserves the height of the tick, so that the chat does not jump when it appears. */
   beforeTick: { minHeight: 15 },
   text: { fontSize: 10 },
   clockRoom: { width: 15, height: 15 },
   spinner: { width: 15, height: 15, transform: [{ scale: 0.6 }] },
   count: { flexDirection: 'row', alignItems: 'center', gap: 2 },
-  // As high as the clock, also while the letters of the ticks are still being loaded.
+  // As high as the spinner, even while the icon font of the ticks is loading.
   readers: { minHeight: 15, flexDirection: 'row', alignItems: 'center', gap: 6 },
   readerCount: { fontSize: 11, fontWeight: '600' },
   oneTick: { width: 15, height: 15 },

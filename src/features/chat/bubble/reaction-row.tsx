@@ -11,7 +11,7 @@ import { useChatView } from '../contract';
 import { groupReactions, type ReactionGroup, wholeMessageReactions } from '../rows/reactions';
 import { BubbleButton } from './bubble-button';
 
-/** The reactions to a message, closed by its time. */
+/** The reactions to a message, followed by its time. */
 export function ReactionRow({ row, children }: { row: MessageRow; children: ReactNode }) {
   const styles = useStyles();
   const ownId = useAuthStore((state) => state.user?.id ?? null);
@@ -57,7 +57,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.fillSubtle,
   },
   ownPill: { backgroundColor: colors.accent },
-  newPill: { zIndex: 1 }, // its effect flies over the others
+  newPill: { zIndex: 1 }, // its animation runs above the others
   emoji: { fontSize: 16, lineHeight: 20 },
   count: { color: colors.text, fontSize: 12, fontWeight: '600' },
   ownCount: { color: colors.onAccent },

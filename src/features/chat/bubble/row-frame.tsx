@@ -13,19 +13,19 @@ import { useRowPresses, useSelectingPress } from './use-row-presses';
 interface RowFrameProps {
   row: MessageRow;
   ownSide: boolean;
-  /** The picture in front of the bubble, where the row has one. */
+  /** The avatar in front of the bubble, if the row has one. */
   avatar?: ReactNode;
   children: ReactNode;
 }
 
-/** The whole width of the timeline, pressable, with the mark of a selected message. */
+/** A pressable row as wide as the timeline, with a selection mark. */
 export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
   const styles = useStyles();
   const presses = useRowPresses(row);
   const selecting = useChatState((state) => state.selectedIds !== null);
   const author = useChatState(({ detail, people }) => authorLabel(row, detail, people));
   return (
-    // Read aloud, a message is one item, and its buttons belong to it.
+    // For screen readers, a message is one item that contains its buttons.
     <Pressable
       role="article"
       aria-label={`${author}, ${formatClockTime(row.createdAt)}`}
@@ -54,6 +54,6 @@ const useStyles = makeStyles(() => ({
     paddingHorizontal: ROW_PADDING,
     marginVertical: 4,
   },
-  own: { flexDirection: 'row-reverse' }, // what it says is read before its buttons
+  own: { flexDirection: 'row-reverse' }, // screen readers read the content before its buttons
   other: { justifyContent: 'flex-start' },
 }));

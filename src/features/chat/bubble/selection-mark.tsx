@@ -9,7 +9,7 @@ import { avatarScaleBesideMark, useSelectionShift } from './bubble-width';
 
 const SHIFT_MS = 220;
 
-/** The tick beside a message while messages are being picked. */
+/** The checkbox beside a message in selection mode. */
 export function SelectionMark({ row }: { row: MessageRow }) {
   const styles = useStyles();
   const selecting = useChatState((state) => state.selectedIds !== null);
@@ -32,12 +32,12 @@ export function SelectionMark({ row }: { row: MessageRow }) {
   );
 }
 
-/** From 0 to 1 while messages are being picked, and back. */
+/** Animates from 0 to 1 when selection mode starts, and back when it ends. */
 function useSlide(active: boolean) {
   const [progress] = useState(() => new Animated.Value(active ? 1 : 0));
   const lastActive = useRef(active);
   useEffect(() => {
-    if (lastActive.current === active) return; // a row comes as it should stand
+    if (lastActive.current === active) return; // new rows appear in their final position
     lastActive.current = active;
     const slide = Animated.timing(progress, {
       toValue: active ? 1 : 0,
@@ -57,7 +57,7 @@ interface SelectionShiftProps {
   children: ReactNode;
 }
 
-/** Other people's messages make room for the mark; own ones have it already. */
+/** Moves other people's messages to make room for the mark; the user's own already have room. */
 export function SelectionShift({ active, withAvatar, children }: SelectionShiftProps) {
   const shift = useSelectionShift(withAvatar);
   const progress = useSlide(active);
@@ -68,7 +68,7 @@ export function SelectionShift({ active, withAvatar, children }: SelectionShiftP
   );
 }
 
-/** Where a wide bubble leaves no room for the shift, the avatar gives way to the mark. */
+/** Shrinks the avatar to make room for the mark where a wide bubble cannot move far enough. */
 export function AvatarBesideMark({ active, children }: { active: boolean; children: ReactNode }) {
   const least = avatarScaleBesideMark(useSelectionShift(true));
   const scale = useSlide(active).interpolate({ inputRange: [0, 1], outputRange: [1, least] });

@@ -12,7 +12,7 @@ vi.mock('../actions/open-sender', () => ({}));
 
 const { show } = openPage();
 
-test('over a picture, which may be a white page, name and role are white on their dark pill', () => {
+test('over an image, name and role are white on a dark pill', () => {
   const people = { names: { marina: 'Марина' }, tags: { marina: { text: 'Владелец', color: 'tagOwner' } } };
   const view = { store: createStore(() => ({ people, detail: null })) } as unknown as ChatView;
   const line = createElement(SenderLine, { senderId: 'marina', floating: true });

@@ -7,20 +7,20 @@ import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../contract';
 import { BubbleButton } from './bubble-button';
 
-/** Whether the messages of others stand under their names. */
+/** Whether messages from others show the sender's name. */
 export const hasSenderLines = (detail: ConversationDetail | null) =>
   detail?.type === 'group' && !detail.isChannel && !detail.isSaved;
 
 interface SenderLineProps {
   senderId: string;
-  /** On a dark pill, over the pictures that begin the message. */
+  /** On a dark pill, over the images at the top of the message. */
   floating?: boolean;
 }
 
-/** On the pill any other colour is lost over a bright picture. */
+/** Any other colour on the pill would be unreadable over a bright image. */
 const ON_PILL = '#FFFFFF';
 
-/** Who wrote a message of a group, with the chip of his role. */
+/** The sender's name in a group, with a chip for their role. */
 export function SenderLine({ senderId, floating = false }: SenderLineProps) {
   const styles = useStyles();
   const view = useChatView();
@@ -43,7 +43,7 @@ export function SenderLine({ senderId, floating = false }: SenderLineProps) {
   );
 }
 
-/** A name that comes a moment after its message must not push it down. */
+/** Reserves the height of the name, so that the message does not move when the name loads. */
 function Room() {
   const styles = useStyles();
   return (

@@ -16,19 +16,22 @@ import { useChatState, useChatView } from '../contract';
 import { selectedTextInMessage } from '../text/selected-text';
 import { useRoomForActions } from './bubble-width';
 
-/** The styles of the browser's timeline look for it. */
+/** The stylesheet of the web timeline selects by this attribute. */
 const SHOWN_UNDER_MOUSE = { dataSet: { sideActions: '' } } as ViewProps;
 
-/** Beside a bubble: how a post is passed on, and what a mouse, which can neither swipe nor press long, would miss. */
+/**
+ * Buttons beside a bubble: to forward and share posts, and to reply and open the menu with a mouse, which can
+ * neither swipe nor long-press.
+ */
 export function SideActions({ row }: { row: MessageRow }) {
   const styles = useStyles();
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
-  const isDue = useIsShown(); // the message itself comes first
+  const isDue = useIsShown(); // the message itself renders first
   const hasRoom = useRoomForActions();
   if (selecting || !row.messageId || row.isDeleted) return null;
-  // Buttons above each other can be higher than the post: they come with it, so that nothing moves.
+  // The column of buttons can be taller than the post, so it renders with it to avoid a jump.
   if (!isMouseDevice())
     return isPost ? (
       <View style={styles.column}>
@@ -37,7 +40,7 @@ export function SideActions({ row }: { row: MessageRow }) {
     ) : null;
   if (!isDue || !hasRoom) return null;
   const openMenu = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
-    openMessageMenu(view, row, pageX ? { pageX, pageY } : null); // the keyboard presses without a place
+    openMessageMenu(view, row, pageX ? { pageX, pageY } : null); // keyboard presses have no coordinates
   return (
     <View style={styles.line} {...SHOWN_UNDER_MOUSE}>
       {isPost ? <PostActions row={row} /> : <ReplyAction row={row} />}

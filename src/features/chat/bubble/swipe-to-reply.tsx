@@ -11,7 +11,7 @@ import { useMayReply } from '../actions/may-write';
 import { beginReply } from '../actions/reply-edit';
 import { useChatState, useChatView } from '../contract';
 
-/** Dragged far enough to the side that the user chose, a message is answered. */
+/** Starts a reply when the message is swiped far enough in the direction the user has chosen. */
 export function SwipeToReply({ row, children }: { row: MessageRow; children: ReactNode }) {
   const view = useChatView();
   const side = useThemeStore((state) => state.replySwipe);
@@ -38,7 +38,7 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
       overshootRight={false}
       {...hints}
       onSwipeableWillOpen={() => {
-        beginReply(view, row); // what is sent while the row slides back is the answer already
+        beginReply(view, row); // before the row slides back, so that anything sent meanwhile is already a reply
         swipeable.current?.close();
       }}
     >
@@ -47,7 +47,7 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
   );
 }
 
-/** Grows out of nothing while the message is dragged off it. */
+/** Grows from nothing as the message is dragged away from it. */
 function ReplyHint({ drag }: { drag: SharedValue<number> }) {
   const styles = useStyles();
   const growing = useAnimatedStyle(() => ({

@@ -10,7 +10,7 @@ import { toggleReaction } from '../actions/react';
 import { enterSelection, toggleSelected } from '../actions/select';
 import { useChatState, useChatView } from '../contract';
 
-/** A second tap within this time reacts; a single one opens the menu after it. */
+/** A second tap within this time adds a reaction; otherwise the menu opens after it. */
 const DOUBLE_TAP_MS = 300;
 const DOUBLE_CLICK_MS = 400;
 const TAP_SLOP = 10;
@@ -22,7 +22,7 @@ interface Tap {
   timer?: ReturnType<typeof setTimeout>;
 }
 
-/** A finger that presses long begins to pick messages; a mouse has another button for that. */
+/** Returns the long-press handler that starts selection mode. A mouse uses the context menu instead. */
 export function useSelectingPress(row: MessageRow): (() => void) | undefined {
   const view = useChatView();
   if (isMouseDevice()) return undefined;
@@ -32,7 +32,6 @@ export function useSelectingPress(row: MessageRow): (() => void) | undefined {
   };
 }
 
-/** What taps, clicks and long presses on a row do. */
 export function useRowPresses(row: MessageRow) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
@@ -41,7 +40,7 @@ export function useRowPresses(row: MessageRow) {
   const tap = useRef<Tap>({ at: 0, x: 0, y: 0 });
   const isMouse = isMouseDevice();
 
-  // A finger that presses long calls for the same menu of the browser as the other button of a mouse.
+  // On touch screens, a long press triggers the same `contextmenu` event as a right click.
   const onRightClick = (handler: Parameters<typeof rightClick>[0]) => rightClick(isMouse ? handler : null);
 
   const reactsTo = quickEmoji && row.messageId && !row.isDeleted && !row.systemNoticeType ? quickEmoji : null;
@@ -50,7 +49,7 @@ export function useRowPresses(row: MessageRow) {
     tap.current.x = nativeEvent.pageX;
     tap.current.y = nativeEvent.pageY;
   };
-  /** A scroll, or text that was selected. */
+  /** Whether the press was a scroll or a text selection. */
   const beganElsewhere = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     Math.abs(pageX - tap.current.x) > TAP_SLOP || Math.abs(pageY - tap.current.y) > TAP_SLOP;
 
@@ -60,7 +59,7 @@ export function useRowPresses(row: MessageRow) {
   }
 
   const onPress = (event: GestureResponderEvent) => {
-    // A key on the message that was clicked last presses it without a place.
+    // Pressing a key on the message that was clicked last triggers a press without coordinates.
     if (!event.nativeEvent || beganElsewhere(event)) return;
     const { pageX, pageY } = event.nativeEvent;
     if (reactsTo && !isOver(tap.current.at, isMouse ? DOUBLE_CLICK_MS : DOUBLE_TAP_MS)) {
@@ -70,7 +69,7 @@ export function useRowPresses(row: MessageRow) {
       return;
     }
     tap.current.at = Date.now();
-    if (isMouse) return; // the menu is on the other button
+    if (isMouse) return; // the menu opens on right click
     const open = () => openMessageMenu(view, row, { pageX, pageY });
     if (reactsTo) tap.current.timer = setTimeout(open, DOUBLE_TAP_MS);
     else open();

@@ -13,11 +13,11 @@ const nameOf = (username: string | undefined) => (username ? `@${username}` : 'Ð
 
 export const hasViaLabel = (row: MessageRow) => Boolean(row.viaBotUserId) && !isAssistants(row);
 
-/** An assistant has answered in the user's name. Only he is told. */
+/** Whether an assistant replied on the user's behalf. Only that user sees it. */
 export const hasAssistantCaption = (row: MessageRow) =>
   Boolean(row.viaBotUserId) && isAssistants(row) && row.isOwn;
 
-/** The bot whose inline result the message is. */
+/** Names the bot whose inline result the message is. */
 export function ViaBotLabel({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
   const styles = useStyles();
   const bot = useBotInfo(row.viaBotUserId, true);

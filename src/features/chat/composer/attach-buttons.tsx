@@ -11,15 +11,15 @@ import type { ComposerDocument } from './composer-document';
 
 const BUTTON = 36;
 const GAP = 6;
-/** What the camera takes beside the paperclip, with the room on both sides of it. */
+/** Width of the camera button, including the gaps on both sides. */
 const CAMERA_ROOM = GAP + BUTTON + 9;
 const SLIDE = { duration: 180 };
-/** The chat itself comes first. */
+/** Lets the chat load first. */
 const FETCH_AFTER_MS = 1000;
-/** A held camera button records a video note. */
+/** Holding the camera button this long records a video note. */
 const HOLD_MS = 300;
 
-/** The paperclip, and the camera as long as nothing is written. */
+/** The paperclip, and the camera while the composer is empty. */
 export function AttachButtons({ message }: { message: ComposerDocument }) {
   const styles = useStyles();
   const view = useChatView();
@@ -43,7 +43,7 @@ export function AttachButtons({ message }: { message: ComposerDocument }) {
               disabled={!isBlank}
               onPress={() => openCamera(view)}
               onHold={() => {
-                endPressWithoutClick(); // the recorder will lie under the finger
+                endPressWithoutClick(); // the recorder opens under the finger
                 openVideoNote(view, true);
               }}
             />

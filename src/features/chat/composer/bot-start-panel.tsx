@@ -11,7 +11,7 @@ import { botOf, useBotOfChat } from '../people/use-chat-bots';
 import { shownRows } from '../rows/visible-rows';
 import { useComposerHeight } from './composer-height';
 
-/** A chat with a bot that has nothing to show yet. */
+/** Whether this is a chat with a bot that has nothing to show yet. */
 export function useIsFreshBotChat(): boolean {
   const { chatId } = useChatView();
   const detail = useChatState((state) => state.detail);
@@ -22,7 +22,7 @@ export function useIsFreshBotChat(): boolean {
   });
 }
 
-/** In place of the composer: the first word to a bot is always the same. */
+/** Replaces the composer: the first message to a bot is always the same. */
 export function BotStartPanel() {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -7,7 +7,7 @@ import { BotStartPanel, useIsFreshBotChat } from './bot-start-panel';
 import { MessageComposer } from './message-composer';
 import { showUnfinished } from './unfinished';
 
-/** A new composer for each message that is edited, and for each topic or thread. */
+/** Mounts a new composer for each edited message, and for each topic or thread. */
 export function ComposerArea() {
   const view = useChatView();
   const editedId = useChatState(({ editTarget }) => editTarget?.messageId);

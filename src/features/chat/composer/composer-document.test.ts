@@ -8,7 +8,7 @@ function type(document: ComposerDocument, text: string) {
   document.changeText(old.slice(0, start) + text + old.slice(end), start + text.length);
 }
 
-test('styles survive typing in and around them', () => {
+test('formatting survives typing inside and next to it', () => {
   const document = new ComposerDocument('');
   type(document, 'да нет');
   document.select({ start: 3, end: 6 });
@@ -18,7 +18,7 @@ test('styles survive typing in and around them', () => {
   expect(document.markup).toBe('да [b]нет![/b]');
 });
 
-test('lists go on by themselves, and the caret follows', () => {
+test('lists continue automatically, and the caret follows', () => {
   const document = new ComposerDocument('1. хлеб');
   const moves = vi.fn();
   document.subscribe(({ selectionMoved }) => moves(selectionMoved));
@@ -28,7 +28,7 @@ test('lists go on by themselves, and the caret follows', () => {
   expect(moves).toHaveBeenLastCalledWith(true);
 });
 
-test('a new item comes in between two others', () => {
+test('a new list item can be inserted between two others', () => {
   const document = new ComposerDocument('• хлеб\n• соль');
   document.select({ start: 6, end: 6 });
   type(document, '\n');
@@ -36,7 +36,7 @@ test('a new item comes in between two others', () => {
   expect(document.selection).toEqual({ start: 9, end: 9 });
 });
 
-test('the erase key of the emoji panel takes a whole emoji, and the styles stay where they were', () => {
+test('the backspace key of the emoji panel deletes a whole emoji and keeps the formatting in place', () => {
   const document = new ComposerDocument('да [b]нет👍🏽[/b] да');
   document.select({ start: 10, end: 10 });
   document.deleteBackward();
@@ -48,7 +48,7 @@ test('the erase key of the emoji panel takes a whole emoji, and the styles stay 
   expect(document.markup).toBe('да [b]нет👍🏽[/b] да');
 });
 
-test('a text that could not be sent comes back in front of what was typed since', () => {
+test('text that could not be sent is restored in front of what was typed since', () => {
   const document = new ComposerDocument('');
   type(document, 'да');
   document.restore('[b]нет[/b]');
@@ -56,7 +56,7 @@ test('a text that could not be sent comes back in front of what was typed since'
   expect(document.selection).toEqual({ start: 6, end: 6 });
 });
 
-test('one step back takes a burst of typing, the styles included', () => {
+test('one undo step covers a burst of typing, including formatting', () => {
   vi.useFakeTimers();
   const document = new ComposerDocument('');
   type(document, 'а');
@@ -75,7 +75,7 @@ test('one step back takes a burst of typing, the styles included', () => {
   vi.useRealTimers();
 });
 
-test('a link replaces the selected words and can be taken off', () => {
+test('a link replaces the selected text and can be removed', () => {
   const document = new ComposerDocument('см. тут');
   document.select({ start: 7, end: 4 });
   document.link({ start: 4, end: 7 }, 'здесь', 'https://a.ru');
@@ -85,7 +85,7 @@ test('a link replaces the selected words and can be taken off', () => {
   expect(document.markup).toBe('см. здесь');
 });
 
-test('what is sent is trimmed, and fences become code', () => {
+test('the sent text is trimmed, and fences become code', () => {
   const document = new ComposerDocument('');
   type(document, '  ```ts\nlet x\n``` ');
   expect(document.finishedMarkup).toMatch(/^\[m\][\s\S]*let x[\s\S]*\[\/m\]$/);
@@ -96,13 +96,13 @@ test.each([
   ['[b]Раз[/b] два и ещё', ' и ещё'],
   ['До. [b]Раз[/b] два', 'До. '],
   ['Совсем другое', 'Совсем другое'],
-])('of "%s" only the text that goes another way is taken', (written, left) => {
+])('from "%s", only the scheduled text is removed', (written, left) => {
   const message = new ComposerDocument(written);
   message.take('[b]Раз[/b] два');
   expect(message.markup).toBe(left);
 });
 
-/** Letter by letter, as fast as somebody can. */
+/** Types letter by letter without pauses. */
 const write = (document: ComposerDocument, text: string) => {
   for (const letter of text) type(document, letter);
 };
@@ -110,7 +110,7 @@ const write = (document: ComposerDocument, text: string) => {
 test.each([
   ['a bold word', 'Это важно', 4, 'bold', ', приходи', 'Это [b]важно,[/b] приходи'],
   ['a quote', 'Придёшь', 0, 'quote', ' завтра?\nДа', '[q]Придёшь завтра?[/q]\nДа'],
-] as const)('%s ends by itself', (_, text, start, style, typed, markup) => {
+] as const)('%s ends automatically', (_, text, start, style, typed, markup) => {
   const document = new ComposerDocument(text);
   document.select({ start, end: text.length });
   document.format(style);
@@ -119,7 +119,7 @@ test.each([
   expect(document.markup).toBe(markup);
 });
 
-test('a text that was typed over, or a letter that was erased, comes back alone', () => {
+test('undo restores overwritten text, or an erased letter, as a separate step', () => {
   const document = new ComposerDocument('');
   write(document, 'Мама, я приеду');
   document.select({ start: 0, end: document.doc.text.length });

@@ -26,7 +26,7 @@ interface Moment {
   selection: Selection;
 }
 
-/** Letters typed, or erased, within this time of each other are undone in one step. */
+/** Letters typed or erased within this time of each other are undone in one step. */
 const ONE_STEP_MS = 500;
 type Way = 'written' | 'erased' | null;
 const MOST_STEPS = 200;
@@ -34,8 +34,8 @@ const MOST_STEPS = 200;
 export type DocumentListener = (change: { selectionMoved: boolean; fromOutside: boolean }) => void;
 
 /**
- * The message being written. The input reports plain text and its selection; styles are carried along
- * here. Everybody who shows the document listens to it, and everybody who changes it asks it to.
+ * The message being written. The input reports plain text and its selection; the formatting is kept here.
+ * Everything that displays the document subscribes to it, and every change goes through it.
  */
 export class ComposerDocument {
   doc: MarkupDoc;
@@ -60,30 +60,30 @@ export class ComposerDocument {
     return this.doc.text.trim() === '';
   }
 
-  /** As the chat stores it. */
+  /** The text as the chat stores it. */
   get markup(): string {
     return serializeMarkup(this.doc);
   }
 
-  /** As it is sent: without white space around it, fences turned into code. */
+  /** The text as it is sent: trimmed, with fences turned into code. */
   get finishedMarkup(): string {
     return serializeMarkup(applyCodeFences(trimDoc(this.doc)));
   }
 
-  /** The user moved the caret. */
+  /** Called when the user moves the caret. */
   select(selection: Selection) {
     if (selection.start === this.selection.start && selection.end === this.selection.end) return;
     this.selection = selection;
     this.tell(false, false);
   }
 
-  /** The input's text after a change of the user, with the caret where the input has put it. */
+  /** Applies a change made by the user: the new text of the input, and its caret position. */
   changeText(text: string, caret?: number) {
     const old = this.doc;
     if (text === old.text) return;
     const { start: before, end } = ordered(this.selection);
     const selected = end - before;
-    // Typing over selected text is an undo step of its own.
+    // Typing over selected text is a separate undo step.
     if (selected > 0) this.lastWay = null;
     this.remember(text.length > old.text.length - selected ? 'written' : 'erased');
 
@@ -98,7 +98,7 @@ export class ComposerDocument {
     this.tell(moved !== undefined, false);
   }
 
-  /** Puts a piece in place of the selection. */
+  /** Replaces the selection with a fragment. */
   insert(fragment: MarkupDoc) {
     const { start, end } = ordered(this.selection);
     this.set(insertDoc(this.doc, start, end, fragment), caretAt(start + fragment.text.length));
@@ -108,14 +108,14 @@ export class ComposerDocument {
     this.insert({ text, spans: [] });
   }
 
-  /** The erase key of the emoji panel. */
+  /** Handles the backspace key of the emoji panel. */
   deleteBackward() {
     const { start, end } = ordered(this.selection);
     const { text, cursor } = deleteBackward(this.doc.text, start, end);
     this.set(applyTextEdit(this.doc, text, cursor), caretAt(cursor));
   }
 
-  /** Puts a whole word in place of its beginning before the caret, even while the input is composing it. */
+  /** Replaces the start of a word before the caret with the whole word, even during composition. */
   complete(begun: string, whole: string) {
     const caret = ordered(this.selection).start;
     const start = caret - begun.length;
@@ -139,19 +139,19 @@ export class ComposerDocument {
     }
   }
 
-  /** The link that the selection lies in. */
+  /** The URL of the link that contains the selection. */
   get linkUrl(): string | null {
     const { start, end } = ordered(this.selection);
     return linkAt(this.doc, start, end);
   }
 
-  /** What a link is put on, or taken off: the selection, and with a mere caret the whole link that it stands in. */
+  /** The range to link or unlink: the selection or, for a caret inside a link, that whole link. */
   get linkedRange(): Selection {
     const { start, end } = ordered(this.selection);
     return (start === end && linkSpanAt(this.doc, start, end)) || { start, end };
   }
 
-  /** Links the range, with another text where one is given; no address removes the links. */
+  /** Links the range, replacing its text if a different one is given. Without a URL, removes its links. */
   link({ start, end }: Selection, text: string, url: string | null) {
     const same = this.doc.text.slice(start, end) === text;
     const doc = same || !url ? this.doc : insertDoc(this.doc, start, end, { text, spans: [] });
@@ -159,7 +159,7 @@ export class ComposerDocument {
     this.set(setLink(doc, start, linkEnd, url), caretAt(linkEnd));
   }
 
-  /** Replaces everything, as a send does: the input shows it at once, whatever it is composing. */
+  /** Replaces everything, as sending does. The input updates immediately, even during composition. */
   replace(markup: string) {
     this.done = [];
     this.undone = [];
@@ -168,7 +168,7 @@ export class ComposerDocument {
     this.tell(true, true);
   }
 
-  /** Gives back what could not be sent, in front of what has been typed since. */
+  /** Restores text that could not be sent, in front of what was typed since. */
   restore(markup: string) {
     if (this.isBlank) return this.replace(markup);
     const { text, spans } = parseMarkup(markup);
@@ -177,14 +177,14 @@ export class ComposerDocument {
     this.set(insertDoc(this.doc, 0, 0, { text: `${text}\n`, spans }), { start: start + by, end: end + by });
   }
 
-  /** Adds a plain text below everything. */
+  /** Appends plain text on a new line. */
   addLine(text: string) {
     const end = this.doc.text.length;
     const line = this.isBlank ? text : `\n${text}`;
     this.set(insertDoc(this.doc, end, end, { text: line, spans: [] }), caretAt(end + line.length), true);
   }
 
-  /** Removes a text that has been scheduled, and leaves what was written beside it. */
+  /** Removes text that has been scheduled, and keeps what was typed next to it. */
   take(markup: string) {
     if (markup === this.markup) return this.replace('');
     const { text } = parseMarkup(markup);

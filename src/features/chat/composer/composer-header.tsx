@@ -14,7 +14,7 @@ interface ComposerHeaderProps {
   onClose(): void;
 }
 
-/** Above the text: what it answers or changes. */
+/** Displayed above the text: the message being replied to or edited. */
 export function ComposerHeader(props: ComposerHeaderProps) {
   const { icon, title, text, onPressText, closeLabel, onClose } = props;
   const styles = useStyles();

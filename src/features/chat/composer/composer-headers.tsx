@@ -4,7 +4,6 @@ import { openAttachments } from '../sends/attach-media';
 import { takesFiles } from '../sends/staging';
 import { ComposerHeader } from './composer-header';
 
-/** The message that is being answered. */
 export function ReplyBar() {
   const view = useChatView();
   const target = useChatState((state) => state.replyTarget);

@@ -3,13 +3,13 @@ import type { LayoutChangeEvent } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useChatView } from '../contract';
 
-/** The next chat keeps as much room free from its first frame on. */
+/** Reserved by the next chat from its first frame. */
 let lastHeight = 0;
 export const lastComposerHeight = () => lastHeight;
 
 /**
- * Keeps the messages clear of the composer's bar and of the emoji panel below it, which is 0 high while it is closed.
- * Suggestions that float above the bar do not count: the messages stay where they are.
+ * Keeps the messages clear of the composer bar and of the emoji panel below it, whose height is 0 while it is
+ * closed. Suggestions that float above the bar do not count: the messages do not move for them.
  */
 export function useComposerHeight(panelHeight: number) {
   const { store } = useChatView();

@@ -3,8 +3,8 @@ import { segmentMarkup } from '@/model/markup-render';
 import type { Selection } from './composer-document';
 
 /**
- * Shows a document in an element that the browser edits: one span for each styled run. The browser
- * does the typing, deleting and composing; here its text is read and only runs that differ are redrawn.
+ * Renders a document into an editable element, with one span for each styled run. The browser handles typing,
+ * deleting and composition; this class reads the text back, and re-renders only the runs that differ.
  */
 export class EditableText {
   private readonly element: HTMLElement;
@@ -17,7 +17,7 @@ export class EditableText {
     return this.textUntil(null, 0);
   }
 
-  /** The text up to a place of the selection, or all of it. Browsers put lines from a phone's keyboard into blocks. */
+  /** Returns the text up to a point, or all of it. Lines typed on a phone are wrapped in block elements. */
   private textUntil(node: Node | null, offset: number): string {
     let text = '';
     let line: 'new' | 'begun' | 'over' = 'new';
@@ -25,7 +25,7 @@ export class EditableText {
       if (line === 'over') text += '\n';
       line = 'begun';
     };
-    /** True when the place was in it. */
+    /** Returns true once it has reached the point. */
     const read = (parent: Node): boolean => {
       for (const [index, child] of [...parent.childNodes].entries()) {
         if (parent === node && index === offset) return true;
@@ -50,7 +50,7 @@ export class EditableText {
     return text;
   }
 
-  /** A line break at the very end of a line is the browser's own and never part of the text. */
+  /** Whether the browser added a line break at the end of a line. Such breaks are not part of the text. */
   private endsLine(lineBreak: Node): boolean {
     let at = lineBreak;
     while (!at.nextSibling && at.parentNode && at.parentNode !== this.element && !isBlock(at.parentNode)) {
@@ -59,12 +59,12 @@ export class EditableText {
     return !at.nextSibling || isBlock(at.nextSibling);
   }
 
-  /** True when something had to be redrawn; the browser's selection is then lost. */
+  /** Returns true if anything was re-rendered, which loses the browser's selection. */
   draw(doc: MarkupDoc): boolean {
     const wanted = segmentMarkup(doc, true)
       .filter(({ text }) => text !== '')
       .map((run) => ({ text: run.text, look: lookOf(run) }));
-    // Without a closing line break an empty last line cannot be seen.
+    // Without a trailing line break, an empty last line is invisible.
     const closing = doc.text === '' || doc.text.endsWith('\n');
     const { childNodes } = this.element;
     const fits = (node: Node | undefined, index: number) => {
@@ -95,7 +95,7 @@ export class EditableText {
     return true;
   }
 
-  /** Null while the selection is elsewhere. `end` is the side that moves with Shift and the arrows. */
+  /** Returns null while the selection is elsewhere. `end` moves with Shift and the arrow keys. */
   readSelection(): Selection | null {
     const selection = getSelection();
     if (!selection?.anchorNode || !selection.focusNode) return null;
@@ -114,13 +114,13 @@ export class EditableText {
     this.showCaret();
   }
 
-  /** A caret that a script has set is not scrolled to by the browser. */
+  /** Browsers do not scroll to a caret set by a script. */
   private showCaret() {
     const selection = getSelection();
     if (!selection || selection.rangeCount === 0) return;
     const caret = selection.getRangeAt(0).getBoundingClientRect();
     const box = this.element.getBoundingClientRect();
-    // An empty last line has no box; it lies below everything that has one.
+    // An empty last line has no box; it is below everything that has one.
     if (caret.height === 0) {
       if (selection.focusNode === this.element) this.element.scrollTop = this.element.scrollHeight;
       return;
@@ -136,7 +136,7 @@ export class EditableText {
     while (texts.nextNode()) {
       last = texts.currentNode;
       const { length } = last as Text;
-      // After a line feed the caret belongs to the next line, which only the closing break shows.
+      // After a line feed, the caret belongs on the next line, which only the trailing break makes visible.
       const endsInLineFeed =
         rest === length && (last as Text).data.endsWith('\n') && !last.parentNode?.nextSibling;
       if (rest <= length && !endsInLineFeed) return { node: last, offset: rest };

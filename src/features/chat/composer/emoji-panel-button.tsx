@@ -10,7 +10,7 @@ interface EmojiPanelButtonProps {
   onPress(): void;
 }
 
-/** Changes between the emoji panel and the keyboard. */
+/** Switches between the emoji panel and the keyboard. */
 export function EmojiPanelButton({ isOpen, onPress }: EmojiPanelButtonProps) {
   const { textSecondary } = useTheme().colors;
   return (
@@ -31,7 +31,7 @@ export function EmojiPanelButton({ isOpen, onPress }: EmojiPanelButtonProps) {
   );
 }
 
-/** What the panel will open with. */
+/** Shows which tab the panel will open with. */
 function EmojiPanelButtonIcon({ color }: { color: string }) {
   const tab = useEmojiPanelTabStore((state) => state.tab);
   if (tab === 'gif') return <MaterialCommunityIcons name="file-gif-box" size={28} color={color} />;

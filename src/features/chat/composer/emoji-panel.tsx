@@ -10,13 +10,13 @@ import type { ComposerDocument } from './composer-document';
 const EmojiPicker = fetchedLater(() =>
   import('@/features/emoji/panel/emoji-picker').then((file) => file.EmojiPicker),
 );
-/** The panel's script is fetched once the chat stands: the first press is to find it. */
+/** Preloads the panel's bundle once the chat is displayed, so that it is ready for the first tap. */
 const FETCH_AFTER_MS = 1000;
 
 export const setPanelOpen = ({ store }: ChatView, emojiPanelOpen: boolean) =>
   store.setState((state) => (state.emojiPanelOpen === emojiPanelOpen ? state : { emojiPanelOpen }));
 
-/** Whether the panel is open, and whether it has grown over the messages. It opens small each time. */
+/** Returns whether the panel is open, and expanded over the messages. It always opens collapsed. */
 export function usePanelState() {
   const isOpen = useChatState((state) => state.emojiPanelOpen);
   const isCovered = useChatState((state) => state.sheet !== null);
@@ -38,7 +38,7 @@ interface EmojiPanelProps {
   onExpand(isExpanded: boolean): void;
 }
 
-/** Writes into the message; GIFs and stickers are sent at once. */
+/** Inserts emoji into the message; sends GIFs and stickers immediately. */
 export function EmojiPanel({ message, isExpanded, onExpand }: EmojiPanelProps) {
   const view = useChatView();
   const { bottom } = useSafeAreaInsets();
@@ -46,7 +46,7 @@ export function EmojiPanel({ message, isExpanded, onExpand }: EmojiPanelProps) {
     <EmojiPicker
       onSelect={(emoji) => {
         message.insertText(emoji);
-        if (isMouseDevice()) view.composer?.focus(); // it may have been found by typing in the panel
+        if (isMouseDevice()) view.composer?.focus(); // the emoji may have been found by typing in the panel
       }}
       onBackspace={() => message.deleteBackward()}
       onSelectGif={(gif) => {

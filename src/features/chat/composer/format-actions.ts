@@ -14,9 +14,9 @@ export type FormatAction =
 export interface FormatActionRow {
   action: FormatAction;
   label: string;
-  /** As people read it. */
+  /** As displayed to the user. */
   shortcut: string;
-  /** The key's place, not its letter: on a Russian layout Ctrl+B reports "и". */
+  /** The physical key, not its letter: on a Russian layout Ctrl+B reports "и". */
   key?: { code: string; shift: boolean };
 }
 

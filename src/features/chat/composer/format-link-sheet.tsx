@@ -13,7 +13,7 @@ interface FormatLinkSheetProps {
   onClose(): void;
 }
 
-/** Puts a link on the selected words, or takes it off. */
+/** Adds a link to the selected text, or removes it. */
 export function FormatLinkSheet({ message, range, onClose }: FormatLinkSheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -14,13 +14,13 @@ interface FormatMenuProps {
   message: ComposerDocument;
   focused: boolean;
   onFormat(action: FormatAction): void;
-  /** The system's own menu over the selection would lie over this one. */
+  /** Shows or hides the system's selection menu, which would cover this one. */
   onSystemMenu(shown: boolean): void;
-  /** Stands in its place while no text is selected. */
+  /** Rendered instead while no text is selected. */
   children?: ReactNode;
 }
 
-/** Offers styles while text is selected. */
+/** Offers formatting while text is selected. */
 export function FormatMenu({ message, focused, onFormat, onSystemMenu, children }: FormatMenuProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -51,10 +51,10 @@ import { usePlaceholder } from './use-placeholder';
 import { useDraftAndTyping, useTextsOfLeftTopics } from './use-typing-notices';
 import { useIsLocked, useIsRecording, useVoice, type Voice } from './use-voice';
 
-/** The send button offers to send later. */
+/** Holding the send button this long offers to schedule the message. */
 const HOLD_MS = 350;
 
-/** The text of the message that is edited, else the draft. */
+/** Returns the text of the message being edited, or else the draft. */
 function begunText(view: ChatView): string {
   const { editTarget } = view.store.getState();
   return editTarget?.initialText ?? useDraftStore.getState().draftsByConversation[draftPlace(view)] ?? '';
@@ -67,7 +67,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const space = useRef<KeyboardSpaceHandle>(null);
   const [message] = useState(() => new ComposerDocument(begunText(view)));
   const [focused, setFocused] = useState(false);
-  /** The menu that stands in the keyboard's place. */
+  /** The menu that temporarily takes the place of the keyboard. */
   const [lentTo, setLentTo] = useState<ReactElement | null>(null);
   const isLent = useChatState(({ sheet }) => sheet !== null && sheet === lentTo);
   const [linkFor, setLinkFor] = useState<Selection | null>(null);
@@ -89,7 +89,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const reportChange = useEffectEvent(() => {
     report(message.markup);
     if (!isEditing) return;
-    // Kept in the view, so that the edit goes on after a selection, a visit to another chat or a reload.
+    // Kept in the view, so that the edit survives selection mode, a visit to another chat, or a reload.
     view.store.setState(({ editTarget }) => ({
       editTarget: editTarget && { ...editTarget, initialText: message.markup },
     }));
@@ -116,13 +116,13 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
       view.composer = null;
     };
   }, [view, message, cancelRecording]);
-  // In a window that was narrow the pane is drawn below the chat's own screen, where the browser gives it no focus.
+  // In a widened window, the pane renders below the chat's own screen, where it cannot get the focus.
   const isCovered = useIsLeft();
   const hasBegun = useRef(false);
   useEffect(() => {
     if (isCovered || hasBegun.current) return;
     hasBegun.current = true;
-    // With a mouse a chat is chosen to write in it; on a phone the keyboard would cover it.
+    // With a mouse, users open a chat to write in it. On a phone, the keyboard would cover the chat.
     if (isEditing || isMouseDevice()) input.current?.focus();
   }, [isEditing, isCovered]);
 
@@ -135,7 +135,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
 
   const sendLater = () => {
     if (message.isBlank || stagedIn(view.store.getState()).length > 0) return;
-    endPressWithoutClick(); // the menu will lie under the finger
+    endPressWithoutClick(); // the menu opens under the finger
     setPanelOpen(view, false);
     input.current?.blur();
     openSendLater(view, { text: message.finishedMarkup, written: message.markup });
@@ -144,7 +144,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
 
   const changeFocus = (isFocused: boolean) => {
     setFocused(isFocused);
-    // A keyboard on the screen takes the panel's place.
+    // An on-screen keyboard replaces the panel.
     if (isFocused && !isMouseDevice()) setPanelOpen(view, false);
     if (isFocused) bot.makeRoom();
   };
@@ -155,7 +155,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const switchPanel = () => {
     setPanelOpen(view, !panel.isOpen);
     if (panel.isOpen) {
-      setFocused(true); // the room is held for the keyboard from this moment on
+      setFocused(true); // reserves the space for the keyboard from now on
       input.current?.focus();
     } else if (!isMouseDevice()) {
       input.current?.blur();
@@ -255,11 +255,11 @@ interface RightButtonProps {
   mayRecord: boolean;
   isEditing: boolean;
   onSend(): void;
-  /** The send button was held. */
+  /** Called when the send button is held. */
   onHold?(): void;
 }
 
-/** Sends what there is; with nothing to send it is the microphone, or changes the size of the emoji panel. */
+/** Sends the message. With nothing to send, it is the microphone, or resizes the emoji panel. */
 function RightButton(props: RightButtonProps) {
   const { message, panel, voice, mayRecord, isEditing, onSend, onHold } = props;
   const styles = useStyles();
@@ -298,7 +298,7 @@ function RightButton(props: RightButtonProps) {
   );
 }
 
-/** Takes the place of the microphone, and its focus: what is typed now would go unseen into the field. */
+/** Replaces the microphone and takes over its focus: otherwise typing would go into the hidden text field. */
 function SendRecording({ onPress }: { onPress(): void }) {
   const button = useRef<ComponentRef<typeof View>>(null);
   useEffect(() => {
@@ -330,7 +330,7 @@ function RoundButton({ ref, icon, label, disabled, onPress, onHold }: RoundButto
       onPress={onPress}
       onLongPress={onHold}
       delayLongPress={HOLD_MS}
-      {...rightClick(isMouseDevice() ? onHold : null)} // browsers tell of it also when a finger holds
+      {...rightClick(isMouseDevice() ? onHold : null)} // browsers also report a long press as a right click
     >
       <Feather name={icon} size={18} color={colors.onAccent} />
     </Pressable>

@@ -22,7 +22,7 @@ const LOCK_LIFT = LOCK_DISTANCE - 28;
 const GROWTH = { duration: 150 };
 const LEVEL = { duration: 220 };
 
-/** Held, it records; slid to the left it cancels, and upwards it locks. It lies over the place of the send button. */
+/** Records while held. Sliding left cancels, sliding up locks. Covers the place of the send button. */
 export function Microphone({ voice }: { voice: Voice }) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -35,7 +35,7 @@ export function Microphone({ voice }: { voice: Voice }) {
     growth.set(withTiming(isHeld ? 1 : 0, GROWTH));
   }, [isHeld, growth]);
 
-  // A call locks the recording and takes this away under the finger, and the end of the gesture is never told.
+  // A call locks the recording and unmounts the button under the finger: the gesture's end is not reported.
   useEffect(
     () => () => {
       left.set(0);
@@ -78,7 +78,7 @@ export function Microphone({ voice }: { voice: Voice }) {
   return (
     <>
       {isRecording ? <LockHint up={up} /> : null}
-      {/* The focus stands on what does not grow: browsers scroll to a focused thing that leaves the window. */}
+      {/* Focus a view that does not grow: browsers scroll to a focused element that extends beyond the window. */}
       <View style={styles.layer} {...keyPress('Записать голосовое сообщение', voice.startLocked)}>
         <GestureDetector gesture={pan}>
           <Animated.View style={place}>
@@ -98,7 +98,7 @@ export function Microphone({ voice }: { voice: Voice }) {
   );
 }
 
-/** How loud it is, from 0 to 1. */
+/** Returns the volume of the recording, from 0 to 1. */
 function useVoiceLevel({ store }: Voice): SharedValue<number> {
   const level = useSharedValue(0);
   useEffect(
@@ -115,7 +115,7 @@ function useVoiceLevel({ store }: Voice): SharedValue<number> {
 
 interface HaloProps {
   level: SharedValue<number>;
-  /** In silence, and when it is loudest. */
+  /** At silence, and at full volume. */
   opacity: [number, number];
   scale: [number, number];
 }
@@ -129,7 +129,7 @@ function Halo({ level, opacity, scale }: HaloProps) {
   return <Animated.View style={[styles.halo, look]} />;
 }
 
-/** Rises with the finger and closes when it has come far enough. */
+/** A lock that rises with the finger and fills in as it approaches the locking distance. */
 function LockHint({ up }: { up: SharedValue<number> }) {
   const styles = useStyles();
   const { colors } = useTheme();

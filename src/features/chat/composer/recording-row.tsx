@@ -7,7 +7,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CANCEL_DISTANCE, useIsLocked, type Voice } from './use-voice';
 
-/** In place of the text: how long it is, and the ways to end it. */
+/** Replaces the text field: shows the duration, and the ways to end the recording. */
 export function RecordingRow({ voice }: { voice: Voice }) {
   const styles = useStyles();
   const isPaused = useStore(voice.store, (state) => state.isPaused);

@@ -5,20 +5,20 @@ import type { FormatAction } from './format-actions';
 export interface RichTextInputHandle {
   focus(): void;
   blur(): void;
-  /** Phones show a menu of their own over selected text; the composer's takes its place. */
+  /** Shows or hides the phone's own menu for selected text, which the composer's menu replaces. */
   setSystemMenu?(shown: boolean): void;
 }
 
-/** The field in which a message is written. Phones and browsers have one each, with these properties. */
+/** The text field of the composer. Native and web have separate implementations with these properties. */
 export interface RichTextInputProps {
   document: ComposerDocument;
   placeholder: string;
-  /** Something stands in its place: the keyboard passes over it. */
+  /** Something covers the field, so the Tab key skips it. */
   isCovered?: boolean;
   onFocusChange(focused: boolean): void;
-  /** A key or a menu of the system asked for a style. */
+  /** A shortcut or a system menu requested a format. */
   onFormat(action: FormatAction): void;
-  /** The send key of a keyboard. */
+  /** The send key of a keyboard was pressed. */
   onSubmit(): void;
   /** Browsers only. */
   onPasteFiles(files: File[]): void;

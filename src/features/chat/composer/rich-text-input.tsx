@@ -17,7 +17,7 @@ import type { Selection } from './composer-document';
 import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './rich-text-input-types';
 import { createSystemFormatMenu, type TextFormatMenuModule } from './system-format-menu';
 
-/** Null in a build without the module. */
+/** Null in a build without the native module. */
 const formatMenuModule = requireOptionalNativeModule<TextFormatMenuModule>('TextFormatMenu');
 const systemMenu = formatMenuModule && createSystemFormatMenu(formatMenuModule);
 
@@ -27,9 +27,9 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
   const input = useRef<ComponentRef<typeof TextInput>>(null);
   const [height, setHeight] = useState(INPUT_MIN_HEIGHT);
   const doc = useSyncExternalStore(document.subscribe, () => document.doc);
-  /** Only set when the composer moves the caret: while the user types, what is reported of his own is out of date. */
+  /** Set only when the composer moves the caret: while the user types, it would already be outdated. */
   const [selection, setSelection] = useState<Selection>();
-  /** Waits until the field shows a new text: React Native would set the caret before, in the old one. */
+  /** Waits until the field displays a new text: React Native would otherwise set the caret in the old one. */
   const stopSettling = useRef<() => void>(undefined);
   useEffect(() => {
     const settle = () => {

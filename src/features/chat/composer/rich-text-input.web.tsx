@@ -14,10 +14,10 @@ import { formatActionOfKey } from './format-actions';
 import { INPUT_MAX_HEIGHT, INPUT_MIN_HEIGHT, type RichTextInputProps } from './rich-text-input-types';
 import './rich-text-input.css';
 
-/** What was copied here comes back as it was: HTML knows neither our quotes nor how code is indented. */
+/** Preserves text copied from this app: HTML supports neither our quotes nor code indentation. */
 const OWN_TEXT = 'application/x-kestrup-text';
 
-/** React draws the element only; its inside belongs to the browser and to EditableText. */
+/** React renders only the element; its content belongs to the browser and to EditableText. */
 export function RichTextInput({
   document: message,
   placeholder,
@@ -39,7 +39,7 @@ export function RichTextInput({
     if (element.current) element.current.dataset.empty = String(message.doc.text === '');
   };
 
-  /** Draws the document, and the selection where ours counts and not the browser's. */
+  /** Renders the document, and sets the selection where ours takes precedence over the browser's. */
   const draw = useEffectEvent((imposeSelection: boolean) => {
     const input = editable.current;
     const box = element.current;
@@ -54,9 +54,9 @@ export function RichTextInput({
     editable.current = new EditableText(element.current);
     draw(false);
     return message.subscribe(({ selectionMoved, fromOutside }) => {
-      // A word that is being composed is left alone, unless its text was sent or taken back.
+      // Leave a word that is being composed alone, unless its text was sent or restored.
       if (composing.current && !fromOutside) return;
-      composing.current = false; // the browser does not tell of a composition whose word is gone
+      composing.current = false; // browsers do not report the end of a composition whose word was removed
       draw(selectionMoved || fromOutside);
     });
   }, [message]);
@@ -70,9 +70,9 @@ export function RichTextInput({
     else draw(false);
   });
 
-  /** The browser tells of a moved caret only later: whoever needs the selection at once reads it first. */
+  /** Browsers report caret moves late: callers that need the current selection read it first. */
   const readSelection = useEffectEvent(() => {
-    if (!hasFocus() || composing.current) return; // redrawing moves the selection of a field that has none
+    if (!hasFocus() || composing.current) return; // re-rendering moves the selection of an unfocused field
     const selection = editable.current?.readSelection();
     if (selection) message.select(selection);
   });
@@ -92,7 +92,7 @@ export function RichTextInput({
       if (inputType === 'historyUndo') message.undo();
       else message.redo();
     } else if (inputType === 'insertParagraph' || inputType === 'insertLineBreak') {
-      // The browser itself would insert two line feeds at the end of the text.
+      // The browser would insert two line feeds at the end of the text.
       event.preventDefault();
       insertLineFeed();
     }
@@ -140,14 +140,14 @@ export function RichTextInput({
     const own = data.getData(OWN_TEXT);
     if (own) return message.insert(parseMarkup(own));
     const text = data.getData('text/plain').replaceAll('\r\n', '\n');
-    // A table program adds a picture of the cells to their text, some systems the names of files to the files.
+    // Spreadsheets add an image of the cells to their text, and some systems add the file names to files.
     const names = [...data.files].map(({ name }) => name);
     const isOnlyNames = text.split(/[\r\n]+/).every((line) => !line || names.includes(line));
     if (names.length > 0 && isOnlyNames) return onPasteFiles(carriedFiles(data));
     const html = data.getData('text/html');
     if (html) {
       const fragment = htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body, text);
-      // Without any style the plain text is the better one: it keeps its white space.
+      // Without formatting, the plain text is better: it keeps its white space.
       if (fragment.spans.length > 0) return message.insert(fragment);
     }
     if (!text) return;
@@ -194,7 +194,7 @@ export function RichTextInput({
   }));
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a text area shows no bold letters
+    // biome-ignore lint/a11y/useSemanticElements: a text area cannot display formatting
     <div
       ref={element}
       className="composer-input"
@@ -222,11 +222,11 @@ export function RichTextInput({
   );
 }
 
-/** German keyboards have Z and Y in each other's place. A layout without Latin letters has only the places. */
+/** German keyboards swap Z and Y. Layouts without Latin letters only have key positions. */
 const letterOf = ({ key, code }: KeyboardEvent) =>
   (/^[a-z]$/i.test(key) ? key : code.replace('Key', '')).toLowerCase();
 
-/** On a device with a keyboard Enter sends, or Ctrl+Enter for those who chose so. */
+/** On a device with a keyboard, Enter sends, or Ctrl+Enter if the user has chosen that. */
 function isSendKey(event: KeyboardEvent): boolean {
   if (readThemePref(SecureVaultKeys.sendKey) === 'ctrl-enter') return event.ctrlKey || event.metaKey;
   return isMouseDevice() && !event.shiftKey && !event.altKey;

@@ -9,7 +9,6 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../contract';
 import { stagedIn, unstageFile } from '../sends/staging';
 
-/** The files that go out with the text below them. */
 export function StagedFiles() {
   const styles = useStyles();
   const staged = useChatState(stagedIn);

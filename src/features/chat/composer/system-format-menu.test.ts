@@ -21,7 +21,7 @@ function phone(attach: () => Promise<boolean>) {
   return { module, choose, menu: createSystemFormatMenu(module) };
 }
 
-test('a style chosen in the menu of this field is heard until the field goes', () => {
+test('formats chosen in the menu of a field are reported until it unmounts', () => {
   const { module, choose, menu } = phone(async () => true);
   const onFormat = vi.fn();
   const stop = menu.attach(7, onFormat);
@@ -32,7 +32,7 @@ test('a style chosen in the menu of this field is heard until the field goes', (
   choose(7, 'strike');
   expect(onFormat.mock.calls).toEqual([['bold']]);
   expect(module.detach).toHaveBeenCalledWith(7);
-  menu.dismiss(7); // an older module has no such operation
+  menu.dismiss(7); // older native modules lack this method
 });
 
 test.each([
@@ -40,7 +40,7 @@ test.each([
   ['is ready', async () => true, 60_000, 1],
   ['refuses', () => Promise.reject(new Error('no')), 60_000, 1],
   ['goes before it is ready', async () => false, 700, 3],
-])('a field that %s is asked again, but not for ever', async (_, attach, livesMs, times) => {
+])('attaching to a field that %s takes a limited number of attempts', async (_, attach, livesMs, times) => {
   const { module, menu } = phone(attach);
   const stop = menu.attach(7, () => {});
   await vi.advanceTimersByTimeAsync(livesMs);

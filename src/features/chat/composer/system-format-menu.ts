@@ -1,8 +1,8 @@
 import { FORMAT_ACTIONS, type FormatAction } from './format-actions';
 
-/** The phone's module that adds our styles to the system's menu over selected text. */
+/** The native module that adds our formats to the system's menu for selected text. */
 export interface TextFormatMenuModule {
-  /** False while the field is not ready for it. */
+  /** Resolves to false while the field is not ready. */
   attach(viewTag: number): Promise<boolean>;
   detach(viewTag: number): Promise<unknown>;
   dismiss?(viewTag: number): Promise<unknown>;
@@ -16,7 +16,7 @@ export interface TextFormatMenuModule {
 const RETRY_MS = 300;
 const MOST_RETRIES = 10;
 
-/** Nothing here ever fails: the composer's own menu offers the same styles. */
+/** Never throws: the composer's own menu offers the same formats. */
 export function createSystemFormatMenu(module: TextFormatMenuModule) {
   const ask = async (operation: 'attach' | 'detach' | 'dismiss' | 'release', viewTag: number) => {
     try {
@@ -26,7 +26,7 @@ export function createSystemFormatMenu(module: TextFormatMenuModule) {
     }
   };
   return {
-    /** Answers how to stop. */
+    /** Returns a function that detaches it. */
     attach(viewTag: number, onFormat: (action: FormatAction) => void): () => void {
       const subscription = module.addListener('onFormat', (event) => {
         const row = FORMAT_ACTIONS.find(({ action }) => action === event.action);
@@ -47,7 +47,7 @@ export function createSystemFormatMenu(module: TextFormatMenuModule) {
         void ask('detach', viewTag);
       };
     },
-    /** Once more, for a field that the system has set up anew. */
+    /** Attaches again, for a field that the system has recreated. */
     ensure: (viewTag: number) => void ask('attach', viewTag),
     /** Closes the system's menu, to make room for the composer's. */
     dismiss: (viewTag: number) => void ask('dismiss', viewTag),

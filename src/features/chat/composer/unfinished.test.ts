@@ -11,7 +11,7 @@ import { keepUnfinished, showUnfinished } from './unfinished';
 
 const photo = { uri: 'blob:1', name: 'Дача.jpg', mime: 'image/jpeg', kind: 'image' } as StagedAttachment;
 
-test('files that were to go to a chat go with it, and hold no page back', () => {
+test('unsent files are discarded with their chat, and no longer keep the page from closing', () => {
   const begun = { replyTarget: null, editTarget: null, staged: [photo] };
   for (const place of ['deleted', 'left/topic']) keepUnfinished(place, begun);
   useDraftStore.getState().clearDraft('deleted');
@@ -20,7 +20,7 @@ test('files that were to go to a chat go with it, and hold no page back', () => 
   expect(hasUnsavedWork()).toBe(false);
 });
 
-test('files and the answered message stay in their topic, and leave it only with its end', () => {
+test('files and the reply target stay with their topic until it is deleted', () => {
   const replyTarget = { messageId: 'm1' } as ReplyTarget;
   const [roof, garden] = [{ id: 'roof' }, { id: 'garden' }] as GroupTopic[];
   const { setTopics } = useGroupTopicsStore.getState();

@@ -13,8 +13,8 @@ type ByPlace = Readonly<Record<string, Unfinished>>;
 const NOTHING: Unfinished = { replyTarget: null, editTarget: null, staged: [] };
 
 /**
- * Replies, edits and attached files that are not sent yet, by the place of their draft, for as long as the app runs. A
- * reload of the page loses the files alone, whose addresses end with the page.
+ * Unsent replies, edits and attached files, by the place of their draft, for as long as the app runs.
+ * Reloading the page loses only the files, because their URLs end with it.
  */
 const useUnfinishedStore = createAccountStore<{ byPlace: ByPlace; words: ByPlace }>(
   () => ({ byPlace: {}, words: {} }),
@@ -46,7 +46,7 @@ function replaced(byPlace: ByPlace, place: string, now: Unfinished): ByPlace {
   return isOver ? others : { ...others, [place]: now };
 }
 
-/** The chat is gone. Its unsent files would have the browser ask each time before it closes the page. */
+/** For deleted chats: their unsent files would make the browser ask before it closes the page. */
 function forget(chatId: string) {
   const { byPlace, words } = useUnfinishedStore.getState();
   for (const place of Object.keys({ ...words, ...byPlace })) {
@@ -54,9 +54,9 @@ function forget(chatId: string) {
   }
 }
 onDraftCleared(forget);
-onInboxApplied((_changedIds, removedIds) => removedIds.forEach(forget)); // out of a group
+onInboxApplied((_changedIds, removedIds) => removedIds.forEach(forget)); // removed from a group
 
-/** The view goes on with what was begun at the place: the chat, or the topic that is on show now. */
+/** Restores the unfinished work of a place in the view: the chat, or the topic being displayed. */
 export function showUnfinished(view: ChatView, place: string) {
   leaveTopics(view.chatId);
   view.place = place;
@@ -64,7 +64,7 @@ export function showUnfinished(view: ChatView, place: string) {
   if (!isSameUnfinished(begun, view.store.getState())) view.store.setState(begun);
 }
 
-/** What was begun in topics that are gone goes on in the general thread, as their texts do. */
+/** Moves the unfinished work of deleted topics to the general thread, like their drafts. */
 function leaveTopics(chatId: string) {
   const topics =
     useGroupTopicsStore.getState().byChat[chatId] ?? useBotThreadsStore.getState().byChat[chatId];

@@ -5,7 +5,7 @@ import { useMayAnnounce } from '../sends/announce';
 import { threadOfNewMessage } from '../threads/choose-topic';
 import { useTopics } from '../threads/use-topics';
 
-/** Says into which topic one writes, and when everybody in a space will read it. */
+/** Names the topic being written to, or warns that everyone in the space will be notified. */
 export function usePlaceholder(): string {
   const view = useChatView();
   const { isOn } = useTopics();

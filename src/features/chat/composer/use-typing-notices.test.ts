@@ -26,7 +26,7 @@ beforeEach(() => {
 test.each([
   ['Ещё не допис', ['chat types', 'chat stops'], 'Ещё не допис'],
   ['', [], undefined],
-])('a chat that is left with the draft "%s" shows nobody typing any more', async (text, notices, draft) => {
+])('leaving a chat with the draft "%s" leaves no typing notice behind', async (text, notices, draft) => {
   const root = createRoot();
   await act(async () =>
     root.render(createElement(ChatViewContext, { value: view }, createElement(Composer))),

@@ -7,7 +7,7 @@ import { useChatView } from '../contract';
 import { draftPlace } from '../threads/choose-topic';
 import type { ComposerDocument } from './composer-document';
 
-/** The draft of a deleted topic moves to the general thread. If that is open, the composer shows it. */
+/** Updates the composer when the draft of a deleted topic moves to the open general thread. */
 export function useTextsOfLeftTopics(message: ComposerDocument, keepsDraft: boolean) {
   const view = useChatView();
   useEffect(() => {
@@ -20,17 +20,17 @@ export function useTextsOfLeftTopics(message: ComposerDocument, keepsDraft: bool
   }, [view, message, keepsDraft]);
 }
 
-/** Keeps the draft and lets the others see that somebody writes. */
+/** Saves the draft, and notifies the others that the user is typing. */
 export function useDraftAndTyping(keepsDraft: boolean) {
   const view = useChatView();
   const { chatId } = view;
   const wasBlank = useRef(true);
 
   const report = (markup: string) => {
-    noteHiddenChatsActivity(); // typing on a phone's keyboard is no input to the app's window
+    noteHiddenChatsActivity(); // typing on a phone's keyboard is not input to the app's window
     const isBlank = markup.trim() === '';
     if (keepsDraft) useDraftStore.getState().setDraft(draftPlace(view), isBlank ? '' : markup);
-    if (view.store.getState().detail?.type === 'system') return; // nobody else writes there
+    if (view.store.getState().detail?.type === 'system') return; // no one else writes there
     if (!isBlank) {
       useMessageStore.getState().prepareToSend(chatId);
       notifyTypingStart(chatId);

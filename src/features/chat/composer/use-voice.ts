@@ -7,14 +7,14 @@ import { useChatView } from '../contract';
 import { handleSendVoice } from '../sends/send-media';
 
 export interface Voice extends VoiceRecording {
-  /** How far the finger has slid from where it began, from -70 and -90 to 0. */
+  /** Distance of the finger from its starting point, from -70 (left) and -90 (up) to 0. */
   slide: { left: SharedValue<number>; up: SharedValue<number> };
 }
 
 export const CANCEL_DISTANCE = 70;
 export const LOCK_DISTANCE = 90;
 
-/** The voice recording of this composer. When the composer closes, the recording stays as a file to be sent. */
+/** The voice recording of this composer, which is kept as a file to send if the composer unmounts. */
 export function useVoice(): Voice {
   const view = useChatView();
   const [recording] = useState(() =>
@@ -30,7 +30,7 @@ export function useVoice(): Voice {
       if (view.store.getState().isRecording === isRecording) return;
       view.store.setState(isRecording ? { isRecording } : { isRecording, discardRequest: null });
     });
-    // Whoever lets go of the microphone to answer the question does not send by that.
+    // Releasing the microphone to answer the question must not send the recording.
     const stopAsking = view.store.subscribe(({ discardRequest }) => {
       if (discardRequest) recording.finishHold({ cancelled: false, locked: true });
     });

@@ -10,13 +10,13 @@ import { useChatView } from '../contract';
 
 const BLINK_MS = 450;
 const LINE_HEIGHT = 21;
-/** The time will stand there once the message is finished. */
+/** Reserved for the time, which appears once the message is finished. */
 const TIME_HEIGHT = 14;
 
-/** Somebody else's message that is not there yet: a bot is at it. */
+/** Whether a bot is still writing this message. */
 export const isBeingWritten = (row: MessageRow) => !row.isOwn && row.sendStatus === 'writing';
 
-/** The replies that bots are writing, newest first. Each stays until its finished message is among the rows. */
+/** Returns the replies bots are writing, newest first. Each stays until the finished message is loaded. */
 export function useDraftRows(rows: readonly MessageRow[], isDetached: boolean): MessageRow[] {
   const { chatId } = useChatView();
   return useBotDraftStore(
@@ -34,7 +34,7 @@ export const draftView: ContentView = {
   shape: () => ({ isUnderTime: true }),
 };
 
-/** It grows many times a second, and nothing else is drawn for it. */
+/** Updates many times a second, without re-rendering anything else. */
 function BotDraftText({ row }: ContentProps) {
   const styles = useStyles();
   const { chatId } = useChatView();

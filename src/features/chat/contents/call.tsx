@@ -6,7 +6,7 @@ import type { ContentProps, ContentView } from '../bubble/content-view';
 import { RowFrame } from '../bubble/row-frame';
 import { useChatState, useChatView } from '../contract';
 
-/** It stands on the right, whoever has called. */
+/** Displayed on the right, whoever called. */
 export const callView: ContentView = { Body: CallNotice, height: () => 65, isWholeRow: true };
 
 function CallNotice({ row }: ContentProps) {

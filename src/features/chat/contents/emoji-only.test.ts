@@ -21,7 +21,7 @@ test.each([
   ['😀😀😀😀😀😀😀', false],
   ['12', false],
   ['', false],
-])('%j is drawn large: %s', (text, large) => {
+])('%j is displayed large: %s', (text, large) => {
   expect(emojiOnlyText(row(text)) !== null).toBe(large);
 });
 

@@ -6,7 +6,7 @@ const EMOJI = /[\p{Extended_Pictographic}\p{Regional_Indicator}]/gu;
 const ONLY_EMOJI =
   /^(?:[\p{Extended_Pictographic}\p{Regional_Indicator}]|[\u200D\uFE0F\u20E3\u{1F3FB}-\u{1F3FF}\s])+$/u;
 
-/** A message of a few emoji and nothing else is drawn large and without a bubble; its text, or null. */
+/** Returns the text of a message of a few emoji, displayed large and without a bubble; otherwise null. */
 export function emojiOnlyText(row: MessageRow): string | null {
   if (row.forwardedFromSenderId) return null;
   const text = plainTextOf(row).trim();

@@ -110,7 +110,7 @@ function FilesBody(props: ContentProps) {
 
 const keyOf = (file: AnyFile) => ('attachmentId' in file ? file.attachmentId : file.localUri);
 
-/** Several pictures in rows. On their way they share one ring. */
+/** Several images in rows. While uploading they share one progress ring. */
 function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[]; width: number }) {
   const styles = useStyles();
   const view = useChatView();
@@ -144,12 +144,12 @@ function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[];
 interface FileProps extends ContentProps {
   file: AnyFile;
   maxWidth?: number;
-  /** In a mosaic, from 1 on. */
+  /** Position in a mosaic, starting at 1. */
   number?: number;
-  /** Of a tile in a mosaic. */
+  /** Size of a tile in a mosaic. */
   tileWidth?: number;
   tileHeight?: number;
-  /** Closes a message without a text. */
+  /** The last file of a message without text. */
   last?: boolean;
 }
 

@@ -13,7 +13,7 @@ export const locationView: ContentView = {
   height({ location }, room) {
     const { width, height } = placeMapSize(room);
     const isLong = (location?.address?.length ?? 0) * CHARACTER_WIDTH > width;
-    // Coordinates stand in smaller letters than a second line of the address.
+    // Coordinates use smaller text than a second line of the address.
     return height + 26 + (isLong ? 20 : location?.address ? 0 : 16);
   },
 };

@@ -34,7 +34,7 @@ test.each<[string, MessageRow, string]>([
   ).toBe(looks);
 });
 
-test('ten pictures are shown together, no more', () => {
+test('at most ten images are displayed together', () => {
   const layout = mediaLayout(message(Array<AttachmentKind>(12).fill('image')));
   expect(layout.images).toHaveLength(10);
   expect(filesHeight(layout, 310)).toBeLessThan(310);

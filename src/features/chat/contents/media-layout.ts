@@ -13,34 +13,34 @@ import { plainTextOf } from '../rows/row-text';
 
 export type AnyFile = MessageAttachment | OutgoingAttachment;
 
-/** Between pictures and the edge of their bubble. */
+/** Gap between images and the edge of their bubble. */
 const EDGE = 5;
-/** Below everything but a picture that closes its message. */
+/** Gap below everything except an image at the end of a message. */
 const FILE_GAP = 4;
 
 const SONG_HEIGHT = 56;
 const VOICE_HEIGHT = 40;
-/** What a bubble keeps for the time is not needed where pictures carry it, or a closing document has it beside itself. */
+/** Height reserved for the time, but not needed if the time is on an image or beside a final document. */
 const TIME_ON_PICTURE = 22;
 const TIME_BESIDE_DOCUMENT = 21;
 
 export interface MediaLayout {
-  /** As many as are shown together. */
+  /** The images displayed together. */
   images: AnyFile[];
-  /** One under another, after the images. */
+  /** Stacked below the images. */
   others: AnyFile[];
-  /** Begins with pictures or videos, at the bubble's upper edge. */
+  /** Starts with images or videos, at the top edge of the bubble. */
   isAtTop: boolean;
-  /** Reaches to its sides. */
+  /** Extends to the sides of the bubble. */
   isAtSides: boolean;
-  /** Gives the bubble its width. */
+  /** Sets the width of the bubble. */
   isWide: boolean;
-  /** Pictures without a word carry time and ticks. */
+  /** Images without text carry the time and ticks. */
   isUnderTime: boolean;
   hasText: boolean;
 }
 
-/** Of an unsent message those on their way. */
+/** For an unsent message, the files being sent. */
 const filesOf = (row: MessageRow): AnyFile[] =>
   row.pendingAttachments.length > 0 ? row.pendingAttachments : row.attachments;
 
@@ -63,7 +63,7 @@ export function mediaLayout(row: MessageRow): MediaLayout {
   };
 }
 
-/** A video note without a word needs no bubble. */
+/** A video note without text needs no bubble. */
 export function isLoneVideoNote(row: MessageRow): boolean {
   const [file, ...others] = filesOf(row);
   if (!file || others.length > 0) return false;
@@ -74,11 +74,11 @@ export const holdsVideoNote = (row: MessageRow) => filesOf(row).some(isVideoNote
 
 export const pictureWidth = (mediaWidth: number) => mediaWidth - 2 * EDGE;
 
-/** Two tiles and their gap fit in whole points. */
+/** Rounded so that two tiles and their gap fit in whole points. */
 export const mosaicWidth = (mediaWidth: number) =>
   2 * Math.floor((pictureWidth(mediaWidth) - MOSAIC_GAP) / 2) + MOSAIC_GAP;
 
-/** Of all files of a message. Pictures and videos are as high as this from the first moment. */
+/** Returns the height of all files of a message. Images and videos have it before they load. */
 export function filesHeight(layout: MediaLayout, mediaWidth: number): number {
   const { images, others } = layout;
   const width = pictureWidth(mediaWidth);

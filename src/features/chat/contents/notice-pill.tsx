@@ -7,7 +7,7 @@ interface NoticePillProps {
   isFailure?: boolean;
 }
 
-/** A line among the messages, or in place of them. It has a ground of its own: a wallpaper may have any colour. */
+/** A line between the messages, or instead of them. Has its own background: wallpapers vary in colour. */
 export function NoticePill({ text, isFailure = false }: NoticePillProps) {
   const styles = useStyles();
   return (

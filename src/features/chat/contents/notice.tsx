@@ -21,7 +21,7 @@ import { messageTextMark } from '../text/selected-text';
 import { NoticePill } from './notice-pill';
 import { useTextContext } from './use-text-context';
 
-/** What the server wrote into the chat: who came, who went, what was changed. */
+/** Notices that the server adds to a chat: who joined, who left, what was changed. */
 export const noticeView: ContentView = {
   Body: SystemNotice,
   height: (row) => (isInvitation(row) ? INVITATION_HEIGHT : 44),
@@ -83,7 +83,7 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
   );
 }
 
-/** An announcement shows who made it, every other notice a bell. */
+/** An announcement shows its author, every other notice a bell. */
 function NoticeAvatar({ payload }: { payload: SystemNoticePayload }) {
   const { colors } = useTheme();
   const actorId = payload.type === 'SPACE_ANNOUNCEMENT' ? payload.actorUserId : null;

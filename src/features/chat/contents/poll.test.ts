@@ -10,7 +10,7 @@ import type { ContentProps } from '../bubble/content-view';
 import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from '../contract';
 import { pollView } from './poll';
 
-/** What the card and the sheet were given last. */
+/** The latest props of the card and the sheet. */
 const { given, take } = vi.hoisted(() => {
   const given = {} as { voterInfo: VoterInfo; onOpenVoters(): void };
   return { given, take: (props: object) => void Object.assign(given, props) };
@@ -21,7 +21,7 @@ vi.mock('@/ui/fetched-later', () => ({ fetchedLater: () => take }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 const answerOf = (userId: string) => Response.json({ user: { id: userId, displayName: 'Борис' } });
 
-/** The poll of a chat that names nobody, with the list of its voters open. */
+/** Opens the voter list of a poll, in a chat that knows no names. */
 async function openVoters(userIds: string[]) {
   const reactions = userIds.map((userId) => ({ userId, attachmentId: 'poll:0' }));
   const row = { messageId: 'm', poll: { options: [{}] }, reactions } as MessageRow;
@@ -36,7 +36,7 @@ async function openVoters(userIds: string[]) {
   return { close: () => show(null) };
 }
 
-test('voters whom the chat does not name have their names', async () => {
+test('voters unknown to the chat are displayed with their names', async () => {
   vi.stubGlobal('fetch', async () => answerOf('boris'));
   const anna = { id: 'anna', displayName: 'Анна', displayAlias: 'Аня' } as Contact;
   useContactsStore.setState({ contactsById: { anna } });
@@ -45,7 +45,7 @@ test('voters whom the chat does not name have their names', async () => {
   await vi.waitFor(() => expect(given.voterInfo('boris').name).toBe('Борис'));
 });
 
-test('whoever closes the list of many voters does not go on asking for them', async () => {
+test('closing a long list of voters stops requesting them', async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   const fetch = vi.fn(() => promise.then(() => answerOf('somebody')));
   vi.stubGlobal('fetch', fetch);

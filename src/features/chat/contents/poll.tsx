@@ -49,7 +49,7 @@ function PollBody({ row, ownSide }: ContentProps) {
   );
 }
 
-/** Votes that come while it is open are shown, too. */
+/** Also shows votes that arrive while it is open. */
 function Voters({ row: opened, onClose }: { row: MessageRow; onClose(): void }) {
   const { chatId } = useChatView();
   const row = useMessageStore(

@@ -18,7 +18,7 @@ const CHARACTER_WIDTH = 8;
 const WAITS_FOR_KEY =
   '🔒 Ждём ключ шифрования\nКлюч к этому сообщению пока есть только у собеседника и на других ваших устройствах. Он придёт сам, когда кто-то из них будет в сети, пока этот чат открыт у вас. Затем сообщения расшифруются автоматически.';
 
-/** Markup. */
+/** Returns markup. */
 function shownText(row: MessageRow): string {
   if (row.decodeStatus === 'failed') return '⚠️ Не удалось расшифровать сообщение';
   if (row.decodeStatus === 'missing_session') return WAITS_FOR_KEY;
@@ -47,7 +47,7 @@ export function TextLines({ row, ownSide }: ContentProps) {
   );
 }
 
-/** A guess: how wide the letters run is only known once they are drawn. */
+/** An estimate: the exact text width is only known after rendering. */
 export function textLinesHeight(row: MessageRow, width: number): number {
   const perLine = Math.max(10, Math.floor(width / CHARACTER_WIDTH));
   let lines = 0;

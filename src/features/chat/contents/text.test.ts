@@ -25,12 +25,12 @@ const showMessage = (renderText: string) => {
 const expectSeen = () =>
   expect(getComputedStyle(document.querySelector('[dir=auto]')!).color).not.toBe('rgb(0, 0, 0)');
 
-test('a heart that has no colour of its own is seen on a dark chat', () => {
+test('a heart without a colour of its own is visible in a dark chat', () => {
   showMessage('♥');
   expectSeen();
 });
 
-test('so are the letters in place of a picture that has not come yet, or never comes', async () => {
+test('the text shown until an emoji image loads, or if it fails to load, is visible in a dark chat', async () => {
   showMessage('♣️');
   expectSeen();
   await act(() => import('@/features/emoji/large/emoji-message'));

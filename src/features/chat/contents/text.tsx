@@ -13,7 +13,7 @@ import { TextLines, textLinesHeight } from './text-lines';
 const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
 const TEXT_EMOJI_BY_MOUSE = { fontSize: 96, lineHeight: 112 };
 
-// It knows hundreds of pictures. Without a line they may not come for long.
+// Lazy, because it lists hundreds of images. Offline, the fallback may stay for a long time.
 const EmojiMessage = fetchedLater(
   async () => (await import('@/features/emoji/large/emoji-message')).AnimatedNotoEmojiMessage,
   ({ text }) => <EmojiLetters text={text} size={emojiHeight(text)} />,

@@ -3,7 +3,7 @@ import { useChatState, useChatView } from '../contract';
 import { openChatSearch } from '../search/open-search';
 import type { TextContext } from '../text/message-text';
 
-/** What the texts of the shown chat have in common. */
+/** Returns the context shared by all texts of the open chat. */
 export function useTextContext(): TextContext {
   const view = useChatView();
   const { chatId, store } = view;

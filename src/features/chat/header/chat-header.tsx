@@ -32,7 +32,7 @@ function CallButton() {
   return <IconButton icon="phone" room={10} label="Позвонить" onPress={() => placeCall(view, 'AUDIO')} />;
 }
 
-/** For bots that want their threads beside the chat. */
+/** For bots whose threads are displayed beside the chat. */
 function ThreadsButton() {
   const { store } = useChatView();
   const bot = useBotOfChat();

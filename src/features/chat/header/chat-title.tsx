@@ -27,7 +27,7 @@ import { type Topics, useTopics } from '../threads/use-topics';
 import { botLine, commentsTitle, memberLine, messageLine } from './header-texts';
 import { TypingDots } from './typing-dots';
 
-/** Who or what the chat is, and what happens there now. */
+/** Shows who or what the chat is, and what is happening in it. */
 export function ChatTitle() {
   const detail = useChatState((state) => state.detail);
   const topics = useTopics();
@@ -40,14 +40,14 @@ export function ChatTitle() {
   return hasTopicHeader ? <TopicTitle topics={topics} /> : <GroupTitle detail={detail} />;
 }
 
-/** A phone's browser that enlarges all has less: who is written to has to be read there, before anything else. */
+/** Below this width, as in a zoomed browser on a phone, the name needs the space of the avatar. */
 const ROOM_FOR_AVATAR = 230;
 
 interface TitleRowProps {
   avatar?: ReactNode;
   title: string;
   subtitle?: ReactNode;
-  /** Leads to more about the chat. */
+  /** Opens more information about the chat. */
   onPress?: false | (() => void);
 }
 
@@ -157,7 +157,7 @@ function GroupTitle({ detail }: { detail: ConversationDetail }) {
   );
 }
 
-/** The topic fills the screen; its group's page is reached from it all the same. */
+/** The topic fills the screen; tapping its header still opens the page of its group. */
 function TopicTitle({ topics: { open, topics } }: { topics: Topics }) {
   const styles = useStyles();
   const { chatId } = useChatView();
@@ -183,7 +183,7 @@ function TopicTitle({ topics: { open, topics } }: { topics: Topics }) {
   );
 }
 
-/** The comments under one post: the header leads to it. */
+/** The header of the comments on a post, which leads to that post. */
 function CommentsTitle({ detail }: { detail: ConversationDetail }) {
   const rows = useMessageStore((state) => state.byConversation[detail.id]?.rows);
   const typingLine = useGroupTypingLine(detail.id);

@@ -3,14 +3,14 @@ import { pluralWord } from '@/model/plural';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 
-/** How many belong to a group or follow a channel. */
+/** Returns the number of members of a group, or of subscribers to a channel. */
 export function memberLine({ isChannel, members, memberCount }: ConversationDetail): string {
-  // Who only reads a channel is told its leaders.
+  // For subscribers, `members` contains only the admins.
   if (isChannel) return formatSubscriberCount(memberCount ?? members?.length ?? 0);
   return formatMemberCount(members?.length ?? memberCount ?? 0);
 }
 
-/** What a bot is, and for how many. */
+/** Describes a bot, with its number of users. */
 export function botLine(userCount: number | undefined): string {
   return userCount === undefined ? 'бот' : `бот · ${formatBotUsers(userCount)}`;
 }

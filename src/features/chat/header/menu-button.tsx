@@ -9,7 +9,7 @@ import { type ChatView, useChatState, useChatView } from '../contract';
 
 const ChatMenu = fetchedLater(() => import('../menus/chat-menu').then((file) => file.ChatMenu));
 
-/** Notices can only be silenced, and nobody leaves or mutes what he has saved for himself. */
+/** Notices can only be muted. Saved messages have no menu: they can be neither left nor muted. */
 function menuOf(detail: ConversationDetail | null): 'actions' | 'notifications' | null {
   if (!detail || detail.isSaved) return null;
   if (detail.type === 'system') return 'notifications';

@@ -9,7 +9,7 @@ import { confirmDeleteSelection } from '../actions/delete';
 import { useSelectedRows } from '../actions/use-selected-rows';
 import { useChatState, useChatView } from '../contract';
 
-/** In place of the chat's header while messages are being picked. */
+/** Replaces the chat header in selection mode. */
 export function SelectionHeader() {
   const styles = useStyles();
   const { colors } = useTheme();

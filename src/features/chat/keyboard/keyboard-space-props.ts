@@ -1,31 +1,31 @@
 import type { ReactNode, Ref } from 'react';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-measures';
 
-/** Of the window, while no keyboard has shown its own height. */
+/** Share of the window height, until a keyboard has reported its own height. */
 const PANEL_SHARE = 0.4;
 const LEAST_BAR_HEIGHT = 64;
 
 export interface KeyboardSpaceHandle {
-  /** A keyboard that opens now is the input's. */
+  /** A keyboard that opens now belongs to the input. */
   noteInputTouch(): void;
 }
 
 export interface KeyboardSpaceProps {
   /** Phones only. */
   ref?: Ref<KeyboardSpaceHandle>;
-  /** Of the composer's bar above. */
+  /** Height of the composer bar above. */
   barHeight: number;
-  /** Of the emoji panel, unless it has grown. */
+  /** Height of the emoji panel, unless it is expanded. */
   panelHeight: number;
   isInputFocused: boolean;
   isPanelOpen: boolean;
-  /** A menu has the keyboard's place for a moment, and gives it back. */
+  /** A menu temporarily takes the place of the keyboard. */
   isLent?: boolean;
-  /** The panel reaches up to the chat's header. */
+  /** The panel extends up to the chat header. */
   isExpanded: boolean;
-  /** The system has put the keyboard away while the input was in use. */
+  /** The system closed the keyboard while the input was in use. */
   onKeyboardGone(): void;
-  /** The user has come back to the app. */
+  /** The user returned to the app. */
   onReturn(): void;
   /** The emoji panel. */
   children: ReactNode;

@@ -15,17 +15,17 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { expandedPanelHeight, firstPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
 
 const GROW_MS = 260;
-/** A touch of the input opens the keyboard within this time. */
+/** The keyboard opens within this time after a touch of the input. */
 const TOUCH_MS = 700;
-/** What the system says of the keyboard right after a return to the app is not to be trusted. */
+/** Right after a return to the app, the system's reports about the keyboard are unreliable. */
 const RETURN_MS = 700;
 const LOOKS_AFTER_RETURN_MS = [0, 150, 400, 800, 1500];
-/** The panel's room is held until the keyboard stands in it. */
+/** Holds the space of the panel until the keyboard fills it. */
 const KEYBOARD_STANDS_MS = 350;
-/** A phone with keys of its own shows none. */
+/** With a hardware keyboard, none appears on screen. */
 const NO_KEYBOARD_MS = 1000;
 
-/** The panel stands where the highest keyboard of this run stood. */
+/** The panel is as high as the highest keyboard since the app started. */
 let highestKeyboard = 0;
 
 export function usePanelHeight(): number {
@@ -37,7 +37,7 @@ export function usePanelHeight(): number {
   return Math.max(highestKeyboard, keyboard) || firstPanelHeight(window.height);
 }
 
-/** Below the composer's bar: lifts it with the keyboard, frame by frame, and holds the emoji panel. */
+/** Below the composer bar: lifts it with the keyboard, frame by frame, and contains the emoji panel. */
 export function KeyboardSpace(props: KeyboardSpaceProps) {
   const { ref, barHeight, panelHeight, isInputFocused, isPanelOpen, isExpanded, children } = props;
   const { isLent = false } = props;
@@ -49,13 +49,13 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   const { isStale, trustAgain } = useReturns(props, keyboardOffset);
   useKeyboardGone(isInputFocused, props.onKeyboardGone);
 
-  // The focus is told of only after the keyboard has begun to move.
+  // The focus event arrives only after the keyboard has started to move.
   const touchedAt = useSharedValue(0);
   const opensForInput = useSharedValue(false);
   useKeyboardHandler({
     onStart: ({ height }) => {
       'worklet';
-      // biome-ignore lint/plugin: the drawing thread has no other functions, and each touch sets it anew
+      // biome-ignore lint/plugin: the UI thread cannot call `isOver`, and each touch resets the time
       opensForInput.set(height > 0 && Date.now() - touchedAt.get() < TOUCH_MS);
     },
     onEnd: () => {
@@ -87,7 +87,7 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   );
 }
 
-/** True from when the panel, or a menu, closes for the keyboard until that one stands in its place. */
+/** Returns true from when the panel or a menu closes for the keyboard until the keyboard is in place. */
 function useSwitchToKeyboard(isPanelOpen: boolean, isLent: boolean, isInputFocused: boolean): boolean {
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
   const [was, setWas] = useState({ isPanelOpen, isLent });
@@ -104,7 +104,7 @@ function useSwitchToKeyboard(isPanelOpen: boolean, isLent: boolean, isInputFocus
   return isSwitching;
 }
 
-/** The way back puts the keyboard away and leaves the focus in the input. */
+/** The back button closes the keyboard but leaves the focus in the input. */
 function useKeyboardGone(isInputFocused: boolean, onKeyboardGone: () => void) {
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
   const hadKeyboard = useRef(false);
@@ -117,7 +117,7 @@ function useKeyboardGone(isInputFocused: boolean, onKeyboardGone: () => void) {
 
 type KeyboardOffset = ReturnType<typeof useReanimatedKeyboardAnimation>['height'];
 
-/** While the app is away the system may put the keyboard away and tell nobody. */
+/** While the app is in the background, the system may close the keyboard without reporting it. */
 function useReturns({ isPanelOpen, isInputFocused, onReturn }: KeyboardSpaceProps, offset: KeyboardOffset) {
   const [isStale, setStale] = useState(false);
   const returnedAt = useRef(0);

@@ -4,7 +4,7 @@ import { expandedPanelHeight, firstPanelHeight, type KeyboardSpaceProps } from '
 
 export const usePanelHeight = () => firstPanelHeight(useWindowDimensions().height);
 
-/** Browsers make the page itself smaller for a keyboard: only the emoji panel needs room. */
+/** Browsers shrink the page itself for a keyboard: only the emoji panel needs space. */
 export function KeyboardSpace(props: KeyboardSpaceProps) {
   const { barHeight, panelHeight, isPanelOpen, isExpanded, children } = props;
   const { height } = useWindowDimensions();

@@ -1,5 +1,5 @@
 import { useChatState } from '../contract';
 import { useKeyboardRoom } from './use-keyboard-room';
 
-/** What the composer covers of the messages, with the keyboard below it. */
+/** Returns how much of the timeline is covered by the composer and the keyboard below it. */
 export const useEndRoom = () => useChatState((state) => state.composerHeight) + useKeyboardRoom();

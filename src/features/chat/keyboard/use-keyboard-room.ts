@@ -2,7 +2,7 @@ import { useKeyboardState } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useChatState } from '../contract';
 
-/** The keyboard lies over the screen and lifts the composer: so much more of the timeline is covered. */
+/** Returns how much more of the timeline the keyboard covers by overlaying it and lifting the composer. */
 export function useKeyboardRoom(): number {
   const { bottom } = useSafeAreaInsets();
   const height = useKeyboardState((state) => state.height);

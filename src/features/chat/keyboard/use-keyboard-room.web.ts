@@ -1,2 +1,2 @@
-/** Browsers make the page itself smaller. */
+/** Browsers shrink the page itself. */
 export const useKeyboardRoom = () => 0;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Keyboard } from 'react-native';
 
-/** Where the keyboard on the screen begins, from the window's top; null while there is none. */
+/** Returns the top edge of the on-screen keyboard, from the top of the window; null while it is closed. */
 export function useKeyboardTop(): number | null {
   const [top, setTop] = useState(() => (Keyboard.isVisible() ? (Keyboard.metrics()?.screenY ?? null) : null));
   useEffect(() => {

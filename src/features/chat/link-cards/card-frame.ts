@@ -1,9 +1,9 @@
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** Cards that only scroll by ask for nothing. */
+/** Delays requests, so that cards that only scroll past make none. */
 export const ASK_AFTER_MS = 250;
 
-/** The frame of all cards that stand for a link; `own`: in the colours of the user's own messages. */
+/** Returns the frame shared by all link cards. `own`: in the colours of the user's own messages. */
 export function useCardFrame(own: boolean) {
   const styles = useStyles();
   return [styles.card, own ? styles.own : styles.other];

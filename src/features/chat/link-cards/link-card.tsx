@@ -18,11 +18,11 @@ interface LinkCardProps {
   /** Markup. */
   text: string;
   ownSide: boolean;
-  /** Notices show nothing of web pages. */
+  /** Notices do not preview web pages. */
   onlyProfiles?: boolean;
 }
 
-/** Shows under a text where its first link leads. */
+/** Previews the first link of a text. */
 export function LinkCard({ text, ownSide, onlyProfiles }: LinkCardProps) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
@@ -40,7 +40,7 @@ interface ProfileCardProps {
   writeLabel?: string;
 }
 
-/** The person, bot or channel of that name. */
+/** A card for the person, bot or channel with this username. */
 export function ProfileCard({ username, ownSide, writeLabel }: ProfileCardProps) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);

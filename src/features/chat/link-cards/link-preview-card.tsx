@@ -20,7 +20,7 @@ interface LinkPreviewCardProps {
   disabled?: boolean;
 }
 
-/** What stands behind a link; nothing as long as that is not known. */
+/** Previews a web page. Renders nothing until the preview has loaded. */
 export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardProps) {
   const styles = useStyles();
   const frame = useCardFrame(own);

@@ -18,12 +18,12 @@ interface ProfileLinkCardProps {
   onWrite(profile: PublicProfile): void;
   /** `username` is in lower case. */
   onOpenChannel(username: string, channel: ConversationCard): void;
-  /** On the button of a person or bot. */
+  /** Label of the button for a person or bot. */
   writeLabel?: string;
   disabled?: boolean;
 }
 
-/** The person, bot or channel behind a link; nothing when there is none. */
+/** A card for the person, bot or channel behind a link. Renders nothing if there is none. */
 export function ProfileLinkCard(props: ProfileLinkCardProps) {
   const { own, onPress, onWrite, onOpenChannel, writeLabel = 'НАПИСАТЬ', disabled } = props;
   const styles = useStyles();
@@ -77,7 +77,7 @@ export function ProfileLinkCard(props: ProfileLinkCardProps) {
   );
 }
 
-/** A bot with a page of its own is known by the button that opens it. */
+/** Returns the label of the button that opens the bot's mini app, if it has one. */
 function useAppLabel(profile: PublicProfile | null): string | undefined {
   const menuButton = useBotInfo(profile?.id, profile?.isBot ?? false)?.menuButton;
   return menuButton?.type === 'web_app' ? menuButton.text?.trim().toUpperCase() : undefined;
@@ -86,7 +86,7 @@ function useAppLabel(profile: PublicProfile | null): string | undefined {
 interface CardTexts {
   avatar: AvatarProps;
   line: string;
-  /** The line is a description, not a user name. */
+  /** The line is a description, not a username. */
   isText?: boolean;
 }
 
@@ -117,7 +117,7 @@ function channelTexts(
   };
 }
 
-/** Undefined until it is known who that is; null for nobody. */
+/** Returns undefined until the profile has loaded, and null if there is none. */
 function useLinkedProfile(name: string): LinkedProfile | null | undefined {
   const [answer, setAnswer] = useState<{ name: string; found: LinkedProfile | null }>();
   useEffect(() => {

@@ -24,7 +24,6 @@ interface ChatHeaderMenuProps {
   onClose(): void;
 }
 
-/** What can be done with the whole chat. */
 export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
   const { detail, topOffset, onNotifications, onAutoDelete, onAssistant, onClose } = props;
   const view = useChatView();
@@ -41,7 +40,7 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
       label: 'Видеозвонок',
       onPress: () => placeCall(view, 'VIDEO'),
     },
-    // Comments belong to everybody who sees their post: nobody has settings of his own there.
+    // Comments belong to everyone who sees their post, so no one has personal settings there.
     !detail.isDiscussionThread && {
       icon: detail.muted ? 'bell-off' : 'bell',
       label: 'Уведомления',
@@ -70,7 +69,7 @@ const mayHaveAssistant = ({ type, isChannel, isDiscussionThread, participant }: 
   !isDiscussionThread &&
   isAssistantEligible({ type, isChannel: isChannel ?? false, participantIsBot: participant?.isBot });
 
-/** Null outside chats with one person. */
+/** Returns null outside direct chats. */
 function usePersonItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[] | null {
   const person = detail.type === 'direct' ? detail.participant : null;
   const isBlocked = useIsBlocked(person?.id);

@@ -13,7 +13,7 @@ import { applyMute, applyNotificationSchedule } from './silence';
 
 type Part = 'actions' | 'notifications' | 'auto-delete' | 'assistant';
 
-/** The menu of the open chat and those that it leads to. Lies over the chat as its sheet. */
+/** The menu of the open chat, with its submenus. Displayed over the chat as its sheet. */
 export function ChatMenu({ startAt }: { startAt: Part }) {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);

@@ -11,7 +11,7 @@ const router = vi.hoisted(() => ({ canGoBack: () => true, dismissTo: vi.fn() }))
 vi.mock('expo-router', () => ({ router }));
 beforeEach(() => router.dismissTo.mockClear());
 
-/** Both a wide window with its pane and a phone. */
+/** Shows a chat both in the pane of a wide window and on a phone. */
 function show(chatId: string) {
   useWidePaneStore.getState().select(chatId);
   useMessageStore.setState({ activeConversationId: chatId });
@@ -20,7 +20,7 @@ function show(chatId: string) {
 test.each([
   ['chat', null, 1],
   ['other', 'other', 0],
-])('who sees the %s when his chat is in the archive', async (seen, inPane, closed) => {
+])('archiving closes the chat only if it is still in view: %s', async (seen, inPane, closed) => {
   let archived = () => {};
   const archiveConversation = () => new Promise<void>((resolve) => (archived = resolve));
   useConversationListStore.setState({ archiveConversation });
@@ -38,7 +38,7 @@ test.each([
   }
 });
 
-test('whoever hides a channel of his own hears that it goes to the archive', () => {
+test("hiding the user's own channel asks to archive it", () => {
   const store = createStore(() => ({ detail: { isChannel: true, myRole: 'OWNER' } }));
   askToHide({ chatId: 'chat', store } as unknown as ChatView);
   expect(useAppAlertStore.getState().queue).toMatchObject([{ title: 'Архивировать чат?' }]);

@@ -10,7 +10,7 @@ import { toast } from '@/store/toast';
 import { returnToListFromHere } from '../actions/leave-chat';
 import type { ChatView } from '../contract';
 
-/** What is done with a whole chat from its own menu, after a question. */
+/** Actions on a whole chat from its own menu, after a confirmation. */
 
 export function askToArchive(view: ChatView) {
   const archive = async () => {
@@ -44,7 +44,7 @@ export function askToClear(view: ChatView) {
     try {
       await clearHistory({ conversationId: view.chatId });
       const { returnToLiveTail, openConversation } = useMessageStore.getState();
-      await returnToLiveTail(view.context()); // far up, opening alone would keep what is shown
+      await returnToLiveTail(view.context()); // scrolled far up, opening alone would keep the displayed messages
       await openConversation(view.context());
     } catch (error) {
       if (error instanceof LateAnswerError) return;

@@ -13,7 +13,7 @@ const openChat = (detail: object) =>
 
 beforeEach(() => useMediaToastStore.setState({ message: null }));
 
-test('a mute shows at once, and a toast tells when it is kept', async () => {
+test('muting takes effect immediately, and a toast confirms it once saved', async () => {
   const view = openChat({ muted: false, mutedUntil: null });
   const setMuted = vi.fn(async () => {});
   useConversationListStore.setState({ setMuted });
@@ -28,7 +28,7 @@ test('a mute shows at once, and a toast tells when it is kept', async () => {
 test.each([
   ['mute', (view: ChatView) => applyMute(view, false, null)],
   ['schedule', (view: ChatView) => applyNotificationSchedule(view, { ...NIGHTS, dndDays: 31 })],
-])('a refused %s gives way to what was there, and is told', async (_, change) => {
+])('a rejected %s is reverted and reported', async (_, change) => {
   useConversationListStore.setState({ setMuted: refuse, setNotificationSchedule: refuse });
   const before = { muted: true, mutedUntil: '2027-01-01T00:00:00Z', ...NIGHTS };
   const view = openChat(before);
@@ -37,7 +37,7 @@ test.each([
   expect(useMediaToastStore.getState().message).toBeNull();
 });
 
-test('a refusal does not take back a newer choice', async () => {
+test('a rejected change does not revert a newer one', async () => {
   const view = openChat({ muted: false, mutedUntil: null });
   let refuseFirst = () => {};
   const first = new Promise<void>((_, reject) => {

@@ -3,7 +3,7 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
 import type { ChatView } from '../contract';
 
-/** `until` is null for a mute without end. */
+/** `until` is null for a permanent mute. */
 export async function applyMute(view: ChatView, muted: boolean, until: string | null): Promise<void> {
   const { setMuted } = useConversationListStore.getState();
   const saved = setMuted(view.chatId, muted, until);
@@ -20,7 +20,7 @@ export async function applyNotificationSchedule(
   await showWhileSaved(view, schedule, saved, dndDays ? 'Расписание сохранено' : 'Расписание выключено');
 }
 
-/** What the server refuses gives way to what was there before. */
+/** Displays new settings immediately, and reverts them if the server refuses. */
 async function showWhileSaved(
   view: ChatView,
   settings: Partial<ConversationDetail>,

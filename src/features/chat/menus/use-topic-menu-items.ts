@@ -12,7 +12,7 @@ const OPEN_TOPIC_LABELS = {
   remove: 'Удалить тему',
 };
 
-/** What the menu of a group with topics begins with. */
+/** Returns the first menu items of a group with topics. */
 export function useTopicMenuItems(): ActionMenuItem[] {
   const view = useChatView();
   const { chatId } = view;

@@ -21,7 +21,7 @@ interface MenuCardProps {
 export function MenuCard({ items, readers, readTime, layout }: MenuCardProps) {
   const styles = useStyles();
   const menu = useRef<ComponentRef<typeof View>>(null);
-  useLayerFocus(menu); // the arrows begin here, not with the reactions above
+  useLayerFocus(menu); // the arrow keys start here, not in the reactions above
   const [showsReaders, setShowsReaders] = useState(false);
   const [progress] = useState(() => new Animated.Value(0));
   const { card, wideCard } = layout;
@@ -31,7 +31,7 @@ export function MenuCard({ items, readers, readTime, layout }: MenuCardProps) {
     Animated.timing(progress, {
       toValue: showsReaders ? 0 : 1,
       duration: OPENING_MS,
-      useNativeDriver: false, // the width changes
+      useNativeDriver: false, // the width is animated
     }).start();
   };
   const between = (from: number, to: number) =>
@@ -83,7 +83,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 16,
     backgroundColor: colors.surfaceElevated,
     boxShadow: '0 8px 28px rgba(0,0,0,0.28)',
-    outlineWidth: 0, // the items show where the focus is
+    outlineWidth: 0, // the items show the focus
   },
   items: { flexGrow: 0, flexShrink: 0 },
   item: { paddingHorizontal: 20 },

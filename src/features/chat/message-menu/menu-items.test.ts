@@ -13,7 +13,7 @@ vi.mock('react-native', () => ({ Keyboard: {} }));
 test.each([
   ['goes back into the composer', false, ['Изменить', 'Удалить']],
   ['is taken along where its topic has been closed', true, ['Копировать', 'Удалить']],
-])('a refused text %s', (_, closed, labels) => {
+])('a rejected text %s', (_, closed, labels) => {
   useGroupTopicsStore.setState({
     byChat: { chat: [{ id: 'roof', closed } as GroupTopic] },
     selection: { chat: 'roof' },

@@ -25,7 +25,7 @@ export interface MenuItem {
   onPress(): void;
 }
 
-/** Opens the list beside the items; the card that shows the list gives it its press. */
+/** Opens the list of readers beside the items. The card that displays the list sets `onPress`. */
 export const READERS_ITEM: MenuItem = { icon: 'eye', label: 'Кто прочитал', onPress: () => {} };
 
 interface MenuContext {
@@ -33,7 +33,7 @@ interface MenuContext {
   hasReaders: boolean;
 }
 
-/** What can be done with a message, in the order of the menu. */
+/** Returns the actions for a message, in the order of the menu. */
 export function menuItems(
   view: ChatView,
   row: MessageRow,
@@ -114,7 +114,7 @@ const copyItem = (view: ChatView, text: string, label = 'Копировать'):
   onPress: () => void copyText(view, text),
 });
 
-/** One for each place that takes some of the message's files. */
+/** Returns one item for each place that accepts some of the message's files. */
 const saveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
   SAVE_PLACES.flatMap((place) => {
     const files = attachments.filter(place.takes);
@@ -123,7 +123,7 @@ const saveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
       : [];
   });
 
-/** A message on its way, or one that failed. */
+/** For a message that is being sent, or has failed. */
 function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {
   const failed = row.sendStatus === 'failed';
   const cancel: MenuItem = {
@@ -133,7 +133,7 @@ function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {
     onPress: () => void cancelMessage(view, row),
   };
   if (!canRecall(row)) return [cancel];
-  // Where he may not write any more there is no composer that would show him his text.
+  // Users who can no longer write here have no composer for their text to return to.
   if (failed && !mayWrite(view)) {
     const text = wordsOf(row);
     return text ? [copyItem(view, text), cancel] : [cancel];

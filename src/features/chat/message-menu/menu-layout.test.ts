@@ -10,7 +10,7 @@ test.each([
   ['never over the header and the reactions', { x: 100, y: 80 }, 12, PHONE, 182],
   ['in the pane at its right edge', { x: 830, y: 300 }, 6, WIDE, 308],
   ['in the middle without a press', { x: null, y: null }, 4, PHONE, 449],
-])('the menu stands %s', (_name, press, items, space, top) => {
+])('the menu is %s', (_name, press, items, space, top) => {
   const content = { items, extraHeight: 0, canReact: true, hasReaders: true };
   const { card, wideCard, pill } = layoutMenu(press, content, space);
   expect(card.top).toBe(top);
@@ -25,7 +25,7 @@ test.each([
 test.each([
   ['on a small phone', 560, 5.5],
   ['in a window with large letters', 314, 2.5],
-])('a menu that has to be scrolled ends within an item %s', (_name, window, seen) => {
+])('a menu that scrolls ends in the middle of an item %s', (_name, window, seen) => {
   const space = { width: 390, top: 69, bottom: window - 72, spare: 64 };
   const content = { items: 7, extraHeight: 0, canReact: true, hasReaders: false };
   const { card, pill } = layoutMenu({ x: 100, y: 200 }, content, space);

@@ -9,18 +9,18 @@ const SIDE = 12;
 const GAP = 8;
 const PILL_ROOM = 64;
 const CARD_WIDTH = 240;
-/** Where a list of readers can open beside them the items take less. */
+/** Width of the items if a list of readers can open beside them. */
 const NARROW_ITEMS_WIDTH = 196;
 const READERS_WIDTH = 184;
 const ITEM_HEIGHT = 48;
 const FEWEST_ITEMS = 4;
 const CARD_PADDING = 16;
-/** From this width on the reactions follow the press. */
+/** From this width on, the reactions are aligned with the press. */
 const WIDE = 700;
 
 export interface MenuContent {
   items: number;
-  /** What else stands in the card above the items. */
+  /** Height of everything else in the card, above the items. */
   extraHeight: number;
   canReact: boolean;
   hasReaders: boolean;
@@ -28,10 +28,10 @@ export interface MenuContent {
 
 interface MenuSpace {
   width: number;
-  /** The card stays between these. */
+  /** The card stays between `top` and `bottom`. */
   top: number;
   bottom: number;
-  /** Below them, for a window with hardly any room in between. */
+  /** Extra height below `bottom`, for windows with hardly any room. */
   spare: number;
 }
 
@@ -40,11 +40,11 @@ export interface MenuLayout {
   /** The card while it shows the readers. */
   wideCard: { left: number; width: number };
   pill: { left: number; top: number; width: number };
-  /** What the pill grows by when all reactions are shown. */
+  /** How much the pill grows when it shows all reactions. */
   gridHeight: number;
 }
 
-/** Puts the menu beside the press, where there is more room, and the reactions above it. */
+/** Places the menu above or below the press, where there is more room, and the reactions above the menu. */
 export function layoutMenu(
   press: { x: number | null; y: number | null },
   { items, extraHeight, canReact, hasReaders }: MenuContent,
@@ -54,14 +54,14 @@ export function layoutMenu(
   const slots = canReact ? Math.max(items, FEWEST_ITEMS) : items;
   const heightOf = (count: number) => count * ITEM_HEIGHT + CARD_PADDING + extraHeight;
   const wanted = heightOf(slots);
-  // In a low window the items count for more than the composer, and than the header once reactions are searched.
+  // In a low window, the items take priority over the composer, and over the header during a search.
   const pillRoom = canReact ? PILL_ROOM : 0;
   const searchRoom = canReact ? REACTION_SEARCH_BLOCK_HEIGHT : 0;
   const isLow = heightOf(FEWEST_ITEMS) > space.bottom - top - pillRoom - searchRoom;
   const highest = top + pillRoom + (isLow ? 0 : searchRoom);
   const bottom = isLow ? space.bottom + space.spare : space.bottom;
   const room = Math.max(0, bottom - highest);
-  // A list that ended between two items would look whole.
+  // A list that ended between two items would look complete.
   const beyondHalfItem = (room - CARD_PADDING - extraHeight - ITEM_HEIGHT / 2) % ITEM_HEIGHT;
   const height = wanted <= room ? wanted : room - Math.max(0, beyondHalfItem);
   const y = press.y ?? (highest + bottom) / 2;

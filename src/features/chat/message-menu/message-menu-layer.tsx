@@ -17,7 +17,7 @@ import { layoutMenu } from './menu-layout';
 import { READ_TIME_HEIGHT, useReadTime } from './read-time';
 import { useReaders } from './readers';
 
-/** Room kept for the composer, as long as the items do without it. */
+/** Reserved for the composer, as long as the items do not need it. */
 const BOTTOM_ROOM = 72;
 const EDGE = 8;
 
@@ -28,7 +28,6 @@ interface Frame {
   height: number;
 }
 
-/** The menu of one message, over the whole chat. */
 export function MessageMenuLayer() {
   const menu = useChatState((state) => state.menu);
   return menu ? <OpenMenu key={menu.row.key} target={menu} /> : null;
@@ -43,7 +42,7 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
     <View
       style={styles.layer}
       ref={(layer) => {
-        // In the pane beside the list the press point counts from the window, the menu from the pane.
+        // In the pane beside the list, presses are relative to the window, the menu is relative to the pane.
         if (layer && !frame)
           layer.measureInWindow((x, y, width, height) => setFrame({ x, y, width, height }));
       }}
@@ -85,7 +84,7 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
   const free = layoutAbove(frame.height - insets.bottom - BOTTOM_ROOM, BOTTOM_ROOM - EDGE);
   const layout = keyboardTop === null ? free : layoutAbove(keyboardTop - frame.y, 0);
 
-  // Over the open picker the keyboard is wanted.
+  // The open picker needs the keyboard.
   const isCramped = !growth.isOpen && layout.card.maxHeight < free.card.maxHeight;
   useEffect(() => {
     if (isCramped) Keyboard.dismiss();

@@ -10,7 +10,7 @@ import { isLastRead } from '../rows/receipt';
 
 export const READ_TIME_HEIGHT = 42;
 
-/** In a direct chat: when the other person read an own message. */
+/** Returns when the other person in a direct chat read the user's message. */
 export function useReadTime(row: MessageRow): string | null {
   const { chatId } = useChatView();
   const peerId = useChatState(({ detail }) =>

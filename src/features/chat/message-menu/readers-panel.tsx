@@ -10,7 +10,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState } from '../contract';
 import type { Reader } from './readers';
 
-/** Beside the items of the menu: who has read the message, and what he thinks of it. */
+/** Displayed beside the menu items: who has read the message, and how they reacted. */
 export function ReadersPanel({ readers, width }: { readers: Reader[]; width: number }) {
   const styles = useStyles();
   return (
@@ -51,7 +51,7 @@ function ReaderLine({ reader: { userId, readAt, reaction, mentioned } }: { reade
   );
 }
 
-/** Under its day, unless that is today. */
+/** The time, below its date unless that is today. */
 function ReadAt({ time }: { time: string }) {
   const styles = useStyles();
   const lines = new Set([formatConversationListTime(time, useToday()), formatClockTime(time)]);

@@ -9,7 +9,7 @@ const reactions = ['anna 👍', 'me ❤️', 'boris 👍', 'vera ❤️', 'gone 
   return { userId, emoji };
 });
 
-test('the most frequent reactions stand first, the own one before its equals', () => {
+test("reactions are sorted by frequency, and the user's own comes first among equals", () => {
   expect(groupReactions(reactions, 'me')).toEqual([
     { emoji: '❤️', count: 2, isOwn: true },
     { emoji: '👍', count: 2, isOwn: false },
@@ -17,7 +17,7 @@ test('the most frequent reactions stand first, the own one before its equals', (
   ]);
 });
 
-test('who read a message last stands first, who only reacted at the end; who has read on since has no time', () => {
+test('the latest reader comes first, people who only reacted come last, and readers of a newer message have no time', () => {
   const row = { key: '10', senderId: 'me', sequence: '10', renderText: 'Идём, @vera?' } as MessageRow;
   const timeline = { rows: [{ ...row, key: '12', sequence: '12' }, row], hasMoreNewer: false };
   const members = ['me', 'anna', 'boris', 'vera', 'late'].map((userId) => ({ userId }));

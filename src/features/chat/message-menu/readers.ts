@@ -8,13 +8,13 @@ import { cameLater, hasRead, isLastRead, mentionedUserIds } from '../rows/receip
 
 export interface Reader {
   userId: string;
-  /** Null also for who has read something newer since. */
+  /** Null also for people who have read something newer since. */
   readAt: string | null;
   reaction: string | null;
   mentioned: boolean;
 }
 
-/** Who has read a message of a group or reacted to it, the latest reader first. */
+/** Returns who has read a group message or reacted to it, latest reader first. */
 export function readersOf(
   row: MessageRow,
   detail: ConversationDetail | null,
@@ -31,7 +31,7 @@ export function readersOf(
   const members = (detail.members ?? [])
     .map(({ userId }) => userId)
     .filter((id) => id !== row.senderId && !late.has(id));
-  // Somebody who has left the group may have reacted.
+  // People who have left the group may have reacted.
   return [...new Set([...members, ...reactions.keys()])]
     .filter((userId) => hasRead(cursors[userId], sequence) || reactions.has(userId))
     .map((userId) => ({

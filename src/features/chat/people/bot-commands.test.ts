@@ -25,7 +25,7 @@ test.each([
     { type: 'group', myRole: 'ADMIN' },
     '/all@anna_bot /group@anna_bot /lead@anna_bot /all@boris_bot',
   ],
-] as const)('in %s the commands are those for it', (_where, bots, chat, sent) => {
+] as const)('the composer offers the commands for %s', (_where, bots, chat, sent) => {
   expect(
     offeredCommands(bots, chat)
       .map(({ send }) => send)

@@ -4,14 +4,14 @@ import type { ConversationDetail } from '@/model/types/chats';
 
 /** A command as the composer offers it. */
 export interface OfferedCommand extends Pick<BotCommand, 'command' | 'description'> {
-  /** Names the bot, too, where there are several. */
+  /** Includes the bot's username if there are several bots. */
   send: string;
   botUsername: string | null;
 }
 
 type Chat = Pick<ConversationDetail, 'type' | 'spaceId' | 'myRole'>;
 
-/** Those of a bot that it has for this chat. One without scopes is for all. */
+/** Returns a bot's commands for this kind of chat. Commands without scopes are for all chats. */
 function commandsFor({ commands = [] }: BotInfo, chat: Chat): BotCommand[] {
   const isLeader = chat.myRole === 'OWNER' || chat.myRole === 'ADMIN';
   const places = chat.type === 'direct' ? ['private'] : isLeader ? ['group', 'group_admins'] : ['group'];
@@ -22,7 +22,7 @@ function commandsFor({ commands = [] }: BotInfo, chat: Chat): BotCommand[] {
   );
 }
 
-/** Of all the bots that are in the chat. */
+/** Returns the commands of all bots in the chat. */
 export function offeredCommands(bots: readonly BotInfo[], chat: Chat): OfferedCommand[] {
   return bots.flatMap((bot) => {
     const botUsername = (bots.length > 1 && bot.username) || null;

@@ -5,21 +5,21 @@ import { botCardKey, useBotStore } from '@/store/bot-store';
 import { useChatState, useChatView } from '../contract';
 import { type OfferedCommand, offeredCommands } from './bot-commands';
 
-/** The other side of a chat with a bot. */
+/** Returns the bot of a direct chat. */
 export const botOf = (detail: ConversationDetail | null) =>
   (detail?.type === 'direct' && detail.participant?.isBot && detail.participant) || null;
 
-/** A bot may have something else to offer in each chat with it. In groups all are the same to it. */
+/** A bot may offer something different in each direct chat, but offers the same in all groups. */
 const cardKey = (botUserId: string, detail: ConversationDetail | null) =>
   botCardKey(botUserId, botOf(detail) ? detail?.id : undefined);
 
-/** Asks for the bots of the chat, once for all who show something of them. */
+/** Loads the bots of the chat, once for all components that show them. */
 export function useBotsLoading() {
   const { chatId } = useChatView();
   const botId = useChatState(({ detail }) => botOf(detail)?.id);
   const memberIds = useChatState(({ detail, people }) => (detail?.type === 'group' ? people.botIds : null));
   useEffect(() => {
-    // Its threads and buttons follow the server at each opening.
+    // Refreshes the bot's threads and buttons each time the chat opens.
     if (botId) void useBotStore.getState().load(botId, chatId, true);
   }, [botId, chatId]);
   useEffect(() => {
@@ -27,7 +27,7 @@ export function useBotsLoading() {
   }, [memberIds]);
 }
 
-/** The bot one writes to; null in other chats, and until it is known. */
+/** Returns the bot the user is writing to; null in other chats, and until it has loaded. */
 export function useBotOfChat(): BotInfo | null {
   const key = useChatState(({ detail }) => {
     const bot = botOf(detail);
@@ -38,7 +38,7 @@ export function useBotOfChat(): BotInfo | null {
 
 const NO_COMMANDS: OfferedCommand[] = [];
 
-/** Of all bots in the chat. */
+/** Returns the commands of all bots in the chat. */
 export function useBotCommands(): OfferedCommand[] {
   const botIds = useChatState(({ people }) => people.botIds);
   const detail = useChatState((state) => state.detail);
@@ -48,5 +48,5 @@ export function useBotCommands(): OfferedCommand[] {
   return offeredCommands(bots, detail);
 }
 
-/** Texts may be sent to bots here: their commands can be pressed. */
+/** Whether text can be sent to bots here, so that their commands can be tapped. */
 export const useHasBots = () => useChatState(({ people }) => people.botIds.size > 0);

@@ -13,7 +13,7 @@ import { useMessageStore } from '@/store/message-store';
 import { sideBySide } from '@/tools/side-by-side';
 import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';
 
-/** Everybody the detail names, as the user's own contacts call them. */
+/** Returns everyone named in the chat's details, as named in the user's contacts. */
 export function peopleOf(
   detail: ConversationDetail | null,
   contacts: ReadonlyMap<string, Contact>,
@@ -46,18 +46,18 @@ export function peopleOf(
 
 const byId = (contacts: Contact[]) => new Map(contacts.map((contact) => [contact.id, contact]));
 
-/** For the first frame: what the server adds later changes few of them. */
+/** For the first frame: the server changes few of them later. */
 export const peopleAtHand = (detail: ConversationDetail | null) =>
   peopleOf(detail, byId(useContactsStore.getState().contacts), new Map());
 
 const keepEqual = <T extends object>(before: T | undefined, now: T): T =>
   before && shallow(before, now) ? before : now;
 
-/** What did not change stays the same object: every message on screen looks at it. */
+/** Keeps unchanged parts as the same objects, because every visible message depends on them. */
 export function updatePeople(before: ChatPeople, now: ChatPeople): ChatPeople {
   const tags = Object.entries(now.tags).map(([id, tag]) => [id, keepEqual(before.tags[id], tag)]);
   return keepEqual(before, {
-    // Who was asked for stays, unless the chat itself knows better now.
+    // Names that were requested stay, unless the chat itself now has a better one.
     names: keepEqual(before.names, { ...before.names, ...now.names }),
     avatars: keepEqual(before.avatars, { ...before.avatars, ...now.avatars }),
     tags: keepEqual(before.tags, Object.fromEntries(tags)),
@@ -79,17 +79,17 @@ export function useChatPeople() {
   useStrangers();
 }
 
-/** Who wrote under a post, was forwarded or has left need not be a member. */
+/** Commenters, authors of forwarded messages and people who have left need not be members. */
 function useStrangers() {
   const view = useChatView();
-  // Before the members are there, everybody in a group would seem a stranger.
+  // Before the members have loaded, everyone in a group would seem to be a stranger.
   const knowsMembers = useChatState(
     ({ detail }) =>
       detail?.type === 'group' && (detail.isDiscussionThread || Boolean(detail.members?.length)),
   );
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
   const parent = useChatState(({ discussionParent }) => discussionParent);
-  const parentRow = parent && !parent.chat?.isChannel ? [parent.row] : []; // posts of channels name nobody
+  const parentRow = parent && !parent.chat?.isChannel ? [parent.row] : []; // channel posts do not name their author
   const authors = [...parentRow, ...(rows ?? [])].flatMap((row) => [
     row.forwardedFromSenderId,
     knowsMembers && !row.isOwn ? row.senderId : null,
@@ -99,7 +99,7 @@ function useStrangers() {
 
 const PROFILES_AT_ONCE = 6;
 
-/** Those whom the chat does not name are asked for, once. */
+/** Requests the names that the chat does not include, once each. */
 export function useNamesOf(userIds: (string | null)[]) {
   const view = useChatView();
   const asked = useRef(new Set<string>());
@@ -121,13 +121,13 @@ export function useNamesOf(userIds: (string | null)[]) {
             },
           })),
         (reason) => {
-          // The person shows without a name. The next one asks again, unless there is nobody any more.
+          // Displayed without a name. The next call retries, unless the person no longer exists.
           if (isRetriableRequestFailure(reason)) asked.current.delete(id);
         },
       );
     });
     return () => {
-      isOver = true; // a thousand voters would keep other requests waiting
+      isOver = true; // a thousand voters would delay other requests
     };
   }, [view, userIds]);
 }

@@ -10,18 +10,18 @@ export interface ReactionGroup {
 
 const POLL_EMOJIS = [POLL_VOTE_EMOJI, POLL_CLOSED_EMOJI];
 
-/** Reactions to one picture and the votes of a poll are no reactions to the message. */
+/** Returns the reactions to the message itself, not those to single images or the votes of a poll. */
 export function wholeMessageReactions({ reactions, poll }: Pick<MessageRow, 'reactions' | 'poll'>) {
   return reactions.filter(
     ({ attachmentId, emoji }) => !attachmentId && !(poll && POLL_EMOJIS.includes(emoji)),
   );
 }
 
-/** To one picture of several. */
+/** Returns the reactions to one of several images. */
 export const reactionsToFile = ({ reactions }: Pick<MessageRow, 'reactions'>, fileId: string) =>
   reactions.filter(({ attachmentId }) => attachmentId === fileId);
 
-/** In the order in which the emojis came. */
+/** Counts reactions by emoji, in the order in which the emoji were first used. */
 export function countReactions(reactions: MessageReaction[], ownId: string | null): ReactionGroup[] {
   const groups = new Map<string, ReactionGroup>();
   for (const { emoji, userId } of reactions) {
@@ -33,6 +33,6 @@ export function countReactions(reactions: MessageReaction[], ownId: string | nul
   return [...groups.values()];
 }
 
-/** The most frequent first; among equals the own one, then the one that came first. */
+/** Sorts by frequency; among equals, the user's own comes first, then the oldest. */
 export const groupReactions = (reactions: MessageReaction[], ownId: string | null): ReactionGroup[] =>
   countReactions(reactions, ownId).sort((a, b) => b.count - a.count || Number(b.isOwn) - Number(a.isOwn));

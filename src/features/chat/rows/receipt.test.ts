@@ -17,7 +17,7 @@ test.each([
     { me: cursor('10'), a: cursor('100'), b: cursor('9') },
     { kind: 'group', readCount: 1, mentionReadCount: null },
   ],
-])('%j with %j', (detail, cursors, receipt) => {
+])('the receipt in %j with the cursors %j', (detail, cursors, receipt) => {
   expect(messageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
 });
 
@@ -26,17 +26,17 @@ test.each([
   ['10', false, [false, true, false]],
   ['12', false, [true, false, false]],
   ['14', true, [false, false, false]],
-])('read up to %s, the time belongs to one message', (lastReadSeq, hasMoreNewer, expected) => {
+])('read up to %s, at most one message has the time', (lastReadSeq, hasMoreNewer, expected) => {
   const rows = ['12', '10', '8'].map((sequence) => ({ ...own, key: sequence, sequence }));
   const timeline = { rows, hasMoreNewer };
   expect(rows.map((row) => isLastRead(row, 'anna', cursor(lastReadSeq), timeline))).toEqual(expected);
 });
 
-test('a message on its way has no receipt', () => {
+test('a message being sent has no receipt', () => {
   expect(messageReceipt({ ...own, sendStatus: 'pending', sequence: null }, direct, {})).toBeNull();
 });
 
-test('of those whom a message names it is told apart who has read it', () => {
+test('the receipt counts readers who are mentioned separately', () => {
   const row = { ...own, renderText: '@me, @Anna и @boris.' };
   const cursors = { anna: cursor('10'), vera: cursor('10') };
   const mentions = { anna: 'anna', boris: 'boris', me: 'me' };
@@ -47,7 +47,7 @@ test('of those whom a message names it is told apart who has read it', () => {
   });
 });
 
-test('who came after a message has not read it, unless the group shows newcomers what was written before', () => {
+test('members who joined after a message do not count as readers, unless newcomers can see the history', () => {
   const members = [{ userId: 'vera', joinedAt: '2026-05-02T00:00:00Z' }];
   const row = { ...own, createdAt: '2026-05-01T00:00:00Z' };
   const read = (historyVisibleToNewMembers: boolean) =>

@@ -3,10 +3,10 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { ReadCursor } from '@/model/types/messages';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 
-/** How far an own message got: to the other person, or to how many members. */
+/** Who has read the user's message: the other person, or how many members. */
 export type MessageReceipt =
   | { kind: 'direct'; read: boolean }
-  /** `mentionReadCount`: of the members whom the message names; null when it names nobody. */
+  /** `mentionReadCount` counts the readers mentioned in the message; null if it mentions no one. */
   | { kind: 'group'; readCount: number; mentionReadCount: number | null };
 
 type Cursors = Readonly<Record<string, ReadCursor>>;
@@ -15,7 +15,7 @@ export function hasRead(cursor: ReadCursor | undefined, sequence: string): boole
   return cursor !== undefined && BigInt(cursor.lastReadSeq) >= BigInt(sequence);
 }
 
-/** A cursor knows the time of its last move only, which belongs to the newest message of others that it covers. */
+/** A cursor only has the time of its last move: that of the newest message from others it covers. */
 export function isLastRead(
   { key }: MessageRow,
   readerId: string,
@@ -30,7 +30,7 @@ export function isLastRead(
   return isWhole && newest?.key === key;
 }
 
-/** People whose mark lies behind a message that they never had: they came later, and saw nothing of before. */
+/** Returns members who joined after the message and cannot see it, though their cursor may be past it. */
 export function cameLater(detail: ConversationDetail, { createdAt }: MessageRow): Set<string> {
   const members = detail.historyVisibleToNewMembers ? [] : (detail.members ?? []);
   return new Set(members.filter(({ joinedAt }) => joinedAt > createdAt).map(({ userId }) => userId));
@@ -40,7 +40,7 @@ export function messageReceipt(
   row: MessageRow,
   detail: ConversationDetail | null,
   cursors: Cursors,
-  /** User id by mention token. */
+  /** User ids by mention token. */
   mentions: Readonly<Record<string, string>> = {},
 ): MessageReceipt | null {
   const { sequence } = row;

@@ -13,7 +13,7 @@ export interface ReplyQuote {
 
 const UNKNOWN: ReplyQuote = { label: 'Ответ', text: 'Сообщение' };
 
-/** Who wrote a message, as the reader calls him. */
+/** Returns the author's name as displayed to the user. */
 export function authorLabel(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
   if (row.isOwn) return 'Вы';
   if (row.systemNoticeType) return 'Уведомление';
@@ -21,7 +21,7 @@ export function authorLabel(row: MessageRow, detail: ConversationDetail | null, 
   return people.names[row.senderId ?? ''] ?? people.names[peerId ?? ''] ?? 'Собеседник';
 }
 
-/** What stands above a reply. It takes the same room while the message answered is looked up, or cannot be found. */
+/** Returns the quote above a reply. Its height is the same while the original is missing. */
 export function replyQuote(
   row: MessageRow,
   answered: MessageRow | undefined,
@@ -34,7 +34,7 @@ export function replyQuote(
   }
   if (!answered) return UNKNOWN;
   const text = quotedTextOf(answered);
-  // The reply knows only the place of the words, and an edit puts others there.
+  // The reply stores only the position of the quoted text, which an edit may have replaced.
   const isChanged = answered.isDeleted || (answered.editedAt ?? '') > row.createdAt;
   const fragment = isChanged ? null : quotedFragment(row.renderText ?? '', text);
   return { label: authorLabel(answered, detail, people), text: previewOf(fragment ?? text.trim()) };

@@ -5,13 +5,13 @@ import type { MessageRow } from '@/model/types/timeline';
 
 export const GONE_TEXT = 'Сообщение удалено';
 
-/** What a message says, without markup. Quotes count their place in this text, so it is not trimmed. */
+/** Returns the text of a message without markup. It is not trimmed, because quotes store offsets in it. */
 export function plainTextOf(row: MessageRow): string {
   if (row.systemNoticePayload) return getSystemNoticeText(row.systemNoticePayload);
   return stripMarkup(stripQuoteRange(row.renderText ?? ''));
 }
 
-/** The same where something refers to the message: an answer, a pin. It is never empty. */
+/** Returns the text for references to the message, such as replies and pins. Never empty. */
 export function quotedTextOf(row: MessageRow): string {
   if (row.isDeleted) return GONE_TEXT;
   const text = plainTextOf(row);

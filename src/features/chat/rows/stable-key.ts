@@ -2,8 +2,8 @@ import type { MessageRow } from '@/model/types/timeline';
 import { draftKeyOf } from '@/store/bot-draft-store';
 
 /**
- * An own message keeps its place while it is confirmed: its client id outlives the pending row. That of a bot has the
- * place where it was written before the reader's eyes.
+ * Keeps messages in place: the user's own keep their client id when the pending row is confirmed, and a bot's
+ * message replaces the draft that the user watched being written.
  */
 export function stableKey(row: MessageRow): string {
   if (row.isOwn) return row.clientMessageId ?? row.key;

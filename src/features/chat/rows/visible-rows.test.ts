@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 import { shownRows } from './visible-rows';
 
-test('without its deleted messages a chat stays one list, so that its timeline comes to rest', () => {
+test('filtering out deleted messages returns the same list each time, so that the timeline settles', () => {
   const [newest, deleted] = [{ key: 'b' }, { key: 'a', isDeleted: true }] as MessageRow[];
   const rows = [newest!, deleted!];
   const shown = shownRows(rows, null);

@@ -6,8 +6,8 @@ const MEMBERSHIP_NOTICES = new Set(['ADDED_TO_GROUP', 'REMOVED_FROM_GROUP']);
 const shownOf = new WeakMap<MessageRow[], { isChannel: boolean; shown: MessageRow[] }>();
 
 /**
- * The rows a chat shows: no deleted ones, and not the notices that would only fill it. The same list for the same rows:
- * whoever looks through each new one and draws what he found would never come to rest.
+ * Returns the rows that a chat displays, without deleted messages and notices that would only be clutter. The
+ * same rows give the same list: effects that run for each new list and cause a render would otherwise loop.
  */
 export function shownRows(rows: MessageRow[], detail: ConversationDetail | null): MessageRow[] {
   const isChannel = Boolean(detail?.isChannel);
@@ -22,7 +22,7 @@ export function shownRows(rows: MessageRow[], detail: ConversationDetail | null)
   return shown;
 }
 
-/** Newest first, so the first one that reached the server. */
+/** Rows are newest first, so this is the first one that has reached the server. */
 export function newestSequence(rows: MessageRow[]): string | null {
   return rows.find((row) => row.sequence)?.sequence ?? null;
 }

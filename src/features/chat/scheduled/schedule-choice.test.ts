@@ -8,7 +8,7 @@ const CHOICE: ScheduleChoice = { time: after(600), isRepeating: false, every: '1
 test.each([
   [NOW, ['Через 30 минут', 'Через 1 час', 'Завтра в 9:00']],
   [dayAfter(NOW, 0, 9), ['Через 30 минут', 'Через 1 час', 'Сегодня в 20:00', 'Завтра в 9:00']],
-])('at %s only what lies ahead is offered', (now, labels) => {
+])('at %s, only times in the future are offered', (now, labels) => {
   expect(presetsAt(now).map(({ label }) => label)).toEqual(labels);
 });
 

@@ -8,7 +8,7 @@ const MINUTE_MS = 60_000;
 const MOST_INTERVAL = 365;
 const MOST_COUNT = 1000;
 
-/** A time, or so many ms from whenever it is confirmed: the sheet may stay open for long. */
+/** A fixed time, or a delay in ms from confirmation, because the sheet may stay open for a long time. */
 export type ScheduleTime = Date | number;
 
 export interface ScheduleChoice {
@@ -17,7 +17,7 @@ export interface ScheduleChoice {
   /** As typed, like `count`. */
   every: string;
   unit: ScheduleRepeat['unit'];
-  /** Empty: without an end. */
+  /** Empty for no limit. */
   count: string;
 }
 
@@ -49,7 +49,7 @@ function typedNumber(text: string, most: number): number | undefined {
   return digits ? Math.min(Number(digits), most) : undefined;
 }
 
-/** Undefined while it cannot be scheduled like this; a repeat of null posts once. */
+/** Returns undefined if this cannot be scheduled. A null `repeat` posts once. */
 export function chosenSchedule(
   { time, isRepeating, every, unit, count }: ScheduleChoice,
   now: Date,

@@ -22,7 +22,7 @@ vi.mock('./send-later', () => ({
 
 const { show } = openPage();
 
-/** A text of the roof is planned. While the server takes its time, `meanwhile` happens. */
+/** Schedules a text written in the topic "roof". `meanwhile` runs before the server responds. */
 async function plan(meanwhile: () => void) {
   const topics = [{ id: 'roof' }, { id: 'garden' }] as GroupTopic[];
   useGroupTopicsStore.setState({ byChat: { chat: topics }, selection: { chat: 'roof' } });
@@ -44,13 +44,13 @@ async function plan(meanwhile: () => void) {
   return takeText;
 }
 
-test('a text that will be sent later leaves the topic in which it was written, and no other one', async () => {
+test('a scheduled text is removed from the topic in which it was written, and from no other', async () => {
   const takeText = await plan(() => useGroupTopicsStore.getState().select('chat', 'garden'));
   expect(takeText).not.toHaveBeenCalled();
   expect(useDraftStore.getState().draftsByConversation).toEqual({ 'chat/garden': 'Давно пора' });
 });
 
-test('it leaves the general thread when its topic has been deleted meanwhile', async () => {
+test('a scheduled text is removed from the general thread if its topic was deleted meanwhile', async () => {
   const takeText = await plan(() => useGroupTopicsStore.getState().remove('chat', 'roof'));
   expect(takeText).toHaveBeenCalledExactlyOnceWith('Да');
 });

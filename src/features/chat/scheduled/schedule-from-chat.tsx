@@ -17,11 +17,11 @@ interface ComposedText {
 interface Composed extends ComposedText {
   replyTarget: ReplyTarget | null;
   threadId: string | undefined;
-  /** Of its draft. */
+  /** The place of its draft. */
   writtenIn: string;
 }
 
-/** The text belongs where its writer is now: the server may take long, and another topic be opened meanwhile. */
+/** Captures the current topic for the text: the user may open another one before the server responds. */
 export function openSendLater(view: ChatView, text: ComposedText) {
   const { replyTarget } = view.store.getState();
   const threadId = threadOfNewMessage(view, replyTarget?.messageId) ?? undefined;
@@ -53,10 +53,10 @@ function SendLaterInChat({ text, written, replyTarget, threadId, writtenIn }: Co
   );
 }
 
-/** What was written while the server took the text stays. Another topic may be open by then. */
+/** Removes the scheduled text, but not what was typed since. Another topic may be open by now. */
 function takeFromComposer(view: ChatView, written: string, writtenIn: string) {
   const { draftsByConversation, setDraft } = useDraftStore.getState();
-  // With its topic gone, the text has moved to the general thread.
+  // If its topic was deleted, the text has moved to the general thread.
   const place = writtenIn in draftsByConversation ? writtenIn : view.chatId;
   const isInComposer = view.composer && !view.store.getState().editTarget && draftPlace(view) === place;
   if (isInComposer) return view.composer?.takeText(written);

@@ -42,7 +42,7 @@ beforeEach(() => {
   onConfirm.mockClear();
 });
 
-test('"in 30 minutes" counts from the press that sends', () => {
+test('"in 30 minutes" counts from the tap that confirms', () => {
   open();
   press('Через 30 минут');
   pass(90);
@@ -51,7 +51,7 @@ test('"in 30 minutes" counts from the press that sends', () => {
   expect(onConfirm).toHaveBeenCalledWith(new Date(Date.now() + 30 * MINUTE_MS), null);
 });
 
-test('a second press, as after a lost answer, asks for the same moment', () => {
+test('a second tap, as after a lost response, requests the same time', () => {
   open();
   press('Отправить сегодня в 12:10');
   pass(1);
@@ -60,7 +60,7 @@ test('a second press, as after a lost answer, asks for the same moment', () => {
   expect(second).toEqual(first);
 });
 
-test('a time of the day stays, until it has passed', () => {
+test('a fixed time stays selected until it has passed', () => {
   open();
   press('Завтра в 9:00');
   pass(13 * 60);
@@ -70,14 +70,14 @@ test('a time of the day stays, until it has passed', () => {
   expect(named('Выберите время в будущем')).toBeDefined();
 });
 
-test('no wheel turns under a hand', () => {
+test('the wheels do not turn while they are touched', () => {
   open();
   act(() => void wheel('Минуты').dispatchEvent(new Event('touchstart', { bubbles: true })));
   pass(5);
   expect(shown()).toEqual(['Сегодня', '12', '10']);
 });
 
-test('the hours of a plan whose day has passed are those of the day on show', () => {
+test('if the scheduled day has passed, the hours wheel changes the time on the displayed day', () => {
   open(new Date(2026, 5, 9, 12, 30));
   expect(shown()).toEqual(['Сегодня', '12', '30']);
   const down = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true });

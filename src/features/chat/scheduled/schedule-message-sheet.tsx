@@ -39,16 +39,16 @@ interface ScheduleMessageSheetProps {
   title?: string;
   initialDate?: Date | null;
   initialRepeat?: ScheduleRepeat | null;
-  /** Its owner is at work with what was chosen. */
+  /** The choice is being saved. */
   busy?: boolean;
-  /** Why that has failed. */
+  /** Why saving it failed. */
   error?: string | null;
   onCancel(): void;
-  /** A repeat of null posts once. */
+  /** A null `repeat` posts once. */
   onConfirm(moment: Date, repeat: ScheduleRepeat | null): void;
 }
 
-/** Picks when a message is posted, and how often. */
+/** Lets the user choose when a message is posted, and how often. */
 export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
   const { title = 'Отправить позже', initialDate, initialRepeat, busy, error, onCancel, onConfirm } = props;
   const styles = useStyles();
@@ -66,16 +66,16 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
   const { time, isRepeating } = choice;
   const moment = momentOf(time, now);
   const isPossible = chosenSchedule(choice, now) !== undefined;
-  /** Or the next minute would turn the wheels under the hand. */
+  /** Otherwise the next minute would turn the wheels under the finger. */
   const stopClock = () => {
     if (typeof time === 'number') change({ time: moment });
   };
   const confirm = () => {
     const pressedAt = new Date(serverNow());
-    setNow(pressedAt); // what has passed since the minute began is refused from here on
+    setNow(pressedAt); // rejects times that have passed since the minute began
     const chosen = chosenSchedule(choice, pressedAt);
     if (!chosen) return;
-    change({ time: chosen.moment }); // another press, after a lost answer, asks for the same message
+    change({ time: chosen.moment }); // another tap after a lost response requests the same time
     onConfirm(chosen.moment, chosen.repeat);
   };
 
@@ -134,7 +134,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
 interface MomentWheelsProps {
   now: Date;
   moment: Date;
-  /** A hand is on them, and may not have turned any yet. */
+  /** Called when the wheels are touched, even before they turn. */
   onTouch(): void;
   onChange(moment: Date): void;
 }

@@ -24,7 +24,7 @@ test.each([
   expect(formatScheduleConfirmation(moment, NOW)).toBe(`Сообщение будет отправлено ${action}`);
 });
 
-test('every day of a year is one day after the one before, also when the clocks change', () => {
+test('consecutive days are one day apart, even when the clocks change', () => {
   for (let day = 1; day <= 366; day += 1) {
     expect(daysBetween(new Date(2026, 0, day, 23, 30), new Date(2026, 0, day + 1, 0, 30))).toBe(1);
   }

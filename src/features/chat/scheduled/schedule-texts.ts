@@ -3,7 +3,7 @@ import { pluralWord } from '@/model/plural';
 import { formatClockTime, MONTHS } from '@/model/times';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
 
-/** Moments and repetitions of scheduled messages in words, in the device's time zone. */
+/** Formats the times and intervals of scheduled messages, in the device's time zone. */
 
 const WEEKDAYS = ['вс', 'пн', 'вт', 'ср', 'чт', 'пт', 'сб'];
 const UNITS = {
@@ -19,7 +19,7 @@ export function startOfDay(moment: Date): Date {
   return day;
 }
 
-/** Days are 23 or 25 hours long when the clocks change. */
+/** Rounded, because days have 23 or 25 hours when the clocks change. */
 export const daysBetween = (first: Date, second: Date): number =>
   Math.round((startOfDay(second).getTime() - startOfDay(first).getTime()) / DAY_MS);
 

@@ -17,7 +17,7 @@ const { show } = openPage();
 test.each([
   ['leads to a text that was begun beside messages that have gone', 'Уже', 1],
   ['goes with the last message, though somebody was about to change that', 'Пора', 0],
-])('the way to the planned messages %s', (_, text, count) => {
+])('the button for scheduled messages %s', (_, text, count) => {
   useDraftStore.setState({ editsForLater: { chat: { id: 'gone', text, before: 'Пора' } } });
   const view = { chatId: 'chat', store: createStore(() => ({ detail: null })) } as unknown as ChatView;
   show(createElement(ChatViewContext, { value: view }, createElement(ScheduledButton)));

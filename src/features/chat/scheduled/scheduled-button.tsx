@@ -8,7 +8,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useChatView } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
 
-/** In the composer, while the chat has messages that wait for their time, or a text that was begun beside them. */
+/** Displayed in the composer while the chat has scheduled messages, or unfinished text for one. */
 export function ScheduledButton() {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -17,13 +17,12 @@ const EmojiPicker = fetchedLater(() =>
 );
 
 interface ScheduledComposerProps {
-  /** Its field. */
   ref: Ref<TextInputInstance>;
   chat: ConversationContext;
   threadId: string | undefined;
   newText: string;
   onWrite: Dispatch<SetStateAction<string>>;
-  /** The text of the message that is being changed; null while a new one is written. */
+  /** The text of the message being edited; null while a new one is written. */
   edited: string | null;
   onEdit(text: string): void;
   onLeaveEdit(): void;
@@ -31,7 +30,7 @@ interface ScheduledComposerProps {
   onFailed(error: string): void;
 }
 
-/** Writes further scheduled messages, and changes those there are. Nothing is sent at once here. */
+/** Writes new scheduled messages and edits existing ones. Never sends anything immediately. */
 export function ScheduledComposer(props: ScheduledComposerProps) {
   const { chat, threadId, newText, onWrite, edited, onEdit, onLeaveEdit, onSaveEdit, onFailed } = props;
   const styles = useStyles();

@@ -4,7 +4,7 @@ import { formatScheduleSeparator } from './schedule-texts';
 export type ScheduledListItem =
   { kind: 'separator'; key: string; label: string } | { kind: 'row'; key: string; row: ScheduledMessage };
 
-/** The messages under the days of their posting; `rows` are in that order. */
+/** Groups messages by the day on which they are posted. `rows` must be in that order. */
 export function buildItems(rows: readonly ScheduledMessage[]): ScheduledListItem[] {
   let heading: string | undefined;
   return rows.flatMap((row) => {

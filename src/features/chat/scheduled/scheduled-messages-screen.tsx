@@ -28,7 +28,7 @@ import { ScheduledBubble } from './scheduled-bubble';
 import { ScheduledComposer } from './scheduled-composer';
 import { buildItems } from './scheduled-items';
 
-/** A repeating message is gone for a moment each time it is posted. */
+/** A repeating message disappears for a moment each time it is posted. */
 const LEAVE_AFTER_MS = 1000;
 
 const actions = useScheduledMessageStore.getState;
@@ -38,14 +38,13 @@ async function run(action: Promise<ScheduleResult>): Promise<boolean> {
   return ok;
 }
 
-/** What of one chat the server will post later. */
 export function ScheduledMessagesScreen() {
   const styles = useStyles();
   const { colors } = useTheme();
   const { chatId, discussions, ...from } = useLocalSearchParams<{
     chatId: string;
     discussions?: string;
-    /** Where one comes from, and new messages go. */
+    /** The thread the user came from; new messages go there. */
     threadId?: string;
   }>();
   const threadId = useThreadLeft(chatId, from.threadId);
@@ -60,7 +59,7 @@ export function ScheduledMessagesScreen() {
     },
     'Нет соединения, попробуйте позже',
   );
-  // All three as they were when they were opened.
+  // Each is a snapshot from when it was opened.
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
   const edit = useDraftStore((state) => state.editsForLater[chatId]);
@@ -77,7 +76,7 @@ export function ScheduledMessagesScreen() {
 
   const saveEdit = async () => {
     if (!edit || !(await run(actions().editText(chat, edit.id, edit.text)))) return;
-    // What was written while the server took the text stays.
+    // Text typed while the server was saving stays.
     if (useDraftStore.getState().editsForLater[chatId] === edit) setEdit(null);
   };
   const menuItems = (message: ScheduledMessage): (ActionMenuItem | false)[] => {
@@ -188,7 +187,7 @@ function ScheduledList({ rows, onOpenMenu }: ScheduledListProps) {
   );
 }
 
-/** What was begun in a topic that is gone goes on in the general thread. */
+/** Returns the thread, or the general one if its topic was deleted meanwhile. */
 function useThreadLeft(chatId: string, threadId: string | undefined): string | undefined {
   const topics = useGroupTopicsStore(({ byChat }) => byChat[chatId]);
   const botThreads = useBotThreadsStore(({ byChat }) => byChat[chatId]);
@@ -203,7 +202,7 @@ function useChat(chatId: string): ConversationContext {
   );
   const [stored, setStored] = useState<LocalConversationRecord | null>(null);
   useEffect(() => {
-    getLocalConversation(chatId).then(setStored, () => {}); // the server judges what is missing here
+    getLocalConversation(chatId).then(setStored, () => {}); // the server checks what is missing here
   }, [chatId]);
   const record = listed ?? stored;
   return record
@@ -211,7 +210,7 @@ function useChat(chatId: string): ConversationContext {
     : { conversationId: chatId, conversationType: 'direct', groupStateVersion: null, peerUserId: null };
 }
 
-/** With the last message gone there is nothing left to do here. Who writes, or has opened an empty list, stays. */
+/** Leaves the screen once the last message is gone, unless the user is writing or the list was empty. */
 function useLeavingWhenEmptied(rows: readonly ScheduledMessage[] | undefined, isWriting: boolean) {
   const hadSome = useRef(false);
   const goBack = useGoBack();

@@ -13,18 +13,18 @@ type Time = Pick<ScheduleRequest, 'trigger' | 'scheduledAt' | 'repeat'>;
 interface SendLaterProps {
   chat: ConversationContext;
   text: string;
-  /** Where it belongs in the chat. */
+  /** The thread and reply target of the message. */
   place?: Pick<ScheduleRequest, 'replyToMessageId' | 'threadId'>;
   title?: string;
-  /** The menu stands above it, and it stays in the light. */
+  /** The menu opens above the composer, which is not dimmed. */
   composerHeight: number;
   onScheduled(): void;
-  /** Told only when nothing is open any more that could show it. */
+  /** Called only if nothing that could display the error is still open. */
   onFailed(error: string): void;
   onClose(): void;
 }
 
-/** Asks when the text is to be sent, and hands it to the server. */
+/** Asks when to send the text, and schedules it on the server. */
 export function SendLater(props: SendLaterProps) {
   const { chat, text, place, title, composerHeight, onScheduled, onFailed, onClose } = props;
   const [step, setStep] = useState<'menu' | 'waiting' | 'time' | 'scheduling'>('menu');
@@ -80,7 +80,7 @@ export function SendLater(props: SendLaterProps) {
             !chat.peerIsBot && {
               icon: 'user-check',
               label: 'Когда будет в сети',
-              stays: true, // until the server has it: the text is still in its field, and would be sent twice
+              stays: true, // until the server has it: the text is still in its field, and could be sent twice
               disabled: isWaiting,
               onPress() {
                 setStep('waiting');

@@ -1,7 +1,7 @@
 import type { ChatSearch, ChatView } from '../contract';
 import { unlessRecording } from '../unless-recording';
 
-/** With a text, its matches are listed; without one, the field waits for it. */
+/** With a query, its matches are listed; without one, the field waits for input. */
 export const newSearch = (query = ''): ChatSearch => ({
   query,
   asList: query !== '',
@@ -15,7 +15,7 @@ export const openChatSearch = (view: ChatView, query?: string): void =>
   unlessRecording(view, () => view.store.setState({ search: newSearch(query), emojiPanelOpen: false }));
 
 export function closeChatSearch(view: ChatView): void {
-  // The match was marked long enough.
+  // The match no longer needs its highlight.
   view.store.setState({ search: null, highlight: null });
 }
 
@@ -23,6 +23,6 @@ export function changeSearch(view: ChatView, change: (search: ChatSearch) => Par
   view.store.setState(({ search }) => ({ search: search && { ...search, ...change(search) } }));
 }
 
-/** The timeline goes to the match, as soon as there is one. */
+/** Scrolls the timeline to the match as soon as there is one. */
 export const showMatch = (view: ChatView, place: (search: ChatSearch) => number) =>
   changeSearch(view, (search) => ({ active: place(search), asList: false, jumps: search.jumps + 1 }));

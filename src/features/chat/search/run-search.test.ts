@@ -24,7 +24,7 @@ const search = () => view.store.getState().search!;
 const report = (found: HistorySearchMatch[], more: boolean, run = 0) =>
   (searchConversationHistory.mock.calls[run]![2] as SearchReport)(found, more);
 
-test('what is typed without a pause is one search, and blanks are none', () => {
+test('typing without a pause starts a single search, and blank text starts none', () => {
   let stop = runSearch(view, '  ');
   for (const text of ['д', 'да', ' дача ']) {
     vi.advanceTimersByTime(299);
@@ -36,7 +36,7 @@ test('what is typed without a pause is one search, and blanks are none', () => {
   expect(searchConversationHistory.mock.calls.map(([, text]) => text)).toEqual(['дача']);
 });
 
-test('the first matches are gone to once; later ones leave the shown match in its place', () => {
+test('the first matches trigger one jump; later ones keep the displayed match', () => {
   const stop = runSearch(view, 'дача');
   vi.advanceTimersByTime(300);
   report([], true);
@@ -56,7 +56,7 @@ test('the first matches are gone to once; later ones leave the shown match in it
   expect(search()).toMatchObject({ active: 0, jumps: 2 });
 });
 
-test('without a line nothing is said to be missing, and the search goes on with it', async () => {
+test('an offline search fails instead of finding nothing, and restarts once back online', async () => {
   searchConversationHistory.mockResolvedValueOnce(false);
   const stop = runSearch(view, 'дача');
   await vi.advanceTimersByTimeAsync(300);
@@ -67,7 +67,7 @@ test('without a line nothing is said to be missing, and the search goes on with 
   stop();
 });
 
-test('a search that the line has broken off goes on with it, and the shown match stays', async () => {
+test('a search interrupted by a lost connection continues when reconnected, and keeps the displayed match', async () => {
   searchConversationHistory.mockImplementationOnce(async (...asked) => {
     (asked[2] as SearchReport)(matches('9', '7'), false);
     return false;

@@ -5,7 +5,7 @@ import { changeSearch } from './open-search';
 
 const TYPING_PAUSE_MS = 300;
 
-/** Looks for a text once nothing has been typed for a moment. The answer ends it. */
+/** Searches for a text, debounced. Returns a function that cancels the search. */
 export function runSearch(view: ChatView, query: string): () => void {
   const text = query.trim();
   if (!text) {
@@ -23,10 +23,10 @@ export function runSearch(view: ChatView, query: string): () => void {
     if (begins) isFirst = false;
     changeSearch(view, (search) => {
       if (begins) return { matches, status, active: 0, jumps: search.jumps + 1 };
-      // Newer ones may turn up later: the match that is shown stays the same.
+      // Newer matches may turn up later: keep displaying the same one.
       const shown = search.matches[search.active]?.messageId;
       const active = matches.findIndex(({ messageId }) => messageId === shown);
-      // After a broken line it first comes again to what was found before.
+      // After a reconnect, the search first finds the earlier matches again.
       const isBehind = active < 0 || matches.length < search.matches.length;
       if (!isFirst && mayHaveMore && isBehind) return {};
       return { matches, status, active: Math.max(0, active) };
@@ -35,7 +35,7 @@ export function runSearch(view: ChatView, query: string): () => void {
   const search = async () => {
     const { searchConversationHistory } = useMessageStore.getState();
     const isWhole = await searchConversationHistory(view.context(), text, take, token).catch(() => false);
-    // What was found until then stays.
+    // Keep the matches found so far.
     if (!isWhole && !token.cancelled) changeSearch(view, () => ({ status: 'error' }));
   };
   const timer = setTimeout(search, TYPING_PAUSE_MS);

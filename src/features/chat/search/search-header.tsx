@@ -11,7 +11,7 @@ import { useChatState, useChatView } from '../contract';
 import { changeSearch, closeChatSearch } from './open-search';
 import { runSearch } from './run-search';
 
-/** In place of the chat's header while something is looked for in the chat. */
+/** Replaces the chat header while the chat is being searched. */
 export function SearchHeader() {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -13,13 +13,13 @@ import { showMatch } from './open-search';
 
 const NONE: HistorySearchMatch[] = [];
 
-/** All matches, in place of the timeline. */
+/** Lists all matches in place of the timeline. */
 export function SearchResults() {
   const styles = useStyles();
   const { store } = useChatView();
   const matches = useChatState(({ search }) => search?.matches) ?? NONE;
-  useNamesOf(matches.map(({ senderId }) => senderId)); // who has left the group is no longer among its members
-  // What arrives behind the list has not been read.
+  useNamesOf(matches.map(({ senderId }) => senderId)); // people who have left the group are no longer among its members
+  // Messages that arrive behind the list have not been read.
   useEffect(() => {
     store.setState({ atLiveEnd: false });
     useMessageStore.getState().setActiveConversationAtBottom(false);

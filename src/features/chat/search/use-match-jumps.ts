@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { type ChatViewState, useChatState, useChatView } from '../contract';
 
-/** The match in the timeline; none while the matches stand as a list. */
+/** Returns the match displayed in the timeline; undefined while the matches are listed. */
 export const shownMatchId = ({ search }: ChatViewState): string | undefined =>
   search && !search.asList ? search.matches[search.active]?.messageId : undefined;
 
-/** Brings the timeline to the match that is to be shown, also when it has only just come back. */
+/** Scrolls the timeline to the match to be displayed, even if the timeline has only just remounted. */
 export function useMatchJumps(jump: (messageId: string) => Promise<boolean>) {
   const { store } = useChatView();
   const jumps = useChatState(({ search }) => search?.jumps ?? 0);
@@ -13,7 +13,7 @@ export function useMatchJumps(jump: (messageId: string) => Promise<boolean>) {
   const goThere = useEffectEvent(async () => {
     if (isJumping.current) return;
     isJumping.current = true;
-    // Who steps on while an older piece of the history is being read ends at the last match asked for.
+    // If the user moves on while older history is loading, end at the match requested last.
     for (let at: string | undefined; at !== shownMatchId(store.getState()); ) {
       at = shownMatchId(store.getState());
       if (at) await jump(at);

@@ -6,13 +6,13 @@ import { ApiError } from '@/session/api-client';
 import { useSpacesStore } from '@/store/spaces-store';
 import { type ChatView, useChatState } from '../contract';
 
-/** The space whose notices this chat holds; the global one has nobody who announces. */
+/** Returns the space whose notices this chat contains. No one can post announcements in the global space. */
 const announcingSpaceId = (detail: ConversationDetail | null): string | null =>
   detail?.type === 'system' ? ownSpaceOf(detail) : null;
 
 const mayAnnounceIn = (space: Space | undefined) => space?.myRole === 'OWNER' || space?.myRole === 'ADMIN';
 
-/** Owners and admins write into the notices of their space, nobody else does. */
+/** Only owners and admins of a space can write to its notices. */
 export function useMayAnnounce(): boolean {
   const spaceId = useChatState(({ detail }) => announcingSpaceId(detail));
   return useSpacesStore(({ spaces }) => mayAnnounceIn(spaces.find(({ id }) => id === spaceId)));
@@ -22,7 +22,7 @@ export const isSpaceNotices = (view: ChatView) => announcingSpaceId(view.store.g
 
 const ONLY_LEADERS = 'Отправлять уведомления могут только владелец и администраторы пространства';
 
-/** Answers what went wrong, or null. */
+/** Returns an error message, or null. */
 export async function announce(view: ChatView, text: string): Promise<string | null> {
   const spaceId = announcingSpaceId(view.store.getState().detail);
   const space = useSpacesStore.getState().spaces.find(({ id }) => id === spaceId);
@@ -33,7 +33,7 @@ export async function announce(view: ChatView, text: string): Promise<string | n
     return null;
   } catch (error) {
     if (error instanceof ApiError && error.status === 403) {
-      void useSpacesStore.getState().refresh(); // he leads it no more
+      void useSpacesStore.getState().refresh(); // the user is no longer an admin
       return ONLY_LEADERS;
     }
     return 'Не удалось отправить уведомление — попробуйте ещё раз';

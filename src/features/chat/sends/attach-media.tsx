@@ -21,10 +21,10 @@ const VideoNoteRecorder = fetchedLater(() =>
   import('@/features/media/camera/video-note-recorder').then((file) => file.VideoNoteRecorder),
 );
 
-/** The first press on the paperclip is to find it. */
+/** Preloads the sheet for the first tap on the paperclip. */
 export const fetchAttachmentSheet = AttachmentPickerSheet.fetch;
 
-/** Where files for the message come from. Who was writing goes on after it. */
+/** Opens the attachment sheet. If the user was writing, closing it returns the focus to the composer. */
 export function openAttachments(view: ChatView, isWriting = Keyboard.isVisible() || isMouseDevice()) {
   const close = () => {
     view.store.setState({ sheet: null });
@@ -69,7 +69,7 @@ async function pickFromCamera(view: ChatView): Promise<StagedAttachment[]> {
   return [{ ...file, mime: mime || 'image/jpeg', name: name || `photo-${Date.now()}.jpg`, kind: 'image' }];
 }
 
-/** For photos and videos that wait in the composer. */
+/** Captures photos and videos, which are then staged in the composer. */
 export function openCamera(view: ChatView) {
   Keyboard.dismiss();
   openSheet(view, ({ close, closeAnd }) => (

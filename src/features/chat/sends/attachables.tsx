@@ -18,13 +18,13 @@ const ContactPickerSheet = fetchedLater(
   async () => (await import('@/features/cards/contact-picker-sheet')).ContactPickerSheet,
 );
 
-/** A kind of message that is made in a sheet of its own, behind the paperclip. */
+/** A kind of message that is created in its own sheet, behind the paperclip. */
 interface Attachable extends Pick<SheetTab, 'icon' | 'label'> {
   sheet(exits: SheetExits): ReactElement;
   isOffered?(state: ChatViewState): boolean;
 }
 
-/** In the order of the tabs. Null: made elsewhere. */
+/** In the order of the tabs. Null for kinds that are created elsewhere. */
 const ATTACHABLES: Record<TaggedName, Attachable | null> = {
   location: {
     icon: 'map-pin',
@@ -65,7 +65,7 @@ export const attachableTabs = (view: ChatView): SheetTab[] =>
     return [{ icon, label, onPress: () => openSheet(view, sheet) }];
   });
 
-/** A bot asks for somebody's card. */
+/** Lets the user choose the contact card that a bot has requested. */
 export const chooseContactFor = (view: ChatView, botName: string) =>
   openSheet(view, ({ close, closeAnd }) => (
     <ContactPickerSheet mode="bot" botName={botName} onPick={closeAnd(handleSendContact)} onClose={close} />

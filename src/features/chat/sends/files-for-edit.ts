@@ -3,7 +3,7 @@ import type { StagedAttachment } from '@/features/media/picking/staged';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { unsavedUntil } from '@/store/unsaved-work';
 
-/** Makes files ready for a message that was sent without them. They have left the composer by then. */
+/** Prepares files that are added to a sent message. They have already left the composer. */
 export const filesForEdit = (staged: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   unsavedUntil(Promise.all(staged.map(ready)));
 

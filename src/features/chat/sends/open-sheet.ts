@@ -3,13 +3,13 @@ import type { ChatView } from '../contract';
 
 export interface SheetExits {
   close(): void;
-  /** The answer to what the user chooses in the sheet. */
+  /** Wraps the handler of the user's choice, so that it also closes the sheet. */
   closeAnd<Chosen extends unknown[]>(
     act: (view: ChatView, ...chosen: Chosen) => unknown,
   ): (...chosen: Chosen) => void;
 }
 
-/** Over the chat, in place of any other sheet. */
+/** Opens a sheet over the chat, in place of any other. */
 export function openSheet(view: ChatView, draw: (exits: SheetExits) => ReactElement) {
   const close = () => view.store.setState({ sheet: null });
   const sheet = draw({

@@ -5,10 +5,10 @@ import type { ChatView, ReplyTarget } from '../contract';
 import { threadOfNewMessage } from '../threads/choose-topic';
 import { type NewMessage, sendInThread } from './send-message';
 
-/** Files may still be made ready: the message belongs where the user was when he sent it. */
+/** Files may still be in preparation; the message goes to the thread in which the user sent it. */
 type Files = OutgoingAttachment[] | Promise<OutgoingAttachment[]>;
 
-/** A message of its own beside the text in the composer. It answers what that text would have answered. */
+/** Takes over the composer's reply target for a message that is sent separately from its text. */
 export function takeReply(view: ChatView): ReplyTarget | null {
   const { replyTarget } = view.store.getState();
   view.store.setState({ errorLine: null, replyTarget: null });
@@ -24,7 +24,7 @@ export async function sendAndShow(
   view.timeline?.scrollToNewest();
 }
 
-/** False when the device had no place for the message. */
+/** Returns false if the device could not store the message. */
 export async function sendOrTell(
   view: ChatView,
   failure: string,
@@ -42,7 +42,7 @@ export async function sendOrTell(
   }
 }
 
-/** Whatever is chosen, drawn or recorded rather than written. `text` holds it as it travels. */
+/** Sends content that is chosen, drawn or recorded instead of written, encoded in `text`. */
 export async function sendContent(view: ChatView, failure: string, text: string, files?: Files) {
   await sendOrTell(view, failure, { text, answered: takeReply(view) }, files);
 }

@@ -42,7 +42,7 @@ beforeEach(() => {
   useMessageStore.setState({ sendMessage });
 });
 
-test('a GIF of the service goes out as a link and answers what was to be answered', async () => {
+test('a GIF from the GIF service is sent as a link, and as a reply if one was started', async () => {
   await handleSendGif(openChat(), gif);
   const [, text, replyTo, , files] = sendMessage.mock.calls[0] as unknown as [
     object,
@@ -71,7 +71,7 @@ test.each([
     'image/webp',
     gif.previewUrl,
   ],
-])('a GIF %s goes out as a file', async (_, sent, name, mime, url) => {
+])('a GIF %s is sent as a file', async (_, sent, name, mime, url) => {
   await handleSendGif(openChat(), sent);
   expect(sendMessage.mock.calls[0]?.slice(0, 5)).toMatchObject([
     {},
@@ -82,7 +82,7 @@ test.each([
   ]);
 });
 
-test('a GIF counts as used also when its message finds no place', async () => {
+test('a GIF counts as used even if its message cannot be stored', async () => {
   sendMessage.mockRejectedValueOnce(new Error('disk full'));
   const view = openChat();
   await handleSendGif(view, { ...gif, id: 'g2' });
@@ -93,7 +93,7 @@ test('a GIF counts as used also when its message finds no place', async () => {
   expect((await loadRecentGifs())[0]?.id).toBe('g2');
 });
 
-test('a voice message that finds no place waits in the composer, with the message it answers', async () => {
+test('a voice message that cannot be stored waits in the composer, with its reply target', async () => {
   sendMessage.mockRejectedValueOnce(new Error('disk full'));
   const view = openChat({ staged: [] });
   await handleSendVoice(view, { uri: 'blob:voice', waveform: [0.5], durationSeconds: 3 });
@@ -103,7 +103,7 @@ test('a voice message that finds no place waits in the composer, with the messag
   });
 });
 
-test('many photos go out ten a message, the text with the first, and answer the same one', async () => {
+test('many photos are sent ten per message, the text with the first, all as replies to the same message', async () => {
   await handleSendPickedAttachments(openChat(), photos(25), 'Море');
   const sent = sendMessage.mock.calls as unknown as [object, string, string, null, unknown[]][];
   expect(sent.map(([, text, replyTo, , files]) => [text, replyTo, files.length])).toEqual([
@@ -113,7 +113,7 @@ test('many photos go out ten a message, the text with the first, and answer the 
   ]);
 });
 
-test('photos picked while a message is being changed join it, with their text below its own', async () => {
+test('photos picked during an edit are added to it, with their caption below its text', async () => {
   const view = openChat({ editTarget: { messageId: 'm2', staged: [] } });
   await handleSendPickedAttachments(view, photos(2), 'Море');
   expect(sendMessage).not.toHaveBeenCalled();

@@ -25,16 +25,13 @@ import { sendAndShow, sendContent, sendOrTell, takeReply } from './send-content'
 import { giveBack, whyUnsent } from './send-message';
 import { stageFiles } from './staging';
 
-/** Into the composer: the device had no place for the message. */
+/** Returns a message to the composer, because the device could not store it. */
 function comeBack(view: ChatView, error: unknown, text: string, files: StagedAttachment[] = []) {
   view.store.setState({ errorLine: whyUnsent(error) });
   giveBack(view, text, files);
 }
 
-/**
- * Chosen in a sheet of its own, and sent at once. While a message is being changed, files and caption wait in the
- * composer.
- */
+/** Sends picked files immediately. During an edit, files and caption wait in the composer. */
 export async function handleSendPickedAttachments(
   view: ChatView,
   media: PickedMedia[],
@@ -60,7 +57,7 @@ export async function handleSendPickedAttachments(
   }
 }
 
-/** Below the text that is being changed, which waits in the view while the search has the composer's place. */
+/** Adds the caption below the text being edited, which the view holds while search hides the composer. */
 function addCaption({ composer, store }: ChatView, caption: string) {
   if (composer) return composer.addLine(caption);
   store.setState(({ editTarget }) => ({
@@ -71,13 +68,13 @@ function addCaption({ composer, store }: ChatView, caption: string) {
   }));
 }
 
-/** A picture of the chat on which somebody has drawn. */
+/** Sends an image from the chat that the user has drawn on. */
 export function handleSendEdited(view: ChatView, picture: PictureFile, caption: string): Promise<void> {
   const name = `image-${Date.now()}.png`;
   return handleSendPickedAttachments(view, [{ ...picture, mime: 'image/png', name, kind: 'image' }], caption);
 }
 
-/** Written in a viewer: what the composer answers stays as it is. */
+/** Sends a reply written in a viewer, without affecting the reply in the composer. */
 export async function sendTextReply(
   view: ChatView,
   answered: ReplyTarget | null,
@@ -95,7 +92,7 @@ function keepRecording(view: ChatView, recorded: OutgoingAttachment) {
   view.store.setState(({ staged }) => ({ staged: [...staged, stagedAgain(recorded)] }));
 }
 
-/** It can be recorded only once: what found no place waits in the composer. */
+/** A recording cannot be repeated: if the device could not store it, it waits in the composer. */
 async function sendRecording(
   view: ChatView,
   failure: string,
@@ -112,7 +109,7 @@ const VOICE_FAILURE = 'Не удалось отправить голосовое
 export const handleSendVoice = (view: ChatView, voice: VoiceMessage): Promise<void> =>
   sendRecording(view, VOICE_FAILURE, outgoingVoice(voice));
 
-/** Spoken in a viewer. */
+/** Sends a reply recorded in a viewer. */
 export function sendVoiceReply(
   view: ChatView,
   answered: ReplyTarget | null,
@@ -132,7 +129,7 @@ export const handleSendVideoNote = (
 export const keepVideoNote = async (view: ChatView, video: RecordedVideo, durationSeconds: number) =>
   keepRecording(view, await outgoingVideoNote(video, durationSeconds));
 
-/** As a link where everybody's app will take it for one, else as a picture of its own. */
+/** Sends a GIF as a link if every app will recognise it, otherwise as an image. */
 export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {
   recordRecentGif(gif);
   const failure = 'Не удалось отправить GIF';
@@ -143,7 +140,7 @@ export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {
   }
   const type = gifUrl ? 'gif' : 'webp';
   const picture: OutgoingAttachment = {
-    localUri: gifMediaUrl(url), // fetched before it is sealed
+    localUri: gifMediaUrl(url), // fetched before it is encrypted
     name: `gif-${id}.${type}`,
     mime: `image/${type}`,
     kind: 'image',
@@ -161,6 +158,6 @@ export function handleSendSticker(view: ChatView, sticker: StickerLink): Promise
 export const handleSendContact = (view: ChatView, card: ContactCard): Promise<void> =>
   sendContent(view, 'Не удалось отправить контакт', encodeContactMessage(card));
 
-/** The pictures stand in the order of the options that have one. */
+/** `pictures` are in the order of the options that have one. */
 export const handleSendPoll = (view: ChatView, poll: Poll, pictures: StagedAttachment[]): Promise<void> =>
   sendContent(view, 'Не удалось отправить опрос', encodePollMessage(poll), prepareForSend(pictures));

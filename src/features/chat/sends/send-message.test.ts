@@ -53,7 +53,7 @@ function openChat(state: Partial<ChatViewState> = {}) {
   return view;
 }
 
-test('a reply says which words it quotes, and is answered once', async () => {
+test('a reply contains the range it quotes, and only the first message is a reply', async () => {
   const view = openChat({ replyTarget: reply });
   const sending = sendComposedText(view, 'Да');
   void sendComposedText(view, 'Ещё');
@@ -64,7 +64,7 @@ test('a reply says which words it quotes, and is answered once', async () => {
   ]);
 });
 
-test('what comes after somebody has written in a chat that still opens, and gone elsewhere, waits for him', async () => {
+test('after writing in a chat that is still opening and leaving it, later messages stay unread', async () => {
   const opened = Promise.withResolvers<void>();
   useMessageStore.setState({ activeConversationId: 'chat', openConversation: () => opened.promise });
   const view = Object.assign(openChat(), { timeline: null });
@@ -77,7 +77,7 @@ test('what comes after somebody has written in a chat that still opens, and gone
   expect(readToEnd).not.toHaveBeenCalled();
 });
 
-test('files leave with the next message, once', async () => {
+test('files are sent with the next message, once', async () => {
   const view = openChat({ staged: [file] });
   const sending = sendComposedText(view, '');
   void sendComposedText(view, 'Ещё');
@@ -87,7 +87,7 @@ test('files leave with the next message, once', async () => {
   expect(sent).toContainEqual([]);
 });
 
-test('files stay in the topic in which they were sent, whatever is opened while they are made ready', async () => {
+test('files go to the topic in which they were sent, even if another one opens while they are prepared', async () => {
   const select = (topic: string) => useGroupTopicsStore.setState({ selection: { chat: topic } });
   useGroupTopicsStore.setState({ byChat: { chat: [{ id: 'roof' }, { id: 'garden' }] as GroupTopic[] } });
   const detail = { type: 'group', topicsEnabled: true } as ConversationDetail;
@@ -103,7 +103,7 @@ test.each([
   ['its topic, while all are on show', undefined, false, 'roof'],
   ['the general thread, if its topic is closed', undefined, true, undefined],
   ['the topic on show', 'garden', false, 'garden'],
-])('an answer goes to %s', async (_, shown, closed, threadId) => {
+])('a reply goes to %s', async (_, shown, closed, threadId) => {
   const topics = [{ id: 'roof', closed }, { id: 'garden' }] as GroupTopic[];
   useGroupTopicsStore.setState({ byChat: { chat: topics }, selection: shown ? { chat: shown } : {} });
   useMessageStore.setState({
@@ -118,7 +118,7 @@ test.each([
 test.each([
   ['Error code 13: database or disk is full', 'На устройстве закончилось место'],
   ['Error code 10: disk I/O error', 'Не удалось отправить сообщение — попробуйте ещё раз'],
-])('after "%s" a text comes back, with its files and the message it answers', async (message, errorLine) => {
+])('after "%s", the text, files and reply target return to the composer', async (message, errorLine) => {
   sendMessage.mockRejectedValueOnce(new Error(message));
   const view = openChat({ replyTarget: reply, staged: [file] });
   await sendComposedText(view, 'Да');
@@ -130,7 +130,7 @@ test.each([
   });
 });
 
-test('an edit that the server refuses goes on with its new text', async () => {
+test('an edit that the server rejects stays open with its new text', async () => {
   editMessage.mockResolvedValueOnce({ ok: false, error: 'Слишком поздно' });
   const view = openChat({ editTarget: edit });
   await sendComposedText(view, 'Стало');
@@ -140,7 +140,7 @@ test('an edit that the server refuses goes on with its new text', async () => {
   });
 });
 
-test('its text waits as a draft while another message is being edited', async () => {
+test('the text of a rejected edit becomes a draft if another message is being edited by then', async () => {
   editMessage.mockResolvedValueOnce({ ok: false, error: 'Слишком поздно' });
   useDraftStore.getState().setDraft('chat', 'Черновик');
   const view = openChat({ editTarget: edit });
@@ -152,9 +152,9 @@ test('its text waits as a draft while another message is being edited', async ()
   expect(useDraftStore.getState().draftsByConversation).toEqual({ chat: 'Стало\nЧерновик' });
 });
 
-test('an edit whose files do not arrive goes on with them, or leaves both to the next message', async () => {
+test('an edit whose files fail to upload stays open, or leaves its text and files to the next message', async () => {
   const startUpload = vi.fn();
-  useAttachmentTransferStore.setState({ startUpload }); // and so there never is such an upload
+  useAttachmentTransferStore.setState({ startUpload }); // so the upload never exists
   const target = { ...edit, staged: [file] };
   const view = openChat({ editTarget: target });
   await sendComposedText(view, 'Стало');
@@ -173,7 +173,7 @@ test('an edit whose files do not arrive goes on with them, or leaves both to the
   expect(useDraftStore.getState().draftsByConversation).toEqual({ chat: 'Стало' });
 });
 
-test('only a message with files can lose its whole text', async () => {
+test('only a message with files can lose all of its text', async () => {
   await sendComposedText(openChat({ editTarget: edit }), '');
   expect(editMessage).not.toHaveBeenCalled();
   const existingAttachments = [{ attachmentId: 'a' } as MessageAttachment];
@@ -189,7 +189,7 @@ test.each([
   ['OWNER', 'Сбор', 500, 'Не удалось отправить уведомление — попробуйте ещё раз'],
   ['ADMIN', '/noty Сбор', 200, null],
   ['OWNER', 'Сбор', 200, null],
-])('an announcement of a %s: "%s", answered with %d', async (myRole, text, status, errorLine) => {
+])('an announcement by a %s: "%s", with response %d', async (myRole, text, status, errorLine) => {
   const request = vi.fn(async () => new Response('{}', { status }));
   vi.stubGlobal('fetch', request);
   useSpacesStore.setState({ spaces: [{ id: 'space', myRole } as Space] });

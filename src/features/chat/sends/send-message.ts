@@ -12,10 +12,10 @@ import { announce, isSpaceNotices } from './announce';
 import { filesForEdit } from './files-for-edit';
 import { announcementOf } from './slash-commands';
 
-/** Sends what was written, or saves it as an edit. A text that found no place comes back into the composer. */
+/** Sends the composed text, or saves it as an edit. If it cannot be stored, it returns to the composer. */
 export async function sendComposedText(view: ChatView, text: string): Promise<void> {
   const { editTarget, replyTarget, staged } = view.store.getState();
-  // Taken before the first wait: a second send must not answer or edit the same message.
+  // Cleared before the first await: a second send must not reply to or edit the same message.
   view.store.setState({ errorLine: null, editTarget: null });
   if (editTarget) return saveEdit(view, editTarget, text);
   if (isSpaceNotices(view)) {
@@ -27,11 +27,11 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   view.store.setState({ replyTarget: null, staged: [] });
   const threadId = threadOfNewMessage(view, replyTarget?.messageId);
   try {
-    // A refused message keeps its text and files in its own failed row.
+    // A message that the server rejects keeps its text and files in its own failed row.
     const message = {
       text: appendQuoteRange(text, replyTarget?.quote),
       answered: replyTarget,
-      // Without a wait the text appears in one go with the empty composer.
+      // Without an await, the message appears at the same moment as the composer clears.
       attachments: staged.length > 0 ? await prepareForSend(staged) : [],
     };
     await sendInThread(view, message, threadId);
@@ -44,12 +44,12 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
 export const whyUnsent = (error: unknown): string =>
   unlessNoRoom(error, 'Не удалось отправить сообщение — попробуйте ещё раз');
 
-/** Who sends before the messages are there wants to see his own, not the first unread one, and has done with those. */
+/** Sending before the messages have loaded opens the chat at its end, and marks the rest as read. */
 async function openAtEnd(view: ChatView) {
   const { activeConversationId, openConversation } = useMessageStore.getState();
-  if (activeConversationId !== view.chatId) return; // he has left while his files were made ready
+  if (activeConversationId !== view.chatId) return; // the user left while the files were being prepared
   await openConversation(view.context(), { atEnd: true });
-  if (isChatInView(view.chatId)) view.timeline?.readToEnd(); // else he has not seen what came since
+  if (isChatInView(view.chatId)) view.timeline?.readToEnd(); // otherwise the user has not seen later messages
 }
 
 export interface NewMessage {
@@ -61,8 +61,8 @@ export interface NewMessage {
 }
 
 /**
- * Every new message of the chat takes this way. While its files are made ready another thread may be opened. What finds no
- * place is sent anew from the composer, which then answers the same message.
+ * Sends every new message of the chat. `threadId` is fixed before files are prepared, as another thread may
+ * open meanwhile. If the device cannot store the message, the composer gets its reply target back.
  */
 export async function sendInThread(view: ChatView, message: NewMessage, threadId: string | null) {
   if (!view.timeline) void openAtEnd(view);
@@ -79,7 +79,7 @@ export async function sendInThread(view: ChatView, message: NewMessage, threadId
   }
 }
 
-/** Into the composer of new messages, or into the draft it will start with. */
+/** Returns text and files to the composer for new messages, or to the draft it will start with. */
 export function giveBack(view: ChatView, text: string, files: StagedAttachment[] = []) {
   if (files.length > 0) view.store.setState(({ staged }) => ({ staged: withStaged(files, staged) }));
   if (view.composer && !view.store.getState().editTarget) return view.composer.restoreText(text);
@@ -88,12 +88,12 @@ export function giveBack(view: ChatView, text: string, files: StagedAttachment[]
   setDraft(place, [text, draftsByConversation[place]].filter(Boolean).join('\n'));
 }
 
-/** The message shows its new text at once; should the server refuse it, the edit goes on. */
+/** The message shows its new text immediately; if the server rejects it, the edit stays open. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
   if (!text && target.existingAttachments.length + target.staged.length === 0) return;
   const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;
   const shown = rows?.find(({ messageId }) => messageId === target.messageId);
-  // Nothing to tell the others of.
+  // Nothing has changed.
   if (shown && target.staged.length === 0 && stripQuoteRange(shown.renderText ?? '') === text) return;
   const { editMessage, editWithFiles } = useMessageStore.getState();
   const edit = [view.context(), target.messageId, text, target.existingAttachments] as const;

@@ -1,14 +1,14 @@
-/** What the owner of a space can do in its notices. */
+/** Commands for the owner and the admins of a space, in its notices. */
 export const SYSTEM_STREAM_SLASH_COMMANDS = [
   { name: 'noty', description: 'Отправить уведомление всем участникам пространства' },
 ] as const;
 
-/** The commands that the text begins to name. */
+/** Returns the commands whose name starts with the text. */
 export function matchSlashCommands(text: string) {
   if (!text.startsWith('/')) return [];
   const begun = text.slice(1).toLowerCase();
   return SYSTEM_STREAM_SLASH_COMMANDS.filter(({ name }) => name.startsWith(begun));
 }
 
-/** What is announced with or without the command before it; empty when nothing follows that. */
+/** Returns the announcement without its command; empty if nothing follows the command. */
 export const announcementOf = (text: string): string => text.trim().replace(/^\/noty(\s+|$)/i, '');

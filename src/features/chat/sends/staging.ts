@@ -4,11 +4,11 @@ import { stagePastedFiles } from '@/features/media/picking/sources';
 import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
 import type { ChatView, ChatViewState } from '../contract';
 
-/** The files in the composer: those that join the message being changed, else those of the next one. */
+/** Returns the files in the composer: those added to an edited message, or those of the next one. */
 export const stagedIn = ({ editTarget, staged }: ChatViewState): StagedAttachment[] =>
   editTarget?.staged ?? staged;
 
-/** Whether something is left to send, or of the message being changed, without a text. */
+/** Whether there are files to send, or left in the message being edited, even without text. */
 export const hasFiles = (state: ChatViewState): boolean =>
   stagedIn(state).length + (state.editTarget?.existingAttachments.length ?? 0) > 0;
 
@@ -28,15 +28,17 @@ export function stageFiles(view: ChatView, files: StagedAttachment[]) {
 export const unstageFile = (view: ChatView, file: StagedAttachment) =>
   change(view, (staged) => staged.filter((other) => other !== file));
 
-/** The notices of a space take text only, and so do the sent messages of made-up chats, which have no files. */
+/**
+ * The notices of a space accept only text, and so do edits in decoy chats, whose sent messages have no files.
+ */
 export const takesFiles = ({ detail, editTarget }: ChatViewState): boolean =>
   detail?.type !== 'system' && !(editTarget && isDecoyMode());
 
-/** Now: a search or a selection has the composer's place, and not everybody may write in a channel. */
+/** Right now: search and selection mode replace the composer, and not everyone can write in a channel. */
 export const takesDroppedFiles = (view: ChatView): boolean =>
   view.composer !== null && takesFiles(view.store.getState());
 
-/** Files that were pasted into the composer or dropped on the chat. */
+/** Adds files that were pasted into the composer or dropped on the chat. */
 export async function pasteFiles(view: ChatView, files: File[]): Promise<void> {
   if (!takesDroppedFiles(view)) return;
   view.store.setState({ errorLine: null });

@@ -41,7 +41,7 @@ interface CodeBlockViewProps {
   isResting?: boolean;
 }
 
-/** Where every fifth coloured word begins: they cost less to draw than what reacts to a tap. */
+/** Returns the start of every fifth coloured word: these are cheaper to render than tappable text. */
 function placesOfColours({ code, language }: CodeBlock): number[] {
   let place = 0;
   return highlightCode(code, language).flatMap(({ text }, index) => {
@@ -86,7 +86,7 @@ export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
         <View>
           {pieces.map(({ doc, isPlain }, index) => (
             <Code
-              // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
+              // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no ids
               key={index}
               code={doc.text}
               language={isPlain ? null : block.language}
@@ -105,7 +105,7 @@ const Code = memo(function Code({ code, language, color }: CodeBlock & { color: 
   return (
     <Text style={[styles.code, { color }]} selectable>
       {highlightCode(code, language).map(({ kind, text }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: tokens of one text have no names
+        // biome-ignore lint/suspicious/noArrayIndexKey: tokens of one text have no ids
         <Text key={index} style={{ color: palette[kind] }}>
           {text}
         </Text>

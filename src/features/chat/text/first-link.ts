@@ -4,14 +4,14 @@ import { stripQuoteRange } from '@/model/quote-range';
 import { settings } from '@/settings';
 import { getProfileLinkUsername, splitTextTokens } from './text-tokens';
 
-/** An address that holds an access token must reach nobody else. Before that of a bot "bot" may stand once more. */
+/** URLs with an access token must not be sent to anyone. A bot's token may have a second "bot" in front. */
 const PREFIXES = settings.accessTokenPrefixes.map((prefix) => prefix.replace(/^(.+)_$/, '(?:$1){1,2}_'));
 const HAS_TOKEN = new RegExp(`/(?:${PREFIXES.join('|')})[A-Za-z0-9_-]{20,}(?:[/?#]|$)`);
 
-/** What is longer names nobody, and no page that somebody would know by its card. */
+/** Longer links lead neither to a profile nor to a page worth previewing. */
 const LONGEST_LINK = 2000;
 
-/** The link for which a message shows a card: the first to a profile, else the first to a web page. */
+/** Returns the link that a message previews: the first to a profile, or else the first to a web page. */
 export function cardLinkOf(markup: string): { username: string } | { page: string } | null {
   if (!/https?:|www\./i.test(markup)) return null;
   let page: string | undefined;

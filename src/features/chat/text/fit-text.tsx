@@ -2,15 +2,15 @@ import { useState } from 'react';
 import { PixelRatio, Text, type TextProps, type TextStyle } from 'react-native';
 import { isMouseDevice } from '@/ui/pointer';
 
-/** Hair spaces: with enlarged letters some phones measure a line too short and cut its end. */
+/** Hair spaces: with a large font scale, some phones measure lines too short and cut off their end. */
 const TAIL = '\u200A\u200A\u200A';
 
-/** A block of a message's text. Some phones give it less height than its lines take. */
+/** A block of a message's text. Some phones give it less height than its lines need. */
 export function FitText({ children, style }: Pick<TextProps, 'children'> & { style: TextStyle }) {
   const [linesHeight, setLinesHeight] = useState(0);
   return (
     <Text
-      // A finger has other things to do with a message than to select its words.
+      // On touch screens, a press on a message has other uses than selecting text.
       selectable={isMouseDevice()}
       textBreakStrategy="simple"
       style={linesHeight > 0 ? [style, { minHeight: linesHeight }] : style}

@@ -21,8 +21,8 @@ test.each([
   expect(shown(code, language)).toBe(expected);
 });
 
-test('nothing of the code is lost', () => {
-  // biome-ignore lint/suspicious/noTemplateCurlyInString: the code holds one
+test('highlighting keeps all of the code', () => {
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: the sample code contains one
   const code = '/* open\n`x${1}` 0xFF\n# нет\n<!-- "<!--" ';
   for (const language of ['ts', 'py', 'css', 'md', 'html']) {
     expect(

@@ -1,19 +1,19 @@
 export type HighlightKind =
   'plain' | 'punct' | 'string' | 'number' | 'keyword' | 'comment' | 'key' | 'heading' | 'emphasis' | 'code';
 
-/** The texts of all tokens together are the code. */
+/** The texts of all tokens add up to the code. */
 export interface HighlightToken {
   kind: HighlightKind;
   text: string;
 }
 
 interface ScanGrammar {
-  /** What opens a comment to the end of the line. */
+  /** What starts a comment that runs to the end of the line. */
   line: string[];
   block: [open: string, close: string] | null;
   quotes: string;
   words: ReadonlySet<string>;
-  /** Keywords are written in any case. */
+  /** Keywords are case-insensitive. */
   caseless?: boolean;
 }
 
@@ -67,7 +67,7 @@ export function highlightCode(code: string, language: string | null): HighlightT
   return grammar === 'json' ? markKeys(tokens) : tokens;
 }
 
-/** Joins neighbours of one kind, so that a long text stays a few tokens. */
+/** Merges neighbouring tokens of one kind, so that a long text stays a few tokens. */
 function collector() {
   const tokens: HighlightToken[] = [];
   const add = (kind: HighlightKind, text: string) => {
@@ -134,7 +134,7 @@ function endOfString(code: string, start: number): number {
   return code.length;
 }
 
-/** A text before a colon names a value. */
+/** A string before a colon is a key. */
 function markKeys(tokens: HighlightToken[]): HighlightToken[] {
   return tokens.map((token, index) => {
     if (token.kind !== 'string') return token;
@@ -143,7 +143,7 @@ function markKeys(tokens: HighlightToken[]): HighlightToken[] {
   });
 }
 
-// Both patterns read a text that never closes what it opens once, not again from each opening.
+// Both patterns scan a text with unclosed delimiters only once, not again from each opening one.
 const MARKDOWN_INLINE =
   /(`[^`]+`)|(\*\*[^*]+\*\*|__[^_]+__|\*[^*\s][^*]*\*|_[^_\s][^_]*_)|(\[[^\]]{1,300}\]\([^)]{1,2000}\))/g;
 
@@ -166,14 +166,14 @@ const MARKUP = /(<!--[\s\S]*?-->)|(<\/?[A-Za-z0-9_:-]+)|(\s[A-Za-z0-9_:-]+=)|("[
 
 function markup(code: string): HighlightToken[] {
   const { tokens, add } = collector();
-  // A comment that is never closed is none, and nobody looks for its end from each place where one seems to begin.
+  // Unclosed comments do not count. Do not search for an end from each place where one seems to start.
   const lastEnd = code.lastIndexOf('-->') + 1;
   const searched = code.slice(0, lastEnd) + code.slice(lastEnd).replaceAll('<!--', '!!!!');
   addMatches(code, searched.matchAll(MARKUP), ['comment', 'keyword', 'key', 'string', 'keyword'], add);
   return tokens;
 }
 
-/** Each group of a match stands for a kind; what lies between the matches is plain. */
+/** Each capture group stands for a kind; text between the matches is plain. */
 function addMatches(
   text: string,
   matches: Iterable<RegExpExecArray>,

@@ -1,6 +1,6 @@
 /**
- * What a page cannot draw at once and still answer comes in pieces, one a frame. What counts is the work, not the letters:
- * a text of thousands of quotes or hashtags takes as long as one that is a hundred times its length.
+ * Splits text that would block the page into pieces, one rendered per frame. Pieces are measured by work:
+ * thousands of quotes or hashtags take as long as plain text a hundred times their length.
  */
 import { letterStart, TEXT_BLOCK } from '@/model/letters';
 import type { MarkupDoc } from '@/model/markup';
@@ -8,12 +8,12 @@ import { createSlicer } from '@/model/markup-render';
 import { checklistBoxes } from '@/model/rich-text-lists';
 import { splitTextTokens } from './text-tokens';
 
-/** Anything with a view of its own takes as long to draw as so many letters, or longer. */
+/** Anything with its own view takes at least as long to render as this many letters. */
 export const VIEW_COST = 100;
 
 /**
- * After these a text goes on without links, boxes and styles. Nobody writes thousands of them by hand, and with a view for
- * each the page would be at work for minutes.
+ * After this many frames, a text continues without links, boxes and styles. No one writes thousands of them
+ * by hand, and rendering a view for each would block the page for minutes.
  */
 export const MOST_STYLED_FRAMES = 10;
 
@@ -22,7 +22,7 @@ export interface LongTextPiece {
   cost: number;
 }
 
-/** Where something begins that gets a view of its own: a styled run, a box to tick, whatever reacts to a tap. */
+/** Returns where anything with its own view starts: styled runs, checkboxes, and everything tappable. */
 function placesOfViews({ text, spans }: MarkupDoc): number[] {
   const places = [...spans.map(({ start }) => start), ...checklistBoxes(text)];
   let place = 0;
@@ -33,7 +33,7 @@ function placesOfViews({ text, spans }: MarkupDoc): number[] {
   return places.sort((a, b) => a - b);
 }
 
-/** Where a piece ends that may reach so far. Lines, words and links stay whole if they can. */
+/** Returns where a piece ends, at `end` at the latest. Lines, words and links stay whole if possible. */
 function pieceEnd({ text, spans }: MarkupDoc, position: number, end: number): number {
   if (end >= text.length) return text.length;
   const middle = Math.ceil((position + end) / 2);

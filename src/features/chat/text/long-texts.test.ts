@@ -15,7 +15,7 @@ import { splitTextTokens } from './text-tokens';
 const LENGTH = 100_000;
 const repeat = (piece: string) => piece.repeat(Math.ceil(LENGTH / piece.length));
 
-/** Made to be read again from each place where something seems to begin. */
+/** Hostile texts, which a careless parser scans again from each place where something seems to start. */
 const TEXTS: [name: string, text: string][] = [
   ...['a', '.', '@', ' ', '1 ', '(', '\n', '- a\n', '☐ a\n', '"', '`', '*a', '\\', '\\[', 'a@a.', '#', '😀'],
   ...['[', '[a](', '<!--', '```\n', '```\na\n```\n', ' (https://a)', '\u2063\u200B'],

@@ -19,9 +19,9 @@ const { show } = openPage();
 const context = { conversationId: 'chat', onPhonePress: () => {} };
 const style = { color: '#000' };
 
-test('code is a part of its sentence, and copied by a press', async () => {
+test('inline code is part of its sentence, and a tap copies it', async () => {
   show(createElement(MessageText, { text: 'Пиши [m]npm start[/m] тут', style, context }));
-  // A browser never breaks a button between two lines.
+  // Browsers never wrap a button across lines.
   expect(document.querySelector('button')).toBeNull();
   const code = [...document.querySelectorAll('span')].find((span) => span.textContent === 'npm start');
   code?.click();
@@ -33,7 +33,7 @@ test.each([
   ['anna@example.com', { kind: 'email', phone: 'anna@example.com' }],
   ['www.example.com/a', { kind: 'link', phone: 'www.example.com/a', openUrl: 'https://www.example.com/a' }],
   [`${settings.shortLinkSite}/@anna`, null],
-])('a finger that presses long on %s opens its menu, one that moves does not', (text, menu) => {
+])('a long press on %s opens its menu, unless the finger moves', (text, menu) => {
   vi.useFakeTimers();
   show(createElement(MessageText, { text: `Вот: ${text}.`, style, context }));
   const target = document.querySelector('[role=link]')!;
@@ -60,7 +60,7 @@ test.each([
   touch('touchcancel', 10);
 });
 
-test('a long text comes block by block, and its words do not each listen to the colour scheme', async () => {
+test('a long text renders block by block, and its words do not each subscribe to the colour scheme', async () => {
   const listen = vi.spyOn(useThemeStore, 'subscribe');
   show(createElement(MessageText, { text: '[b]да[/b] '.repeat(600), style, context }));
   const words = () => document.body.textContent?.match(/да/g)?.length ?? 0;

@@ -22,18 +22,21 @@ import { type TextBlock, textBlocks } from './text-blocks';
 import { getProfileLinkUsername, splitTextTokens, type TextToken } from './text-tokens';
 import { useFrames } from './use-frames';
 
-/** What a text needs of the chat it stands in. */
+/** What a text needs to know about its chat. */
 export interface TextContext {
   conversationId: string;
-  /** Nobody there knows the people: mentions lead to whoever has the name. Everything stands as it was written. */
+  /**
+   * Outside a chat, people are unknown: mentions open whoever has that username, and the text is displayed as
+   * written.
+   */
   isOutsideChat?: boolean;
-  /** Links and boxes leave their presses to the message: messages are being picked. */
+  /** In selection mode, links and checkboxes leave taps to the message. */
   isResting?: boolean;
   onPhonePress(number: string): void;
   onHashtagPress?(hashtag: string): void;
-  /** Absent where no bot would hear it. */
+  /** Absent where no bot would receive it. */
   onCommandPress?(command: string): void;
-  /** The box's number among all boxes of the message. */
+  /** `box` is the index among all checkboxes of the message. */
   onToggleCheck?(box: number): void;
 }
 
@@ -44,7 +47,7 @@ interface MessageTextProps {
   context: TextContext;
 }
 
-/** The text of one message: styled, with links, lists to tick, quotes and code. */
+/** The text of a message, with formatting, links, checklists, quotes and code. */
 export function MessageText({ text, style, context }: MessageTextProps) {
   const styles = useStyles();
   const frames = textBlocks(text);
@@ -57,7 +60,7 @@ export function MessageText({ text, style, context }: MessageTextProps) {
   return (
     <View>
       {frames.slice(0, drawn).map((blocks, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no names
+        // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no ids
         <Blocks key={index} blocks={blocks} style={style} look={look} />
       ))}
     </View>
@@ -69,13 +72,13 @@ interface BlocksProps extends Pick<MessageTextProps, 'style'> {
   look: Look;
 }
 
-/** What is drawn stays as it is while more comes below it. */
+/** Rendered blocks stay as they are while more are added below. */
 const Blocks = memo(function Blocks({ blocks, style, look }: BlocksProps) {
   const { styles } = look;
   return (
     <View>
       {blocks.map((block, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no names
+        // biome-ignore lint/suspicious/noArrayIndexKey: blocks of one text have no ids
         <View key={index} style={[block.isApart && styles.apart, block.isQuote && styles.quote]}>
           <Block block={block} style={style} look={look} />
         </View>
@@ -97,11 +100,11 @@ function Block({
 
 interface TextPieceProps extends Pick<MessageTextProps, 'style' | 'context'> {
   doc: MarkupDoc;
-  /** Nothing but its letters is shown. */
+  /** Rendered as plain text. */
   isPlain?: boolean;
 }
 
-/** A piece of a text in lines of one height: quotes and code stand in them, not in blocks of their own. */
+/** A piece of text in lines of equal height: quotes and code are inline instead of separate blocks. */
 export function TextPiece({ doc, isPlain, style, context }: TextPieceProps) {
   const inBubble = useStyles();
   const onPage = usePageStyles();
@@ -109,16 +112,16 @@ export function TextPiece({ doc, isPlain, style, context }: TextPieceProps) {
   return <FitText style={style}>{isPlain ? doc.text : drawLines(doc, 0, { styles, context })}</FitText>;
 }
 
-/** What all runs of a text have in common. Each by itself would listen to the colour scheme, thousands of them. */
+/** Shared by all runs of a text. Otherwise each of thousands would subscribe to the colour scheme. */
 interface Look {
   styles: Record<keyof ReturnType<typeof useStyles>, TextStyle>;
   context: TextContext;
 }
 
-/** `firstBox`: boxes of the message that stand before this piece. */
+/** `firstBox` is the number of checkboxes in the message before this piece. */
 function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
   const { styles, context } = look;
-  const boxSize = context.isOutsideChat ? 17 : 23; // a larger one would make its line higher than the others
+  const boxSize = context.isOutsideChat ? 17 : 23; // a larger one would make its line taller than the others
   const boxes = checklistBoxes(doc.text);
   const segments = segmentMarkup(doc, true);
   if (boxes.length === 0) return drawRuns(segments, 0, doc.text.length, look);
@@ -152,7 +155,7 @@ function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
   return [...pieces, ...drawRuns(segments, end, doc.text.length, look)];
 }
 
-/** The styled runs that lie between two places of a document. */
+/** Renders the styled runs between two positions of a document. */
 function drawRuns(segments: MarkupSegment[], from: number, to: number, look: Look): ReactNode[] {
   return segments.flatMap((segment) => {
     const start = Math.max(from, segment.start);
@@ -198,7 +201,7 @@ function drawRun(segment: MarkupSegment, text: string, place: number, look: Look
     token.kind === 'text' ? (
       token.text
     ) : (
-      // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no ids
       <Token key={index} token={token} look={look} />
     ),
   );
@@ -220,7 +223,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
           isResting={context.isResting}
           style={styles.link}
           role="link"
-          // Not every device has a program for it.
+          // Not every device has an email app.
           onPress={() => openUrl(`mailto:${token.text}`).catch(() => {})}
           onLongPress={menuFor('email', token.text)}
         >
@@ -312,7 +315,7 @@ interface MentionProps {
   look: Look;
 }
 
-/** It looks for the person itself: the texts around it stay as they are while the chat learns its people. */
+/** Looks up the person itself, so that the text around it does not re-render as people load. */
 function Mention({ token, look: { styles, context } }: MentionProps) {
   const id = useChatState(({ people }) => people.mentions[token.name]);
   const name = useChatState(({ people }) => (id ? people.names[id] : undefined));
@@ -332,7 +335,7 @@ function Mention({ token, look: { styles, context } }: MentionProps) {
 interface TappableProps {
   isResting?: boolean;
   style: React.ComponentProps<typeof Text>['style'];
-  /** What copies itself has none: browsers keep a button in one piece, which breaks the sentence apart. */
+  /** Unset for text that a tap copies: browsers never wrap a button, which would break up the sentence. */
   role?: 'link';
   onPress(): void;
   onLongPress?(place: PointerPlace): void;
@@ -361,7 +364,7 @@ const menuFor =
   };
 
 async function copy(text: string, done = 'Скопировано', failed?: string) {
-  if (isMessageTextSelected()) return; // the mouse has picked a part of it
+  if (isMessageTextSelected()) return; // the user has selected part of it with the mouse
   try {
     await setClipboard(text);
     toast(done);

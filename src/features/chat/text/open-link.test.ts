@@ -9,7 +9,7 @@ vi.mock('expo-router', () => ({ router: { push: opened } }));
 vi.mock('@/features/navigation/open-chat', () => ({ openChatScreen: opened }));
 vi.mock('@/platform/links', () => ({ openUrl: async () => {} }));
 
-test('links of a chat open unasked only once the user has said so', () => {
+test('links of a chat open without confirmation only after the user has chosen that', () => {
   const questions = () => useAppAlertStore.getState().queue;
   const press = (always: boolean) => {
     confirmOpenExternalLink('https://a.example', 'chat');
@@ -25,12 +25,12 @@ test.each([
   ['https://bank.example@evil.example/a', 'https://evil.example/a'],
   ['https://evil.example\\.bank.example', 'https://evil.example/.bank.example'],
   ['https://Пример.рф/а?б', 'https://Пример.рф/а?б'],
-])('the question before %s names its site', (link, shown) => {
+])('the confirmation for %s names the actual site', (link, shown) => {
   confirmOpenExternalLink(link);
   expect(useAppAlertStore.getState().queue.at(-1)!.message).toMatch(`${shown}\n`);
 });
 
-test('a channel opens for who is in it, and offers itself to who has left it', async () => {
+test('a channel link opens the channel for its members, and its profile for users who have left', async () => {
   signInSomebodyNew();
   await upsertLocalConversation(chat({ conversationId: 'channel' }));
   await openChannel('bridges', 'channel');

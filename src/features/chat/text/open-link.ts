@@ -16,14 +16,14 @@ export function openUsername(name: string) {
   router.push(`/profile/u/${encodeURIComponent(name.toLowerCase())}`);
 }
 
-/** Goes by the device: whoever shows its link may have joined or left it since that link was looked up. */
+/** Checks the local database, as the user may have joined or left since the link was looked up. */
 export async function openChannel(name: string, id: string) {
   const isListed = await getLocalConversation(id).catch(ignore);
   if (isListed) await openChatScreen(id);
   else openUsername(name);
 }
 
-/** Nobody needs to be led to himself. */
+/** Opens the profile of another user; does nothing for the user's own. */
 export function openProfile(userId: string) {
   if (userId !== ownUserId()) router.push({ pathname: '/profile/[userId]', params: { userId } });
 }
@@ -34,7 +34,7 @@ export function openMessageLink(link: string, conversationId?: string) {
   else if (!openAppLink(link)) confirmOpenExternalLink(link, conversationId);
 }
 
-/** Asks first, unless links from this chat are trusted. Only web pages are opened. */
+/** Asks for confirmation, unless links from this chat are trusted. Only opens web pages. */
 export function confirmOpenExternalLink(link: string, conversationId?: string) {
   const address = webAddress(link);
   if (!address) return;

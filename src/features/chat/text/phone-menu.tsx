@@ -54,7 +54,7 @@ const TEXTS: Record<PhoneMenuKind, KindTexts> = {
   },
 };
 
-/** The menu of a number, an address or a link in a text, over every screen. */
+/** The context menu of a phone number, email address or link in a text, on top of every screen. */
 export function PhoneContextMenuHost() {
   const menu = usePhoneMenuStore((state) => state.menu);
   return menu ? <OpenMenu menu={menu} /> : null;

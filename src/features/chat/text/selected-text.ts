@@ -1,14 +1,14 @@
 import type { ViewProps } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 
-/** On phones a fragment of a message cannot be selected. */
+/** On phones, part of a message cannot be selected. */
 export function selectedTextInMessage(_row: MessageRow): string | null {
   return null;
 }
 
 export const isMessageTextSelected = (): boolean => false;
 
-/** Marks the view that holds a message's text. */
+/** Marks the view that contains a message's text. */
 export function messageTextMark(_row: Pick<MessageRow, 'key'>): ViewProps {
   return {};
 }

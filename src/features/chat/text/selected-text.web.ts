@@ -1,7 +1,7 @@
 import type { ViewProps } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 
-/** What the mouse has selected inside such an element; null when nothing, or more than it. */
+/** Returns the text selected inside a matching element; null if nothing is selected, or more than that. */
 function selectedTextWithin(selector: string): string | null {
   const selection = window.getSelection();
   const text = selection?.toString().trim();
@@ -17,8 +17,8 @@ export const selectedTextInMessage = (row: MessageRow): string | null =>
 export const isMessageTextSelected = (): boolean => selectedTextWithin('[data-message]') !== null;
 
 /**
- * Marks the view that holds a message's text. Browsers lead a finger to the nearest thing inside the message that hears
- * clicks, as the author's name above the text: the text has to be one, too. The message answers the click.
+ * Marks the view that contains a message's text. Mobile browsers redirect taps to the nearest clickable
+ * element, such as the author's name above, so the text must be clickable too. The message handles the click.
  */
 export function messageTextMark(row: Pick<MessageRow, 'key'>): ViewProps {
   return { dataSet: { message: row.key }, onClick: () => {} } as ViewProps;

@@ -21,7 +21,7 @@ test.each([
   ['bold words', '[b]да[/b] '.repeat(1000)],
   ['a quote', `[q]${long('слово ')}[/q]`],
   ['links', '[url=https://a.ru]сюда и туда[/url], [url=https://b.ru]и обратно[/url]; '.repeat(500)],
-])('%s are drawn in blocks, whole and in their order', (_, markup) => {
+])('%s are rendered in blocks, complete and in order', (_, markup) => {
   const blocks = textOf(markup);
   const { text, spans } = parseMarkup(markup);
   const letters = (value: string) => value.replace(/\s/g, '');
@@ -40,20 +40,20 @@ test.each([
   ['boxes', '☐ a\n'],
   ['hashtags', '#ab '],
   ['bold letters', '[b]a[/b] '],
-])('a text of a thousand %s takes more frames than a plain one of its length', (_, piece) => {
+])('a text of a thousand %s takes more frames than plain text of the same length', (_, piece) => {
   const text = piece.repeat(1000);
   expect(textBlocks('a'.repeat(text.length))).toHaveLength(1);
   expect(textBlocks(text).length).toBeGreaterThan(4);
 });
 
-test('after thousands of small pieces a text goes on as plain letters', () => {
+test('after thousands of small pieces, a text continues without formatting', () => {
   const frames = textBlocks('[q]a[/q]☐ #b [m]c[/m]\n'.repeat(10_000));
   expect(frames.length).toBeLessThan(20);
   const letters = frames.flat().map(({ content }) => ('code' in content ? content.code : content.text));
   expect(letters.join('').match(/[abc]/g)).toHaveLength(30_000);
 });
 
-test('boxes are counted on over quotes, code and long texts', () => {
+test('checkboxes are numbered across quotes, code and long texts', () => {
   const markup = `☐ a\n[q]☐ b[/q]\n[m]☐ c\n☐ d[/m]\n${long('слово\n')}☐ e`;
   const blocks = textBlocks(markup).flat();
   expect(blocks.slice(0, 4).map(({ firstBox }) => firstBox)).toEqual([0, 1, 2, 4]);

@@ -4,22 +4,22 @@ import { type CodeBlock, splitCodeBlocks, splitQuoteBlocks } from '@/model/marku
 import { checklistBoxes } from '@/model/rich-text-lists';
 import { MOST_STYLED_FRAMES, splitLongText, VIEW_COST } from './long-text';
 
-/** Its frame, its heading, a button and room to scroll. */
+/** For its frame, its header, a button and a scroll view. */
 const CODE_COST = 5 * VIEW_COST;
 
-/** A piece of a message that is drawn by itself. */
+/** A piece of a message that renders separately. */
 export interface TextBlock {
   content: MarkupDoc | CodeBlock;
-  /** Nothing but its letters is shown. */
+  /** Rendered as plain text. */
   isPlain?: boolean;
   isQuote: boolean;
-  /** Neither the first one, nor does it go on with the lines of the block before. */
+  /** Neither the first block, nor a continuation of the text in the previous one. */
   isApart: boolean;
-  /** Boxes of the message's lists that stand before it. */
+  /** Number of checkboxes in the message before this block. */
   firstBox: number;
 }
 
-/** What a message's markup is drawn as, by the frames that it takes. */
+/** Splits the markup of a message into blocks, grouped by the frame in which they render. */
 export function textBlocks(markup: string): TextBlock[][] {
   const frames: TextBlock[][] = [[]];
   let firstBox = 0;
@@ -29,7 +29,7 @@ export function textBlocks(markup: string): TextBlock[][] {
     frames.at(-1)!.push({ content, isQuote, isApart: drawn > 0 && !continues, firstBox });
     drawn += VIEW_COST + cost;
     const text = 'code' in content ? content.code : content.text;
-    firstBox += checklistBoxes(text).length; // those in code are not drawn, but count
+    firstBox += checklistBoxes(text).length; // those in code are not rendered, but still count
   };
   const addText = (whole: MarkupDoc, isQuote: boolean) => {
     for (const [index, { doc, cost }] of splitLongText(whole).entries()) add(doc, cost, isQuote, index > 0);
@@ -40,7 +40,7 @@ export function textBlocks(markup: string): TextBlock[][] {
       continue;
     }
     for (const piece of splitCodeBlocks(doc)) {
-      // Long code comes in pieces of its own.
+      // Long code is split up separately.
       if (piece.kind === 'code') add(piece.block, CODE_COST + Math.min(piece.block.code.length, TEXT_BLOCK));
       else addText(piece.doc, false);
     }

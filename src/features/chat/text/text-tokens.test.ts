@@ -24,11 +24,11 @@ test.each([
   ['/start или /help@echo_bot!', '<command /start> или <command /help@echo_bot>!'],
   ['/usr/bin /a.txt да/нет x/anna@mail.ru', '/usr/bin /a.txt да/нет x/<email anna@mail.ru>'],
   ['', ''],
-])('%j reads %j', (text, expected) => {
+])('%j is split into %j', (text, expected) => {
   expect(shown(text)).toBe(expected);
 });
 
-test('what a tap opens', () => {
+test('tokens contain what a tap opens', () => {
   expect(splitTextTokens('www.a.ru')[0]).toMatchObject({ url: 'https://www.a.ru' });
   expect(splitTextTokens('8 900 123-45-67')[0]).toMatchObject({ number: '89001234567' });
   expect(getProfileLinkUsername('HTTP://LOCALHOST:8080/@Anna/')).toBe('Anna');

@@ -3,22 +3,22 @@ import { MENTION } from '@/model/mentions';
 import { PROFILE_HOSTS } from '@/model/profile-links';
 import { settings } from '@/settings';
 
-/** What a plain stretch of a message holds that reacts to a tap. */
+/** A part of unformatted text. Every kind except `text` is tappable. */
 export type TextToken =
   | { kind: 'text'; text: string }
   | { kind: 'email'; text: string }
   /** `name` is without "@", in lower case. */
   | { kind: 'mention'; text: string; name: string }
   | { kind: 'link'; text: string; url: string }
-  /** `number` is what can be dialled. */
+  /** `number` can be dialled. */
   | { kind: 'phone'; text: string; number: string }
   | { kind: 'hashtag'; text: string }
-  /** Of a bot. */
+  /** A bot command. */
   | { kind: 'command'; text: string }
   /** An access token, copied by a tap. */
   | { kind: 'token'; text: string };
 
-// Tried only where a word begins: a long word without "@" would take seconds otherwise.
+// Matched only at the start of a word: otherwise a long word without "@" would take seconds.
 const EMAIL = '(?<![A-Za-z0-9._%+-])[A-Za-z0-9._%+-]+@[A-Za-z0-9-]+(?:\\.[A-Za-z0-9-]+)*\\.[A-Za-z]{2,}';
 const PHONE = '\\+?\\d(?:[\\s\\-()]*\\d){6,}';
 // Not the beginning of a path or a file name.
@@ -27,7 +27,7 @@ const COMMAND =
 const HASHTAG = '#[0-9A-Za-z_\\u0400-\\u04FF]+';
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 const TOKEN = `\\b(?:${settings.accessTokenPrefixes.map(escaped).join('|')})[A-Za-z0-9_-]{20,}`;
-// At one place the first that fits wins: a number before "@" and a domain is an address, not a phone.
+// The first match wins: a number before "@" and a domain is an email address, not a phone number.
 const TOKENS = new RegExp(
   `(${EMAIL})|(${MENTION})|(${LINK})|(${PHONE})|(${COMMAND})|(${TOKEN})|(${HASHTAG})`,
   'g',
@@ -36,7 +36,7 @@ const TOKENS = new RegExp(
 const GLUES = /[0-9A-Za-z_\u0400-\u04FF&]/;
 const DATE = /\d{4}-\d{2}-\d{2}/;
 
-/** Cuts a text into tappable and plain pieces; a text without any comes back as one piece. */
+/** Splits a text into tappable and plain parts; a text without any tappable part is returned in one piece. */
 export function splitTextTokens(text: string): TextToken[] {
   const tokens: TextToken[] = [];
   let plain = '';
@@ -87,7 +87,7 @@ export function normalizeUrl(link: string): string {
 const SUM = /^\d{1,3}(?:\s\d{3})+$/;
 const MOST_DIGITS = 15;
 
-/** No date, no sum, no account number, and brackets that belong together. */
+/** Rejects dates, amounts, account numbers and unbalanced brackets. */
 export function isPhoneLike(text: string): boolean {
   if (DATE.test(text) || SUM.test(text) || text.replace(/\D/g, '').length > MOST_DIGITS) return false;
   let open = 0;
@@ -105,7 +105,7 @@ export function dialableNumber(text: string): string {
 
 const PROFILE_LINK = new RegExp(`^https?://(?:www\\.)?(?:${PROFILE_HOSTS})/@([A-Za-z0-9._-]+)/?$`, 'i');
 
-/** The user name of a link to a profile; null for every other link. */
+/** Returns the username in a link to a profile; null for any other link. */
 export function getProfileLinkUsername(url: string): string | null {
   return PROFILE_LINK.exec(url)?.[1] ?? null;
 }

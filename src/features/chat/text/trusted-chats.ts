@@ -4,7 +4,7 @@ import { SecureVaultKeys } from '@/session/secure-vault';
 import { smallEntry } from '@/storage/small-files';
 import { parseJson } from '@/tools/parse-json';
 
-/** Chats whose links open without asking; chosen by the user, for this device. */
+/** Chats whose links open without confirmation, as chosen by the user on this device. */
 const trustedChats = createAccountStore<{ ids: readonly string[] }>(() => ({ ids: [] }), {
   async load({ setState }) {
     const stored = asList(parseJson(await entry().read()), Infinity).flatMap((id) => asText(id) ?? []);
@@ -21,5 +21,5 @@ export function trustChat(conversationId: string) {
   trustedChats.setState({ ids });
   entry()
     .write(JSON.stringify(ids))
-    .catch(() => {}); // it holds until the app ends
+    .catch(() => {}); // still applies until the app closes
 }

@@ -13,14 +13,14 @@ const LongText = ({ text }: { text: string }) =>
 
 const nextFrame = () => new Promise((done) => requestAnimationFrame(done));
 
-test('a long text is drawn to its end, also where its pieces are short', async () => {
+test('a long text renders completely, even if its pieces are short', async () => {
   show(createElement(LongText, { text: LINES.join('\n') }));
   expect(document.body.textContent).toBe(LINES[0]);
   for (const _ of LINES) await act(nextFrame);
   expect(document.body.textContent).toBe(LINES.join(''));
 });
 
-test('thousands of hashtags do not each get a view', async () => {
+test('thousands of hashtags do not each get their own view', async () => {
   show(createElement(LongText, { text: '#a '.repeat(3000) }));
   for (let frame = 0; frame < 20; frame += 1) await act(nextFrame);
   expect(document.body.textContent).toMatch(/^(#a ?){1500,2500}\.+$/);

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { MarkupDoc } from '@/model/markup';
 import { MOST_STYLED_FRAMES, splitLongText } from './long-text';
 
-/** How many frames' work may be drawn by now: between them the page answers. */
+/** Returns how many frames of work may be rendered by now, so that the page stays responsive. */
 export function useFrames(count: number): number {
   const [frames, setFrames] = useState(1);
   useEffect(() => {
@@ -13,7 +13,7 @@ export function useFrames(count: number): number {
   return frames;
 }
 
-/** What of a long text is drawn by now, in pieces. */
+/** Returns the pieces of a long text to be rendered by now. */
 export function useTextPieces(whole: MarkupDoc, views?: number[]) {
   const pieces = splitLongText(whole, views);
   const drawn = pieces.slice(0, useFrames(pieces.length));

@@ -28,12 +28,12 @@ const HIDE_MS = 160;
 const RETURN_MS = 220;
 
 interface AmongBotThreadsProps {
-  /** Null in chats without: what stands here stays the same when they become known. */
+  /** Null in chats without threads. The children keep their state when the threads load. */
   shown: ShownThreads | null;
   children: ReactNode;
 }
 
-/** The messages with the way through the threads of a bot. */
+/** The messages, with the navigation between the threads of a bot. */
 export function AmongBotThreads({ shown, children }: AmongBotThreadsProps) {
   const styles = useStyles();
   const sideRoom = useThreadPlace() === 'left' ? BOT_THREAD_RAIL_ROOM : 0;
@@ -47,7 +47,7 @@ export function AmongBotThreads({ shown, children }: AmongBotThreadsProps) {
   );
 }
 
-/** A bar over the messages, a rail at their left, or a panel that the header opens. */
+/** A bar above the messages, a rail to their left, or a panel that the header opens. */
 function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
   const view = useChatView();
   const { chatId, store } = view;
@@ -60,7 +60,7 @@ function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
 
   const selectedThreadId = shown.isByTopic ? shown.view : null;
   const select = (threadId: string | null) => chooseBotThread(view, threadId);
-  // The server deletes the messages of a thread with it, for both sides.
+  // The server deletes the messages of a thread along with it, for both sides.
   const dropMessages = (threadId: string) => {
     const deletedAt = new Date().toISOString();
     for (const { messageId, isDeleted, threadId: own } of rows) {
@@ -76,7 +76,7 @@ function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
   };
 
   const { refresh } = list;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever opens the panel wants to see what there is now
+  // biome-ignore lint/correctness/useExhaustiveDependencies: refreshes each time the panel opens
   useEffect(() => {
     if (isPanelOpen) void refresh();
   }, [isPanelOpen]);
@@ -132,7 +132,7 @@ function FloatingThreads({ canCreate, ...shared }: FloatingThreadsProps) {
   );
 }
 
-/** The rail gives way to the messages that are moved. */
+/** Hides the rail while the messages are moving. */
 function useHiddenWhileMoving() {
   const isMoving = useChatState((state) => state.isMoving);
   const hidden = useSharedValue(0);

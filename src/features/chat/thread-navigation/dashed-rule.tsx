@@ -3,7 +3,7 @@ import Svg, { Line } from 'react-native-svg';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-/** Between the threads of a bot. Phones dash no single edge of a view. */
+/** Separates the threads of a bot. On phones, a single border of a view cannot be dashed. */
 export function DashedRule() {
   const styles = useStyles();
   const { colors } = useTheme();

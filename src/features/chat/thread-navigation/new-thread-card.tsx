@@ -6,7 +6,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useShownBotThreads } from '../threads/bot-threads';
 import { DashedRule } from './dashed-rule';
 
-/** Below the newest message: what one writes to the bot now begins a thread. */
+/** Displayed below the newest message if the next message to the bot starts a thread. */
 export function NewThreadCard() {
   const styles = useStyles();
   const { colors } = useTheme();

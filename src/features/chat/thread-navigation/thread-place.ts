@@ -5,7 +5,7 @@ import { useChatState } from '../contract';
 import { useBotOfChat } from '../people/use-chat-bots';
 import { useShownBotThreads } from '../threads/bot-threads';
 
-/** Where one chooses among a bot's threads; null where none are, and where the header opens them. */
+/** Returns where the threads of a bot are displayed; null if there are none, or if the header opens them. */
 export function useThreadPlace(): 'top' | 'left' | null {
   const shown = useShownBotThreads();
   const bot = useBotOfChat();
@@ -15,5 +15,5 @@ export function useThreadPlace(): 'top' | 'left' | null {
   return layout;
 }
 
-/** What the player and the bar with a bot's threads cover of the messages. */
+/** Returns how much of the messages the audio player and the bar with a bot's threads cover. */
 export const useCoveredTop = () => usePlayerRoom() + (useThreadPlace() === 'top' ? BOT_THREAD_BAR_HEIGHT : 0);

@@ -22,7 +22,7 @@ function useTopic(topicId: string | null): ChatThread | null {
   return topic ?? thread ?? null;
 }
 
-/** Where the messages of another topic begin. It leads there. */
+/** Marks where the messages of another topic start, and opens that topic. */
 export function TopicChip({ topicId }: { topicId: string | null }) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -24,13 +24,13 @@ const { show } = openPage();
 
 const topicOf = (title: string, createdAt: string) => ({ id: title, title, createdAt }) as GroupTopic;
 
-test('a topic without a last message has none, unless the list hears otherwise', () => {
+test('a topic without a last message is displayed as empty by default', () => {
   const topics = [topicOf('Дача', '2031-05-03')];
   show(createElement(GroupTopicList, { topics, unread: {}, lastMessages: {}, onSelect: vi.fn() }));
   expect(document.body.textContent).toMatch(/Дача.?Нет сообщений/);
 });
 
-test('only a topic that is younger than what is loaded is known to have no messages', () => {
+test('a topic is displayed as empty only if it is newer than the loaded history', () => {
   const topics = {
     topics: [topicOf('Дача', '2031-05-03'), topicOf('Еда', '2031-05-01')],
   } as unknown as Topics;

@@ -22,7 +22,7 @@ const TOPIC_LABELS = {
   remove: 'Удалить',
 };
 
-/** Over the chat, for those who may manage the topic. */
+/** Opens the menu of a topic over the chat, for users who can manage it. */
 function openTopicMenu(view: ChatView, topic: GroupTopic) {
   if (!mayManageTopic(view.store.getState().detail, topic)) return;
   const close = () => view.store.setState({ sheet: null });

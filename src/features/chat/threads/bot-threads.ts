@@ -20,7 +20,7 @@ const cardOf = (detail: ConversationDetail | null, byKey = useBotStore.getState(
   return card?.threadsEnabled ? card : null;
 };
 
-/** The threads of a chat with a bot, as the timeline shows them; null in chats without. */
+/** Returns the threads of a chat with a bot, as displayed in the timeline; null in chats without threads. */
 export function useShownBotThreads(): ShownThreads | null {
   const { chatId } = useChatView();
   const detail = useChatState((state) => state.detail);
@@ -40,17 +40,17 @@ export function useShownBotThreads(): ShownThreads | null {
   };
 }
 
-/** The thread of a bot to which the chat has been narrowed. */
+/** Returns the bot thread to which the chat is currently limited. */
 export const openBotThreadOf = (view: ChatView): string | null =>
   knownBotThread(view, view.store.getState().openBotThread);
 
-/** Null in chats without threads, and for one that is gone. */
+/** Returns null in chats without threads, and for deleted threads. */
 export const knownBotThread = ({ chatId, store }: ChatView, threadId?: string | null): string | null =>
   cardOf(store.getState().detail) && topicKeyOf(threadId, useBotThreadsStore.getState().byChat[chatId]);
 
 type MessagePlace = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'threadInMaking'>;
 
-/** A message outside of all threads of a bot begins a new one, unless it is a command or a reply. */
+/** A message outside all threads of a bot starts a new one, unless it is a command or a reply. */
 export function placeAmongBotThreads(
   { chatId, store }: ChatView,
   { text, replyToMessageId }: { text: string; replyToMessageId: string | null },
@@ -63,7 +63,7 @@ export function placeAmongBotThreads(
   const isAnswer = replyToMessageId && rows?.some(({ messageId }) => messageId === replyToMessageId);
   const isCommand = /^\/[a-z\d_]/i.test(text.trim());
   if (!mayCreate(card) || isAnswer || isCommand) return {};
-  // Polls, files and the like are sent as texts that begin with a space: they give no title.
+  // Polls, files and the like are sent as texts that start with a space, and provide no title.
   const title = threadTitleFromText(text.startsWith(' ') ? '' : stripMarkup(text));
   return { threadInMaking: makeThreadInTime(bot.id, chatId, title) };
 }

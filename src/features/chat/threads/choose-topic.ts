@@ -13,7 +13,7 @@ import { unlessRecording } from '../unless-recording';
 import { knownBotThread, openBotThreadOf } from './bot-threads';
 import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
 
-/** A thread, or with null the messages of all. */
+/** Opens a thread or, with null, the messages of all threads. */
 export function chooseBotThread(view: ChatView, openBotThread: string | null) {
   unlessRecording(view, () => {
     view.store.setState({ openBotThread });
@@ -32,13 +32,13 @@ export function chooseTopic(view: ChatView, topic: TopicSelection) {
 }
 
 function showNewest(view: ChatView) {
-  view.store.setState({ unreadAnchorKey: null }); // the unread rule was that of the former topic
+  view.store.setState({ unreadAnchorKey: null }); // the unread divider belonged to the previous topic
   const { byConversation, returnToLiveTail } = useMessageStore.getState();
-  // The loaded history may surround a message that was looked up in the former topic.
+  // The loaded history may surround a message that was looked up in the previous topic.
   if (byConversation[view.chatId]?.hasMoreNewer) void returnToLiveTail(view.context());
 }
 
-/** Opens the topic in which a message stands, if another one hides it. False where it is in view. */
+/** Opens the topic of a message if a different one hides it. Returns false if the message is in view. */
 export async function openTopicOf(
   view: ChatView,
   { threadId, messageId }: MessageRow,
@@ -61,8 +61,8 @@ export async function openTopicOf(
 }
 
 /**
- * To which topic or thread of a bot a new message belongs: the one on show, else none. While all are on show, an answer
- * stays with its question, unless the topic is closed to its writer.
+ * Returns the topic or bot thread of a new message: the one being displayed, if any. While all are displayed,
+ * a reply stays with its original message, unless the user cannot write in that topic.
  */
 export function threadOfNewMessage(view: ChatView, answeredId: string | null = null): string | null {
   const { chatId, store } = view;
@@ -84,5 +84,5 @@ export function threadOfNewMessage(view: ChatView, answeredId: string | null = n
   return topic && mayWriteInTopic(detail, topic) ? topic.id : null;
 }
 
-/** Where the text in the composer is kept until it is sent: each topic has a draft of its own. */
+/** Returns where the composer's text is kept until it is sent: each topic has its own draft. */
 export const draftPlace = (view: ChatView): string => placeIn(view.chatId, threadOfNewMessage(view));

@@ -4,7 +4,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { firstUnreadInThread, readBase, threadFigures } from './thread-figures';
 
 const topics = [{ id: 'work' }] as GroupTopic[];
-/** Newest first, one a minute. */
+/** Newest first, one per minute. */
 const rows = (['work', null, 'gone', 'work'] as const).map(
   (threadId, index) =>
     ({
@@ -13,7 +13,7 @@ const rows = (['work', null, 'gone', 'work'] as const).map(
     }) as MessageRow,
 );
 
-test('unread messages are those of the newest, each in its thread', () => {
+test('the newest messages are the unread ones, each in its own thread', () => {
   const readTo = readBase(rows, { unreadAnchorSequence: null, unreadCount: 3 });
   const unread = (seen: bigint[] = []) => threadFigures(rows, topics, { readTo, seen: new Set(seen) }).unread;
   expect([unread(), unread([9n, 8n])]).toEqual([{ work: 1, main: 2 }, { work: 1 }]);
@@ -22,7 +22,7 @@ test('unread messages are those of the newest, each in its thread', () => {
   expect(threadFigures(rows, topics, undefined).unread).toEqual({});
 });
 
-test('a thread begins at its first unread message, unless older ones may be missing', () => {
+test('the first unread message of a thread is known, unless older ones may be missing', () => {
   const ofWork = rows.filter(({ threadId }) => threadId === 'work');
   const firstOf = (hasMoreOlder: boolean, readTo: bigint) =>
     firstUnreadInThread(ofWork, { rows, hasMoreOlder }, { readTo, seen: new Set() })?.sequence;

@@ -12,11 +12,11 @@ export const threadKeyOf = ({ threadId }: MessageRow, topics: readonly ChatThrea
 
 const isFromOthers = (row: MessageRow) => !row.isOwn && row.senderId !== null && !row.isDeleted;
 
-/** The first unread message of a thread among these rows of it. */
+/** Returns the first unread message among these rows of a thread. */
 export const firstUnreadOf = (rows: readonly MessageRow[], marks: ThreadReadMarks): MessageRow | undefined =>
   rows.findLast((row) => isFromOthers(row) && !wasSeen(row, marks));
 
-/** The same, unless older ones may not be loaded yet. */
+/** Like `firstUnreadOf`, but undefined if older unread messages may not be loaded yet. */
 export function firstUnreadInThread(
   rows: readonly MessageRow[],
   { rows: all, hasMoreOlder }: Pick<ConversationTimeline, 'rows' | 'hasMoreOlder'>,
@@ -32,7 +32,7 @@ export interface ThreadFigures {
   unread: ByThread<number>;
 }
 
-/** When each thread was last written in, and how many of its messages are unread, as far as they are loaded. */
+/** Returns the time of the last message in each thread, and how many of its loaded messages are unread. */
 export function threadFigures(
   rows: readonly MessageRow[],
   topics: readonly ChatThread[],
@@ -49,7 +49,7 @@ export function threadFigures(
   return { lastActivity, unread };
 }
 
-/** Up to where a chat was read, by its first unread message, or else by their number. */
+/** Returns how far a chat was read, based on its first unread message, or else on the unread count. */
 export function readBase(
   rows: readonly MessageRow[],
   { unreadAnchorSequence, unreadCount }: Pick<ConversationTimeline, 'unreadAnchorSequence' | 'unreadCount'>,
@@ -78,7 +78,7 @@ export function lastMessages(
   return last;
 }
 
-/** By thread, what can be searched in it, newest first. */
+/** Returns the searchable texts of each thread, newest first. */
 export function textsByThread(rows: readonly MessageRow[]): ByThread<readonly string[]> {
   const texts: Record<string, string[]> = {};
   for (const { threadId, renderText, systemNoticeType, isDeleted } of rows) {

@@ -5,7 +5,7 @@ import { appAlert, askBefore } from '@/store/alert-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
 
-/** Without a topic, for a new one. */
+/** Opens the editor for a topic, or for a new one. */
 export const openTopicEditor = (chatId: string, topic?: GroupTopic) =>
   router.push({ pathname: '/group/topic-edit', params: topic ? { chatId, topicId: topic.id } : { chatId } });
 
@@ -37,7 +37,7 @@ interface TopicItemLabels {
   remove: string;
 }
 
-/** For those who may manage the topic. */
+/** For users who can manage the topic. */
 export const topicItems = (chatId: string, topic: GroupTopic, labels: TopicItemLabels): ActionMenuItem[] => [
   { icon: 'edit-2', label: labels.edit, onPress: () => openTopicEditor(chatId, topic) },
   {

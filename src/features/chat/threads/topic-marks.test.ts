@@ -8,7 +8,7 @@ const row = (createdAt: string, threadId: string | null, systemNoticeType: strin
   ({ createdAt, threadId, systemNoticeType }) as MessageRow;
 const topic = (id: string, createdAt: string) => ({ id, createdAt }) as GroupTopic;
 
-test('topics are told apart where they change, and begin where they were made', () => {
+test('marks show where the topic changes, and where a topic was created', () => {
   const rows = [
     row(at(2, 1), 'work'),
     row(at(1, 9), 'work'),
@@ -26,7 +26,7 @@ test('topics are told apart where they change, and begin where they were made', 
     undefined,
     undefined,
     'work',
-    undefined, // nobody knows its topic any more
+    undefined, // its topic no longer exists
     null,
   ]);
   expect(marks.get(rows[4]!)?.created).toEqual(['work']);

@@ -3,11 +3,11 @@ import type { MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
 import type { ShownThreads } from './topic-view';
 
-/** What tells the topics apart where the messages of all stand among each other. */
+/** Separates the topics where the messages of all of them are mixed. */
 export interface TopicMarks {
-  /** The topic that begins with this message, null for the general thread or a bot's main stream. */
+  /** The topic that starts with this message; null for the general thread or a bot's main stream. */
   begins?: string | null;
-  /** Topics that were made before this message, and after the one above it. */
+  /** Topics created before this message and after the one above it. */
   created: readonly string[];
   /** Topics that are newer than every message. */
   createdSince: readonly string[];
@@ -19,7 +19,7 @@ export const isSameMarks = (a: TopicMarks, b: TopicMarks): boolean =>
   a === b ||
   (a.begins === b.begins && `${a.created}` === `${b.created}` && `${a.createdSince}` === `${b.createdSince}`);
 
-/** By row, where there are any. `rows` are newest first. */
+/** Returns the marks of the rows that have any. `rows` are newest first. */
 export function topicMarks(
   rows: MessageRow[],
   { topics, isBotChat }: Pick<ShownThreads, 'topics' | 'isBotChat'>,
@@ -34,7 +34,7 @@ export function topicMarks(
     const topicId = topicKeyOf(row.threadId, topics);
     const isAfterNotice = Boolean(older?.systemNoticeType);
     const isOther = topicKeyOf(older?.threadId, topics) !== topicId;
-    // A bot's main stream begins the chat without a word.
+    // A bot's main stream starts the chat without a mark.
     const begins = isBotChat
       ? isOther && !isAfterNotice
       : !older || isAfterNotice || isOther || !isSameCalendarDay(older.createdAt, row.createdAt);
@@ -47,7 +47,7 @@ export function topicMarks(
   for (const { id, createdAt } of topics) {
     const time = Date.parse(createdAt);
     if (!(time >= Date.parse(oldest.createdAt))) continue;
-    // An own message is dated by this device until the server has it, which may be before its topic.
+    // The user's own message has this device's time until it is sent, which may be before its topic.
     const next = rows.findLast((row) => row.threadId === id || Date.parse(row.createdAt) >= time);
     if (next) mark(next, { created: [...(marks.get(next)?.created ?? []), id] });
     else mark(newest, { createdSince: [...(marks.get(newest)?.createdSince ?? []), id] });

@@ -13,7 +13,7 @@ test.each([
   ['tabs', 'list', false, 'all'],
   ['tabs', 'work', false, 'work'],
   ['tabs', 'gone', false, null],
-] as const)('in the layout %s with %s chosen, wide: %s, it shows %s', (layout, selection, wide, shown) => {
+] as const)('the layout %s with %s selected, wide: %s, shows %s', (layout, selection, wide, shown) => {
   expect(topicViewOf({ layout, selection, wide, topics, unified: false })).toBe(shown);
   expect(topicViewOf({ layout, selection, wide, topics, unified: true })).toBe('all');
 });

@@ -15,23 +15,23 @@ export interface ShownThreads {
   isOn: boolean;
   topics: readonly ChatThread[];
   view: TopicSelection;
-  /** Only one of them is on show, or the general thread. */
+  /** Only one topic, or the general thread, is displayed. */
   isByTopic: boolean;
   isBotChat: boolean;
-  /** The next message of a chat with a bot begins a thread. */
+  /** The next message to the bot starts a thread. */
   canCreate: boolean;
 }
 
 interface TopicChoice {
   layout: TopicsLayout;
   unified: boolean;
-  /** Unset until something was chosen. */
+  /** Undefined until the user has chosen. */
   selection: TopicSelection | undefined;
   topics: readonly GroupTopic[];
   wide: boolean;
 }
 
-/** What a group with topics shows: one of them, the general thread (null), all messages, or the list. */
+/** Returns what a group with topics shows: a topic, the general thread (null), all messages or the list. */
 export function topicViewOf({ layout, unified, selection, topics, wide }: TopicChoice): TopicSelection {
   if (unified) return ALL_TOPICS;
   const wanted = selection === undefined ? (layout === 'list' ? TOPIC_LIST : ALL_TOPICS) : selection;
@@ -44,20 +44,20 @@ export function topicViewOf({ layout, unified, selection, topics, wide }: TopicC
 
 export const isOneTopic = (view: TopicSelection) => view !== ALL_TOPICS && view !== TOPIC_LIST;
 
-/** The rows that stand in the general thread (null) or in a topic. */
+/** Returns the rows of a topic, or of the general thread (null). */
 export const rowsOfTopic = (
   rows: MessageRow[],
   topicId: string | null,
   topics: readonly ChatThread[],
 ): MessageRow[] => rows.filter((row) => topicKeyOf(row.threadId, topics) === topicId);
 
-/** The rows that are on show. */
+/** Returns the rows being displayed. */
 export const rowsInView = (rows: MessageRow[], { isByTopic, view, topics }: ShownThreads): MessageRow[] =>
   isByTopic ? rowsOfTopic(rows, view, topics) : rows;
 
 export type OpenThread = Pick<ShownThreads, 'topics' | 'view'>;
 
-/** Nothing in a topic is older than the topic itself. */
+/** No message is older than its topic. */
 export function mayHaveOlder({ rows, hasMoreOlder }: ConversationTimeline, shown?: OpenThread): boolean {
   const topic = shown?.topics.find(({ id }) => id === shown.view);
   const oldest = rows.at(-1);

@@ -8,7 +8,7 @@ import type { ShownThreads } from './topic-view';
 
 const NO_ROWS: MessageRow[] = [];
 
-/** How far each topic of the open chat was read. The marks begin once the loaded messages show what is unread. */
+/** Tracks how far each topic of the open chat was read, once the loaded messages show what is unread. */
 function useThreadMarks() {
   const { chatId } = useChatView();
   const timeline = useMessageStore((state) => state.byConversation[chatId]);
@@ -22,13 +22,13 @@ function useThreadMarks() {
   return { rows: timeline?.rows ?? NO_ROWS, marks };
 }
 
-/** How many messages are unread in each topic, and when it was last written in. */
+/** Returns how many messages are unread in each topic, and when it was last written in. */
 export function useThreadFigures({ topics }: Pick<ShownThreads, 'topics'>) {
   const { rows, marks } = useThreadMarks();
   return { rows, ...threadFigures(rows, topics, marks) };
 }
 
-/** Keeps the read marks also where neither tabs nor a list of topics are shown. Draws nothing. */
+/** Keeps the read marks up to date where neither tabs nor a list of topics are displayed. Renders nothing. */
 export function ThreadMarks() {
   useThreadMarks();
   return null;

@@ -11,7 +11,7 @@ import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
 
 const NO_TOPICS: readonly GroupTopic[] = [];
 
-/** The topics of the open chat, and which of them it shows. */
+/** Returns the topics of the open chat, and which of them are displayed. */
 export function useTopics() {
   const { chatId } = useChatView();
   const room = useWidePaneWidth() - TOPIC_COLUMN_WIDTH;
@@ -26,12 +26,12 @@ export function useTopics() {
   const open = isByTopic ? (topics.find(({ id }) => id === view) ?? null) : null;
   return {
     ...{ isOn, topics, unified, view, isByTopic, isBotChat: false, canCreate: false },
-    /** Null for the general thread, and while all are shown. */
+    /** Null for the general thread, and while all topics are displayed. */
     open,
     hasTabs: isOn && !unified && layout === 'tabs',
-    /** Beside the messages. */
+    /** The list of topics is beside the messages. */
     hasColumn: isOn && !unified && layout === 'list' && wide,
-    /** The topic fills the screen, and its list lies behind it. */
+    /** The topic fills the screen, with the list of topics behind it. */
     hasHeader: isOn && !unified && layout === 'list' && !wide && isByTopic,
   };
 }
@@ -45,11 +45,11 @@ export function useTopicsLoading() {
     if (!isOn) return;
     const { load } = useGroupTopicsStore.getState();
     void load(chatId);
-    // The store refreshes the topics of all chats one after another. Those of the open chat cannot wait.
+    // The store refreshes the topics of all chats one after another, but the open chat cannot wait.
     return onLineBack(() => load(chatId, chatId in useGroupTopicsStore.getState().byChat));
   }, [isOn, chatId]);
 
-  // When a group gives up its topics, their drafts move to the general thread, before its composer reads them.
+  // When a group disables topics, their drafts move to the general thread before its composer reads them.
   useEffect(() => {
     const keepTexts = ({ detail }: ChatViewState) => {
       if (detail?.topicsEnabled === false) useDraftStore.getState().leaveTopics(chatId, []);
@@ -61,7 +61,7 @@ export function useTopicsLoading() {
   }, [chatId, store]);
 }
 
-/** A topic that fills the screen leads back to the list of topics. */
+/** Returns from a topic that fills the screen to the list of topics. Null elsewhere. */
 export function useReturnToTopics(): (() => void) | null {
   const view = useChatView();
   return useTopics().hasHeader ? () => chooseTopic(view, TOPIC_LIST) : null;

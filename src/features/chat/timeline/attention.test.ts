@@ -32,14 +32,14 @@ test('a mention counts when it is unread or newer than everything seen before', 
   expect(ids(attention.find(later, inputs({ readTo: 3n })).mentions)).toEqual(['m3']);
 });
 
-test('a mention that was read before is not new to who comes down to it from older messages', () => {
+test('a mention that was already read does not count as new when scrolling down to it from older messages', () => {
   const attention = new ChatAttention();
   attention.find([row(1)], inputs({ readTo: 3n }));
   const rows = [row(4, me), row(3, me), row(2), row(1)];
   expect(ids(attention.find(rows, inputs({ readTo: 4n })).mentions)).toEqual(['m4']);
 });
 
-test('reactions count when they are new, and until their message came into view', () => {
+test('reactions count if they are new, until their message has been in view', () => {
   const attention = new ChatAttention();
   expect(attention.find([own(1, '❤️')], inputs()).reactions).toEqual([]);
   expect(ids(attention.find([own(1, '❤️', '👍')], inputs()).reactions)).toEqual(['m1']);
@@ -48,7 +48,7 @@ test('reactions count when they are new, and until their message came into view'
   expect(attention.find([own(1)], inputs()).reactions).toEqual([]);
 });
 
-test('the server tells of reactions that came while the chat was closed', () => {
+test('the server reports reactions added while the chat was closed', () => {
   const attention = new ChatAttention();
   const unseen = inputs({ unseenReactions: new Set(['m1']) });
   attention.find([own(1, '❤️')], inputs());
@@ -57,7 +57,7 @@ test('the server tells of reactions that came while the chat was closed', () => 
   expect(attention.see([own(1, '❤️')], unseen).reacted).toEqual(['m1']);
 });
 
-test('more comments on a post count anew', () => {
+test('further comments on a post count again', () => {
   const attention = new ChatAttention();
   const post = (discussionUnreadCount: number) => row(1, { isOwn: true, discussionUnreadCount });
   expect(ids(attention.find([post(2)], inputs()).comments)).toEqual(['m1']);

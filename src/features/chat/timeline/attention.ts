@@ -3,24 +3,24 @@ import type { MessageRow } from '@/model/types/timeline';
 import { mentionedUserIds } from '../rows/receipt';
 
 export interface AttentionRows {
-  /** Messages of others that name the reader. */
+  /** Messages from others that mention the user. */
   mentions: MessageRow[];
-  /** Own messages with reactions he has not seen. */
+  /** The user's own messages with unseen reactions. */
   reactions: MessageRow[];
-  /** Own posts with unread comments. */
+  /** The user's own posts with unread comments. */
   comments: MessageRow[];
 }
 
 export interface AttentionInputs {
   mentionsReader(row: MessageRow): boolean;
   ownId: string | null;
-  /** Up to here the reader has read. */
+  /** The user has read everything up to here. */
   readTo: bigint;
-  /** Own messages that got reactions while the chat was closed. */
+  /** The user's own messages that received reactions while the chat was closed. */
   unseenReactions: ReadonlySet<string>;
 }
 
-/** Votes of a poll are no reactions. */
+/** Votes in a poll do not count as reactions. */
 export function reactionsOfOthers(row: MessageRow, ownId: string | null) {
   return row.reactions.filter(({ userId, attachmentId }) => userId !== ownId && !isPollKey(attachmentId));
 }
@@ -42,23 +42,23 @@ export function mentionsUser(
 
 const commentKey = (row: MessageRow) => `${row.messageId}:${row.discussionUnreadCount}`;
 
-/** What in one chat deserves the reader's attention, and what of it he has seen, for as long as the app runs. */
+/** Finds what needs the user's attention in a chat, and remembers what was seen while the app runs. */
 export class ChatAttention {
   private readonly seenReactions = new Map<string, string>();
   private readonly openMentions = new Set<string>();
   private readonly seenMentions = new Set<string>();
   private readonly seenComments = new Set<string>();
-  /** The newest message looked at so far; null before the first look. */
+  /** The newest message checked so far; null before the first check. */
   private newest: bigint | null = null;
 
-  /** The rows run from the newest to the oldest, and so do the results. */
+  /** `rows` and the results are newest first. */
   find(
     rows: MessageRow[],
     { mentionsReader, ownId, readTo, unseenReactions }: AttentionInputs,
   ): AttentionRows {
     const found: AttentionRows = { mentions: [], reactions: [], comments: [] };
     const before = this.newest;
-    this.newest ??= readTo; // a first look may begin far up, and what follows below was read before
+    this.newest ??= readTo; // the first check may start far up, and everything after that up to `readTo` has been read
     for (const row of rows) {
       const { messageId } = row;
       if (!messageId) continue;
@@ -86,7 +86,7 @@ export class ChatAttention {
     return found;
   }
 
-  /** The rows came into view. Answers the own messages whose reactions were new to the reader. */
+  /** Called when rows come into view. `reacted` lists the user's own messages whose reactions were new. */
   see(rows: MessageRow[], { mentionsReader, ownId, unseenReactions }: AttentionInputs) {
     let changed = false;
     const reacted: string[] = [];
@@ -108,12 +108,12 @@ export class ChatAttention {
     return { changed, reacted };
   }
 
-  /** More comments on the same post count anew. */
+  /** Further comments on the same post count again. */
   seeComments(row: MessageRow) {
     this.seenComments.add(commentKey(row));
   }
 
-  /** The server knows of reactions the reader has not seen, whatever was seen before. */
+  /** Called when the server reports unseen reactions, whatever was seen before. */
   forgetReactions(messageId: string) {
     this.seenReactions.delete(messageId);
   }

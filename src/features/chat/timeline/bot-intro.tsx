@@ -14,10 +14,10 @@ import { useCoveredTop } from '../thread-navigation/thread-place';
 
 const CARD_GAP = 14;
 
-/** A bot that says nothing of itself wants it so. */
+/** An empty description is intentional, and does not fall back to the bio. */
 const aboutOf = (bot: BotInfo | null, user: UserSummary) => bot?.description ?? user.bio ?? '';
 
-/** Stands where a chat with a bot has no message yet. */
+/** Displayed while a chat with a bot has no messages. */
 export function EmptyBotChat() {
   const styles = useStyles();
   const user = useChatState(({ detail }) => botOf(detail));
@@ -52,7 +52,7 @@ export function EmptyBotChat() {
   );
 }
 
-/** Above the first message of a chat with a bot. */
+/** Displayed above the first message of a chat with a bot. */
 export function BotIntro() {
   const styles = useStyles();
   const user = useChatState(({ detail }) => botOf(detail));

@@ -15,14 +15,14 @@ const pack = (id: string, emojis: string[], stickerCount = emojis.length): Stick
   isOwn: false,
 });
 
-test('a sticker that waves is preferred, also from a pack whose stickers come later', async () => {
+test('a waving sticker is preferred, even from a pack whose stickers load later', async () => {
   api.fetchCatalog.mockResolvedValue([pack('cats', ['😀', '❤️']), pack('later', [], 2), pack('empty', [])]);
   api.fetchPack.mockResolvedValue(pack('later', ['😀', '👋🏽']));
   expect(await chooseGreeting()).toMatchObject({ id: 'later👋🏽' });
   expect(api.fetchPack).toHaveBeenCalledExactlyOnceWith('later');
 });
 
-test('without one any sticker greets, and a pack that cannot be had is left out', async () => {
+test('without a waving sticker any other will do, and a pack that fails to load is skipped', async () => {
   api.fetchCatalog.mockResolvedValue([pack('lost', [], 2), pack('cats', ['😀'])]);
   api.fetchPack.mockRejectedValue(new Error('no network'));
   expect(await chooseGreeting()).toMatchObject({ id: 'cats😀' });

@@ -6,7 +6,7 @@ const PACKS = 3;
 /** Waving and raised hands. */
 const GREETINGS = ['\u{1F44B}', '\u{1F91A}', '\u{1F590}', '\u{1F64B}'];
 
-/** One of the public stickers, if possible one that greets; null when there is none. */
+/** Picks a random public sticker, preferably one that waves; null if there is none. */
 export async function chooseGreeting(): Promise<StickerLink | null> {
   const catalog = await fetchCatalog();
   const packs = catalog.filter(({ stickers, stickerCount }) => stickers.length > 0 || stickerCount > 0);
@@ -17,11 +17,11 @@ export async function chooseGreeting(): Promise<StickerLink | null> {
   return sticker ? stickerToLink(sticker) : null;
 }
 
-/** Takes one away, if there is one. */
+/** Removes and returns a random item, if there is one. */
 const takeRandom = <Item>(items: Item[]): Item[] => items.splice(Math.floor(Math.random() * items.length), 1);
 
 async function stickersOf({ id, stickers }: StickerPack) {
   if (stickers.length > 0) return stickers;
-  const pack = await fetchPack(id).catch(() => null); // the others will do
+  const pack = await fetchPack(id).catch(() => null); // the other packs will do
   return pack?.stickers ?? [];
 }

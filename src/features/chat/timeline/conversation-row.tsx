@@ -19,7 +19,6 @@ import { contentView } from '../contents';
 import { isBeingWritten } from '../contents/bot-draft';
 import { useChatState, useChatView } from '../contract';
 
-/** One message of the timeline, or one notice. */
 export function ConversationRow({ row }: { row: MessageRow }) {
   return (
     <FailsAlone of={row} text="Не удалось показать сообщение">

@@ -7,12 +7,12 @@ import { useCoveredTop } from '../thread-navigation/thread-place';
 import type { ViewReport } from './timeline-list-types';
 
 const SHOWN_MS = 1500;
-/** A chat that has just opened scrolls by itself, and shows no pill for that. */
+/** A chat that has just opened scrolls on its own, which does not show the pill. */
 const OPENING_MS = 1000;
-/** The pill and a date in the list are never seen on top of each other. */
+/** Within this distance, the pill would overlap a date in the list. */
 const PILL_ROOM = 44;
 
-/** The day of the topmost message, while the reader scrolls. */
+/** Shows the day of the topmost message while the user scrolls. */
 export function useDatePill() {
   const [label, setLabel] = useState<string | null>(null);
   const opacity = useRef(new Animated.Value(0)).current;
@@ -28,7 +28,7 @@ export function useDatePill() {
   const notice = ({ visible, toStart }: ViewReport) => {
     const [first] = visible;
     if (!first) return;
-    // When older messages load, the one that was topmost stays in its place: nobody has scrolled.
+    // When older messages load, the topmost one stays in place: the user has not scrolled.
     const before = visible.find(({ entry }) => entry.key === topmost.current?.key);
     const moved = topmost.current !== null && Math.abs((before?.top ?? 1e6) - topmost.current.top) > 1;
     topmost.current = { key: first.entry.key, top: first.top };

@@ -3,7 +3,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../contract';
 import { ConversationRow } from './conversation-row';
 
-/** The post above its comments. It is there to be read: it answers and opens nothing. */
+/** The post above its comments, as a read-only message without actions. */
 export function DiscussionParentPost() {
   const styles = useStyles();
   const parent = useChatState((state) => state.discussionParent);
@@ -17,7 +17,7 @@ export function DiscussionParentPost() {
           row={{
             ...row,
             messageId: null,
-            sequence: null, // who has read it is told in its own chat
+            sequence: null, // its own chat shows who has read it
             replyToMessageId: null,
             forwardedFromSenderId: null,
             isOwn: row.isOwn && !isPost,

@@ -33,7 +33,7 @@ function GreetingSticker() {
   useEffect(() => {
     let dropped = false;
     const show = (chosen: StickerLink | null) => dropped || setSticker(chosen);
-    chooseGreeting().then(show, () => show(null)); // words greet as well
+    chooseGreeting().then(show, () => show(null)); // the text alone is a greeting, too
     return () => {
       dropped = true;
     };

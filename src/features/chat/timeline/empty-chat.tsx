@@ -14,7 +14,7 @@ import { EmptyBotChat } from './bot-intro';
 import { DiscussionParentPost } from './discussion-parent-post';
 import { EmptyChatGreeting } from './empty-chat-greeting';
 
-/** What stands where no message is yet. */
+/** Displayed while there are no messages. */
 export function EmptyChat({ onShown }: { onShown?(): void }) {
   const detail = useChatState((state) => state.detail);
   const isDiscussion = useChatState((state) => state.discussionParent !== null);
@@ -72,7 +72,7 @@ interface FreePlaceProps {
   children: ReactNode;
 }
 
-/** What the player, the composer and its emoji panel leave free. Where that is too low one can scroll. */
+/** The area not covered by the player, the composer and its emoji panel. Scrolls if it is too low. */
 function FreePlace({ style, children }: FreePlaceProps) {
   const styles = useStyles();
   const room = { paddingTop: useCoveredTop() + 12, paddingBottom: useEndRoom() + 12 };

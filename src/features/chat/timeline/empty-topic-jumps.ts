@@ -13,14 +13,14 @@ interface EmptyTopicJumpsProps {
   jumpAt?: string;
 }
 
-/** Stands in for the messages of a topic that has none, or none yet: pins, matches and links lead on from here, too. */
+/** Replaces the list of an empty topic, so that pins, search matches and links still work from there. */
 export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps) {
   const view = useChatView();
   const noList = useRef<TimelineListHandle>(null);
   const { jump: find } = useJumps(noList, topic);
   const jump = async (messageId: string) => {
     const isFound = await find(messageId);
-    // The list that shows the message finishes the jump.
+    // The list that contains the message finishes the jump.
     if (isFound) view.store.setState({ waitingTarget: messageId });
     return isFound;
   };

@@ -5,16 +5,16 @@ import { isSameMarks, NO_MARKS, type TopicMarks } from '../threads/topic-marks';
 import type { RowMotions } from './row-motions';
 
 /**
- * A message with what stands above it. One entry, not three: while older messages load, the list keeps its place by an
- * entry that stays, and a date moves up to the new first message of its day.
+ * A message with everything displayed above it. It is a single entry: while older messages load, the list
+ * keeps its position by an entry that stays, and a date moves up to the new first message of its day.
  */
 export interface TimelineEntry {
   key: string;
   row: MessageRow;
-  /** The first message of a day stands under its date. */
+  /** Displayed above the first message of a day. */
   date: string | null;
   isFirstUnread: boolean;
-  /** The first message of the chat: above it stands the post it comments, or the card of the bot. */
+  /** The first message of the chat, below the post it comments on or the card of the bot. */
   opensChat: boolean;
   motion: 'fold' | 'unfold' | null;
   topic: TopicMarks;
@@ -22,7 +22,7 @@ export interface TimelineEntry {
 
 const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
 
-/** The same object for the same row, so that nothing is drawn again for a neighbour's change. */
+/** Returns the same object for the same row, so that a change to a neighbour does not re-render it. */
 function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>): TimelineEntry {
   const key = stableKey(row);
   const known = entriesOfRows.get(row);
@@ -41,7 +41,7 @@ function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>):
   return entry;
 }
 
-/** What the timeline shows, oldest first. The rows come newest first, as the store holds them. */
+/** Builds the entries of the timeline, oldest first. `rows` are newest first, as in the store. */
 export function buildTimelineEntries(
   rows: MessageRow[],
   unreadAnchorKey: string | null,

@@ -5,27 +5,27 @@ import { contentView } from '../contents';
 import { wholeMessageReactions } from '../rows/reactions';
 import type { TimelineEntry } from './entries';
 
-/** Of the line that stands for a message that cannot be drawn. */
+/** Height of the line that replaces a message that cannot be rendered. */
 const FAILURE_HEIGHT = 44;
 
 function bodyHeight(row: MessageRow, width: number): number {
   try {
     return contentView(row).height(row, width);
   } catch {
-    return FAILURE_HEIGHT; // what is wrong with it shows where it stands, not in the whole timeline
+    return FAILURE_HEIGHT; // the error appears in the row itself, not in the whole timeline
   }
 }
 
-/** Around the body: the row's margins, the time, and the bubble's edge where there is one. */
+/** Around the body: the margins of the row, the time and, if there is a bubble, its edge. */
 const FRAME_HEIGHT = 38;
 const BARE_FRAME_HEIGHT = 27;
-/** What the ticks of an own message add. */
+/** Added by the ticks of the user's own messages. */
 const TICKS_HEIGHT = 4;
 const QUOTE_HEIGHT = 44;
-/** Of what tells topics apart. */
+/** Height of a chip that separates topics. */
 const CHIP_HEIGHT = 33;
 
-/** A guess that is near enough for the scroll bar; the real height replaces it once a row is drawn. */
+/** An estimate good enough for the scroll bar; the real height replaces it once the row is rendered. */
 export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: boolean): number {
   const { row } = entry;
   const { isWholeRow, isBare } = contentView(row);
@@ -38,7 +38,7 @@ export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: 
   const sender = hasSenders && !row.isOwn ? 19 : 0;
   const reactions = wholeMessageReactions(row).length > 0 ? 32 : 0;
   const quote = row.replyToMessageId ? QUOTE_HEIGHT : 0;
-  // What a bare message answers stands beside it.
+  // A message without a bubble has the quoted message beside it.
   const content = isBare?.(row) ? BARE_FRAME_HEIGHT + Math.max(body, quote) : FRAME_HEIGHT + quote + body;
   return above + sender + content + ticks + reactions + belowBubbleHeight(row);
 }

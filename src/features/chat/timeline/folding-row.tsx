@@ -3,11 +3,11 @@ import { Animated, Easing, View } from 'react-native';
 
 export const FOLD_MS = 260;
 
-/** Gives its content room little by little, or takes it away. */
+/** Gradually expands or collapses its content. */
 export function FoldingRow({ unfolds, children }: { unfolds: boolean; children: ReactNode }) {
   const [height, setHeight] = useState<number | null>(null);
   const [room] = useState(() => new Animated.Value(unfolds ? 0 : 1));
-  /** Unfolded: from now on the content is as high as it likes. */
+  /** Expanded: from now on, the content determines its own height. */
   const [isFree, setFree] = useState(false);
   useEffect(() => {
     if (height === null) return;

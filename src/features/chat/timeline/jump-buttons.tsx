@@ -12,13 +12,13 @@ import { arrivedBelow, useListedUnread } from './use-reading';
 
 const BUTTON_HEIGHT = 50;
 const GAP = 4;
-/** Above the composer. */
+/** Distance above the composer. */
 const RISE = 42;
-/** So far above the composer the newest message ends by itself. */
+/** Gap between the newest message and the composer, even without buttons. */
 const END_PADDING = 12;
 
 interface JumpButtonsProps {
-  /** What the composer covers of the timeline. */
+  /** How much of the timeline the composer covers. */
   endRoom: number;
   /** The rows end before the newest message. */
   isDetached: boolean;
@@ -26,7 +26,7 @@ interface JumpButtonsProps {
   onGoDown(): void;
 }
 
-/** Above the composer: to the newest message, and to what deserves attention. */
+/** The buttons above the composer: to the newest message, and to mentions, reactions and comments. */
 export function JumpButtons({ endRoom, isDetached, attention, onGoDown }: JumpButtonsProps) {
   const styles = useStyles();
   const { chatId } = useChatView();
@@ -71,7 +71,7 @@ export function JumpButtons({ endRoom, isDetached, attention, onGoDown }: JumpBu
   );
 }
 
-/** Below the newest message, so that the buttons cover none while one reads at the end. */
+/** Space below the newest message, so that the buttons do not cover it while the user reads at the end. */
 export function RoomForAttention({ attention }: Pick<JumpButtonsProps, 'attention'>) {
   const shown = [attention.mentions, attention.reactions, attention.comments].filter(
     ({ length }) => length > 0,
@@ -84,7 +84,7 @@ interface JumpButtonProps {
   icon: ComponentProps<typeof Feather>['name'];
   label: string;
   count: number;
-  /** Also without anything to count. */
+  /** Displayed even if there is nothing to count. */
   always?: boolean;
   onPress(): void;
 }

@@ -3,20 +3,20 @@ import { useMessageStore } from '@/store/message-store';
 import { mayHaveOlder, type OpenThread } from '../threads/topic-view';
 import type { ViewReport } from './timeline-list-types';
 
-/** In views. More history is asked for when the reader is so near to its edge. */
+/** In viewport heights. More history loads when the user is this close to its edge. */
 const PAGE_AHEAD = 2.5;
 
-/** Two views full of messages. */
+/** Returns how many messages fill two viewports. */
 export function historyPageLimit({ height, visible }: Pick<ViewReport, 'height' | 'visible'>): number {
   if (visible.length < 5 || height === 0) return 40;
   const average = visible.reduce((sum, { top, bottom }) => sum + bottom - top, 0) / visible.length;
   return Math.min(100, Math.max(30, Math.ceil((2 * height) / average)));
 }
 
-/** The most rows that are loaded to find the first unread message of a topic, wherever the reader is. */
+/** The maximum number of rows loaded to find the first unread message of a topic, wherever the user is. */
 const UNREAD_SEARCH_ROWS = 800;
 
-/** Nobody looks for unread messages above the loaded ones any more: the oldest of these counts as the first. */
+/** Whether the search for older unread messages has ended: the oldest loaded one counts as the first. */
 export const isUnreadSearchOver = ({
   rows,
   hasMoreOlder,
@@ -33,7 +33,7 @@ export function loadMoreHistory(
   if (!timeline) return;
   const ahead = report.height * PAGE_AHEAD;
   const isNear = report.toStart < ahead && mayHaveOlder(timeline, shown);
-  // How far a chat was read may show only above the start of the open topic.
+  // How far a chat was read may only become clear above the start of the open topic.
   const isWanted = isNear || (lacksOlder && !isUnreadSearchOver(timeline));
   if (isWanted && !timeline.isLoadingOlder) {
     const limit = historyPageLimit(report);

@@ -3,7 +3,7 @@ import { elementScroll, observeElementRect, Virtualizer } from '@tanstack/react-
 import { expect, test, vi } from 'vitest';
 import { observePlace } from './observe-place.web';
 
-test('a list keeps its place when it is hidden while an iPhone, which cannot be corrected then, still scrolls it', () => {
+test('a list keeps its position if it is hidden while an iPhone, which cannot be corrected then, is still scrolling it', () => {
   vi.useFakeTimers();
   vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('iPhone');
   const element = document.createElement('div');

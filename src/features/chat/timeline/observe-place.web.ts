@@ -2,8 +2,8 @@ import { observeElementOffset, type Virtualizer } from '@tanstack/react-virtual'
 import { hasRoom } from './use-lower-edge.web';
 
 /**
- * Tells a list where it stands. While keys scroll it, the browser moves it on right after it has told of the place before:
- * by that one the list would be put back whenever something above the view gets another height.
+ * Reports the scroll offset to a list. With keyboard scrolling, browsers move the list again right after
+ * reporting an offset: using that one, the list would jump back whenever something above the view resizes.
  */
 export function observePlace<Row extends Element>(
   list: Virtualizer<HTMLDivElement, Row, string>,
@@ -14,7 +14,7 @@ export function observePlace<Row extends Element>(
     const element = list.scrollElement!;
     cancelAnimationFrame(frame);
     if (!hasRoom(element)) {
-      list.isScrolling = isScrolling; // and no place: of a hidden one the browser says that it stands at its top
+      list.isScrolling = isScrolling; // but no offset: browsers report a hidden list as scrolled to the top
       return;
     }
     frame = requestAnimationFrame(() => {

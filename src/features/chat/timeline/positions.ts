@@ -1,9 +1,9 @@
 import { perAccount } from '@/core/account-store';
 import { noteForReload } from '@/core/notes';
 
-/** Where the reader left each chat, for as long as the app runs. Chats left at their end have no entry. */
+/** Where the user left each chat, for as long as the app runs. Chats left at their end have no entry. */
 export interface ChatPosition {
-  /** The topmost entry in view and how far its top lies below the top of the timeline. */
+  /** The topmost visible entry, and the distance of its top from the top of the timeline. */
   key: string;
   top: number;
   messageId: string | null;

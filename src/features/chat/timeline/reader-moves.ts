@@ -1,12 +1,12 @@
 import { useEffect, useRef } from 'react';
 import { useChatView } from '../contract';
 
-/** The reader takes the messages along, lets them go, or they come to rest after a fling. */
+/** The user starts to drag the messages, lets go of them, or they stop after a fling. */
 export type ReaderMove = 'begins' | 'is let go' | 'comes to rest';
 
 const STAYS_MS = { 'is let go': 1000, 'comes to rest': 600 };
 
-/** While the messages move, and a moment longer, nothing stands in their way. */
+/** Tracks whether the messages are moving, or were a moment ago, so that nothing covers them meanwhile. */
 export function useReaderMoves(): (move: ReaderMove) => void {
   const { store } = useChatView();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);

@@ -5,7 +5,7 @@ import { findMotions, NO_MOTIONS, withFolding } from './row-motions';
 const row = (key: string, isDeleted = false) => ({ key, isDeleted }) as MessageRow;
 const rows = (...keys: string[]) => keys.map((key) => row(key));
 
-test('a deleted message folds away where it stood, as it was shown last', () => {
+test('a deleted message collapses in place, as it was last displayed', () => {
   const before = rows('c', 'b', 'a');
   const now = [before[0]!, before[2]!];
   const stored = [before[0]!, row('b', true), before[2]!, row('long gone', true)];
@@ -13,7 +13,7 @@ test('a deleted message folds away where it stood, as it was shown last', () => 
   expect(withFolding(now, stored, motions)).toEqual(before);
 });
 
-test('a message that is confirmed while newer ones wait does not move', () => {
+test('a message that is confirmed while newer ones are pending does not move', () => {
   const own = (clientMessageId: string, key: string) => ({ ...row(key), isOwn: true, clientMessageId });
   const before = [own('2', 'pending:2'), own('1', 'pending:1'), row('a')];
   const now = [before[0]!, own('1', 'm1'), before[2]!];
@@ -25,7 +25,7 @@ test.each([
   ['at the end', ['new', 'c', 'b', 'a'], []],
   ['older history', ['c', 'b', 'a', 'new'], []],
   ['another window', ['x', 'c', 'new', 'y'], []],
-])('new messages %s', (_, keys, unfolding) => {
+])('only new messages between others expand: %s', (_, keys, unfolding) => {
   const now = rows(...keys);
   expect([...findMotions(rows('c', 'b', 'a'), now, now).unfolding]).toEqual(unfolding);
 });

@@ -1,20 +1,20 @@
 import type { MessageRow } from '@/model/types/timeline';
 import { stableKey } from '../rows/stable-key';
 
-/** Messages that go or come in between others fold and unfold. New ones at the end slide in instead. */
+/** Messages removed or added between others collapse or expand. New ones at the end slide in instead. */
 export interface RowMotions {
-  /** Deleted ones fold away as they were shown last, by `stableKey`. */
+  /** Deleted messages that are collapsing, as last displayed, by `stableKey`. */
   folding: ReadonlyMap<string, MessageRow>;
-  /** The same key of those that have come between others. */
+  /** The `stableKey` of each message added between others. */
   unfolding: ReadonlySet<string>;
 }
 
 export const NO_MOTIONS: RowMotions = { folding: new Map(), unfolding: new Set() };
 
-/** More new messages than this are a piece of history, not a change to watch. */
+/** More new messages than this are loaded history, not a change to animate. */
 const MAX_UNFOLDING = 10;
 
-/** `stored` holds deleted messages too, `before` and `now` only what is shown; all newest first. */
+/** `stored` includes deleted messages, `before` and `now` only displayed ones. All are newest first. */
 export function findMotions(before: MessageRow[], now: MessageRow[], stored: MessageRow[]): RowMotions {
   const shown = new Map(before.map((row) => [stableKey(row), row]));
   const folding = new Map<string, MessageRow>();
@@ -33,7 +33,7 @@ export function findMotions(before: MessageRow[], now: MessageRow[], stored: Mes
   return folding.size + unfolding.size > 0 ? { folding, unfolding } : NO_MOTIONS;
 }
 
-/** The shown rows with the folding ones where they stood. */
+/** Returns the displayed rows, with the collapsing ones in their former positions. */
 export function withFolding(rows: MessageRow[], stored: MessageRow[], { folding }: RowMotions): MessageRow[] {
   if (folding.size === 0) return rows;
   const shown = new Set(rows);

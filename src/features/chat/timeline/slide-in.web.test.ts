@@ -6,7 +6,7 @@ vi.stubGlobal('window', { matchMedia: () => ({ matches: false }) });
 test.each([
   ['in view', null, 1],
   ['below another page', {}, 0],
-])('rows slide to their place only %s', (_where, inert, times) => {
+])('whether rows %s slide into place', (_where, inert, times) => {
   const layer = { closest: () => inert, animate: vi.fn() };
   slideIn(layer as unknown as HTMLElement, 70);
   expect(layer.animate).toHaveBeenCalledTimes(times);

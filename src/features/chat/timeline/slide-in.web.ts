@@ -1,7 +1,7 @@
-/** Lets rows that were just put higher by `distance` slide there. An earlier slide may still be running. */
+/** Animates rows that have just moved up by `distance`. An earlier slide may still be running. */
 export function slideIn(layer: HTMLElement, distance: number) {
   if (distance <= 0 || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
-  // Below another page the layer is inert, and what has moved then Chromium may take for inert ever after.
+  // Below another page the layer is inert, and Chromium may treat content that moves then as inert forever.
   if (layer.closest('[inert]')) return;
   layer.animate([{ transform: `translateY(${distance}px)` }, { transform: 'none' }], {
     duration: 340 * Math.min(2.2, Math.max(1, distance / 70)),
@@ -10,11 +10,11 @@ export function slideIn(layer: HTMLElement, distance: number) {
   });
 }
 
-/** How far the rows still have to go. */
+/** Returns the distance that the rows still have to slide. */
 export const leftToSlide = (layer: HTMLElement): number =>
   layer.getAnimations().length > 0 ? new DOMMatrix(getComputedStyle(layer).transform).m42 : 0;
 
-/** Answers how far the rows still had to go. */
+/** Stops the slide, and returns the distance that was left. */
 export function stopSliding(layer: HTMLElement): number {
   const left = leftToSlide(layer);
   for (const animation of layer.getAnimations()) animation.cancel();

@@ -9,10 +9,10 @@ import { quotedTextOf } from '../rows/row-text';
 import { stableKey } from '../rows/stable-key';
 
 const NONE: string[] = [];
-/** By then every screen reader has taken it. */
+/** By then, every screen reader has picked up the text. */
 const TAKEN_MS = 7000;
 
-/** The keys of new messages, for so long that none is found, copied or read a second time. */
+/** Keeps the keys of new messages only briefly, so that none is found, copied or read out a second time. */
 export function useNewKeys() {
   const [keys, setKeys] = useState(NONE);
   useEffect(() => {
@@ -26,7 +26,7 @@ export function useNewKeys() {
 const textOf = (row: MessageRow) =>
   attachmentPreviewText(row.renderText, row.attachments) || quotedTextOf(row);
 
-/** New messages for those who hear them: the list itself also draws old ones while it is scrolled. */
+/** Announces new messages to screen readers. The list itself also renders old ones while scrolling. */
 export function SpokenNews({ rows }: { rows: MessageRow[] }) {
   const styles = useStyles();
   const text = useChatState(({ detail, people }) =>
@@ -48,5 +48,5 @@ export function SpokenNews({ rows }: { rows: MessageRow[] }) {
 
 const useStyles = makeStyles(() => ({
   unseen: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
-  text: { width: 600 }, // as narrow as its place, each letter would be a line: 200 messages took a second
+  text: { width: 600 }, // at the width of its container, each letter would be a line: 200 messages took a second
 }));

@@ -6,7 +6,7 @@ import { noteOwnRead } from '@/store/message-store/reading/own-marks';
 import type { ShownThreads } from '../threads/topic-view';
 import { chooseStart } from './start';
 
-/** Newest first: 10 down to 1, of which 9 is the reader's own. */
+/** Newest first: 10 down to 1, of which 9 is the user's own. */
 const rows = Array.from({ length: 10 }, (_, index) => {
   const sequence = String(10 - index);
   return { key: `m${sequence}`, sequence, isOwn: sequence === '9', createdAt: '2026-01-01' } as MessageRow;
@@ -35,7 +35,7 @@ test.each([
   expect(chooseStart('chat', timeline, topics, rows, left, 60)).toMatchObject(start);
 });
 
-test('a topic opens at its own first unread message, though another one waits before it', () => {
+test('a topic opens at its own first unread message, even if another topic has an earlier one', () => {
   const timeline = { rows, unreadAnchorSequence: '6', unreadCount: 2 } as ConversationTimeline;
   const inTopic = rows.filter(({ sequence }) => sequence !== '6' && sequence !== '7');
   expect(chooseStart('chat', timeline, { ...topics, isByTopic: true }, inTopic, left, 60)).toMatchObject({
@@ -45,7 +45,7 @@ test('a topic opens at its own first unread message, though another one waits be
   });
 });
 
-test('a topic opens there also when what waits in others is not loaded, if nothing of it can be missing', () => {
+test('a topic loaded back to its start opens at its first unread message, even if those of other topics are not loaded', () => {
   noteOwnRead('chat', '0');
   const timeline = {
     rows,

@@ -9,20 +9,20 @@ import { mayHaveOlder, rowsInView, type ShownThreads } from '../threads/topic-vi
 import type { ChatPosition } from './positions';
 import type { EntryPlace } from './timeline-list-types';
 
-/** The last read message stays partly in view above the rule. */
+/** Keeps the last read message partly in view above the unread divider. */
 export const UNREAD_GAP = 44;
 
 export interface TimelineStart {
-  /** Null: the end. */
+  /** Null for the end. */
   place: EntryPlace | null;
   unreadAnchorKey: string | null;
-  /** Everything up to here has been read before. */
+  /** Everything up to here was read before. */
   readTo: bigint;
 }
 
 /**
- * Up to where the whole chat is read; null when that is unknown. The reader's mark alone may end long before the first
- * unread message, as his own messages do not move it.
+ * Returns how far the whole chat was read; null if that is unknown. The user's read mark alone may be long
+ * before the first unread message, because their own messages do not move it.
  */
 function readBefore(
   chatId: string,
@@ -34,7 +34,7 @@ function readBefore(
   return mark !== null && mark > before ? mark : before;
 }
 
-/** Whether something new waits in the open topic. Only the newest messages of its chat show it. */
+/** Whether the open topic has unread messages. Only the newest messages of its chat can tell. */
 export async function hasUnreadInTopic(view: ChatView, threads: ShownThreads) {
   const { chatId } = view;
   if (!threads.isByTopic) return false;
@@ -45,8 +45,8 @@ export async function hasUnreadInTopic(view: ChatView, threads: ShownThreads) {
 }
 
 /**
- * A chat opens at the first unread message on show, else where the reader left it, else at its end. A topic has its own
- * first one, whatever waits before it in others.
+ * A chat opens at the first unread message it displays, or else where the user left it, or else at its end. A
+ * topic has its own first unread message, whatever is unread in others.
  */
 export function chooseStart(
   chatId: string,

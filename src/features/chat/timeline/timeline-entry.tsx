@@ -15,7 +15,7 @@ import { FoldingRow } from './folding-row';
 const HIGHLIGHT_STAYS_MS = 3000;
 const HIGHLIGHT_FADES_MS = 3000;
 
-/** One function for all chats, so that a row is drawn again only when it is another one. */
+/** A single function for all chats, so that a row re-renders only when its entry changes. */
 export function renderTimelineEntry(entry: TimelineEntry) {
   return (
     <>
@@ -38,7 +38,7 @@ export function renderTimelineEntry(entry: TimelineEntry) {
 
 const drawCreated = (topicId: string) => <TopicCreated key={topicId} topicId={topicId} />;
 
-/** The post under which the messages are comments, or the bot that answers them. */
+/** The post that the messages comment on, or the bot that replies to them. */
 function ChatOpening() {
   return (
     <>

@@ -2,24 +2,24 @@ import type { ReactNode, Ref } from 'react';
 import type { TimelineEntry } from './entries';
 import type { ReaderMove } from './reader-moves';
 
-/** As near to its end as this, the timeline stands at its end and follows it. */
+/** Within this distance of its end, the timeline counts as being at its end, and follows it. */
 export const AT_END_PX = 120;
 
 /** What is in view, measured after every scroll and every change of a height. */
 export interface ViewReport {
-  /** Without what the composer covers. */
+  /** Without the part that the composer covers. */
   height: number;
-  /** From the lower edge of the view to the end of the newest entry. */
+  /** From the bottom edge of the view to the end of the newest entry. */
   toEnd: number;
-  /** From the upper edge of the view to the top of the oldest entry. */
+  /** From the top edge of the view to the top of the oldest entry. */
   toStart: number;
-  /** Oldest first; edges count from the top of the view. */
+  /** Oldest first, with edges relative to the top of the view. */
   visible: VisibleEntry[];
-  /** The reader has moved the list there himself. */
+  /** The user has scrolled the list there. */
   isByHand: boolean;
-  /** What it tells is not on the screen yet: messages have just come, or heights are not known. The next report follows at once. */
+  /** Not on screen yet: messages are new, or heights unknown. The next report follows immediately. */
   isSettling?: boolean;
-  /** The same while the newest messages slide to where it tells that they are. */
+  /** Likewise, while the newest messages are still sliding to their reported position. */
   isSliding?: boolean;
 }
 
@@ -30,40 +30,40 @@ export interface VisibleEntry {
 }
 
 /**
- * Where an entry is put: its top at a distance from the top of the view, or itself in the middle. In the middle it
- * stands with its top in view when it is taller than the view, and stays where it is when all of it can be seen.
+ * Where to put an entry: with its top at a distance from the top of the view, or centred. If centred, an
+ * entry taller than the view has its top in view, and one that is fully visible stays in place.
  */
 export type EntryPlace = { key: string; top: number } | { key: string; middle: true };
 
 export interface TimelineListHandle {
-  /** Animated only where the way is short. `yields`: not from under the reader's hand. */
+  /** Animated only over short distances. With `yields`, does nothing while the user is scrolling. */
   scrollToEnd(options?: { animated?: boolean; yields?: boolean }): void;
   place(place: EntryPlace): void;
-  /** When it was last put at a place; at first, when it was drawn. */
+  /** When the list was last put at a position, or else when it was first rendered. */
   placedAt(): number;
-  /** Nothing lies above it, but for what covers the top of the list. */
+  /** Nothing covers the entry, apart from what covers the top of the list. */
   isInSight(entry: VisibleEntry): boolean;
 }
 
 /**
- * The list that carries the timeline. Rows that come, go or grow never move what the reader sees; at
- * the end the list stays at the end. Each platform has the list that does this best.
+ * The list of the timeline. Rows that are added, removed or resized never move what the user sees; at its
+ * end, the list stays at the end. Each platform uses the list that does this best.
  */
 export interface TimelineListProps {
   /** Oldest first. */
   entries: TimelineEntry[];
   renderEntry(entry: TimelineEntry): ReactNode;
-  /** Where the list stands at first; the end when null. */
+  /** Initial position of the list; null for its end. */
   start: EntryPlace | null;
-  /** False in a window of the history that newer messages are still missing from. */
+  /** False while the messages after the loaded history are missing. */
   followsEnd: boolean;
-  /** The messages of others stand under their names. */
+  /** Messages from others show the sender's name. */
   hasSenders: boolean;
-  /** What the player and the bar with a bot's threads cover of the list. */
+  /** How much of the list the player and the bar with a bot's threads cover. */
   coveredTop: number;
-  /** What the composer covers of the list; the newest message stands above it. */
+  /** How much of the list the composer covers; the newest message is above it. */
   endRoom: number;
-  /** Below the newest message. New ones come in above it. */
+  /** Displayed below the newest message. New ones are added above it. */
   footer: ReactNode;
   onReport(report: ViewReport): void;
   onReaderMove(move: ReaderMove): void;

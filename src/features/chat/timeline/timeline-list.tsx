@@ -11,7 +11,7 @@ import type { EntryPlace, TimelineListProps, VisibleEntry } from './timeline-lis
 
 const PADDING = 12;
 
-/** Below the top of the view. The list itself counts from below its upper padding. */
+/** Relative to the top of the view. The list itself measures from below its top padding. */
 const topOf = ({ positionAtIndex, scroll }: LegendListState, index: number) =>
   PADDING + (positionAtIndex(index) ?? 0) - scroll;
 
@@ -29,7 +29,7 @@ export function TimelineList({
 }: TimelineListProps) {
   const list = useRef<LegendListRef>(null);
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
-  /** The reader's hand is on the list, or moves it: the list itself follows nothing then. */
+  /** The user is touching or scrolling the list, which then follows nothing. */
   const isHeld = useRef(false);
   const [placement] = useState(() => ({ at: Date.now() }));
   const isCovered = useIsCovered();
@@ -84,10 +84,10 @@ export function TimelineList({
     });
   };
 
-  // What stands at the lower edge stays there when the composer grows or the keyboard opens. A phone scrolls before
-  // it lays out anew, and no further than the old content reaches: there is more room only after the next frames.
+  // Content at the bottom edge stays there when the composer grows or the keyboard opens. Phones scroll
+  // before the new layout, and only as far as the old one allows, so the scroll waits for the next frames.
   const lastEndRoom = useRef(endRoom);
-  /** The list has reached its start. To scroll it before would keep it from getting there. */
+  /** The list has reached its initial position. Scrolling it earlier would keep it from getting there. */
   const isPlaced = useRef(false);
   useEffect(() => {
     const keepLowerEdge = () => {
@@ -101,8 +101,8 @@ export function TimelineList({
     return endRoom > lastEndRoom.current ? afterNextFrame(keepLowerEdge) : keepLowerEdge();
   }, [endRoom]);
 
-  // While another screen covers the chat, Android detaches the list, and what changes above moves it. Back in front it
-  // scrolls to where it knows that it should stand.
+  // While another screen covers the chat, Android detaches the list, and changes above move it. Back in
+  // front, it scrolls to the offset it should have.
   const isInFront = useIsFocused();
   useEffect(() => {
     const state = list.current?.getState();
@@ -111,7 +111,7 @@ export function TimelineList({
     else void list.current?.scrollToOffset({ offset: state.scroll, animated: false });
   }, [isInFront]);
 
-  /** The list follows what comes below by itself, but not what came under the reader's hand. */
+  /** The list follows new messages on its own, but not those that arrive while the user is touching it. */
   const hasArrivals = useRef(false);
   const shown = useRef(entries);
   useEffect(() => {

@@ -14,7 +14,7 @@ vi.mock('@/ui/lost-focus.web', () => ({ useFocusHeir() {} }));
 vi.mock('./slide-in.web', () => ({ slideIn() {}, leftToSlide: () => 0, stopSliding: vi.fn(() => 0) }));
 vi.mock('./estimate-height', () => ({ estimateHeight: () => 50 }));
 
-/** Has yet to tell of any height. */
+/** Has not reported any height yet. */
 class SlowObserver {
   static all: SlowObserver[] = [];
   constructor(readonly tell: (entries: []) => void) {
@@ -30,7 +30,7 @@ const { show } = openPage();
 const List = ({ isDetached, ...props }: Omit<TimelineListProps, 'followsEnd'> & { isDetached: boolean }) =>
   createElement(TimelineList, { ...props, followsEnd: useFollowsEnd(isDetached) });
 
-/** From now on a frame comes only when it is drawn here. */
+/** From now on, a frame runs only when the test triggers it. */
 function holdFrames() {
   const frames = new Map<number, () => void>();
   let last = 0;
@@ -44,7 +44,7 @@ function holdFrames() {
   };
 }
 
-/** Ten messages are in view. */
+/** Opens a list with ten messages in view. */
 function openList() {
   vi.useFakeTimers();
   vi.stubGlobal('ResizeObserver', SlowObserver);
@@ -63,7 +63,7 @@ function openList() {
     return isList(this) ? 500 : rowHeight;
   });
   Element.prototype.scrollTo = function (this: Element, { top = 0, behavior }: ScrollToOptions = {}) {
-    if (isHidden || behavior === 'smooth') return; // a slow way has yet to begin
+    if (isHidden || behavior === 'smooth') return; // smooth scrolling has not started yet
     this.scrollTop = Math.min(top, heightOfAll(this) - 500);
     requestAnimationFrame(() => this.dispatchEvent(new Event('scroll')));
   } as typeof Element.prototype.scrollTo;
@@ -102,7 +102,7 @@ function openList() {
       scroller.scrollTop -= distance;
       scroller.dispatchEvent(new Event('scroll'));
     });
-  /** As while another screen is open in its place. */
+  /** Hides the list, as while another screen is open in its place. */
   const hideFor = (time: number, meanwhile = () => {}) => {
     const resize = (isGone: boolean) => {
       isHidden = isGone;
@@ -122,7 +122,7 @@ function openList() {
   return { list, scroller, grow, draw, wait, scrollUp, hideFor, report };
 }
 
-test('whoever goes to a found message while he still scrolls has not scrolled there', () => {
+test('jumping to a message while the list is still scrolling does not count as scrolling there', () => {
   const { list, grow, scrollUp, wait, report } = openList();
   grow();
   scrollUp(100);
@@ -133,7 +133,7 @@ test('whoever goes to a found message while he still scrolls has not scrolled th
   expect(report().isByHand).toBe(false);
 });
 
-test('messages are in view wherever keys have scrolled, though the browser tells of it a frame late', () => {
+test('keyboard scrolling reports the messages in view, even if the browser reports the offset a frame late', () => {
   const { scroller, wait, report } = openList();
   act(() => {
     scroller.dispatchEvent(new Event('keydown', { bubbles: true }));
@@ -145,7 +145,7 @@ test('messages are in view wherever keys have scrolled, though the browser tells
   expect(report().visible).toHaveLength(11);
 });
 
-test('a list that he scrolls goes by his hand also when the device is too busy to draw it for long', () => {
+test('a list counts as scrolled by the user even if the device is too busy to render for a long time', () => {
   const { scroller, scrollUp, wait, report } = openList();
   wait(1000);
   const drawFrame = holdFrames();
@@ -159,14 +159,14 @@ test('a list that he scrolls goes by his hand also when the device is too busy t
   expect(report()).toMatchObject({ isByHand: true, toStart: 2412 });
 });
 
-test('a list that has come to rest is no longer in his hand', () => {
+test('a list at rest no longer counts as scrolled by the user', () => {
   const { scrollUp, wait, report } = openList();
   scrollUp(100);
   wait(1000);
   expect(report().isByHand).toBe(false);
 });
 
-test('nor is one in which something still grew as it came to rest', () => {
+test('a list in which something was still growing as it came to rest no longer counts as scrolled by the user', () => {
   const { grow, scrollUp, wait, report } = openList();
   grow();
   scrollUp(100);
@@ -176,7 +176,7 @@ test('nor is one in which something still grew as it came to rest', () => {
   expect(report()).toMatchObject({ isByHand: false, isSettling: false });
 });
 
-test('a message that comes is on the screen only after the next frame', () => {
+test('a new message is on screen only after the next frame', () => {
   const { draw, wait, report } = openList();
   wait(1000);
   draw(101);
@@ -187,7 +187,7 @@ test('a message that comes is on the screen only after the next frame', () => {
   expect(isSettling).toEqual([true, false]);
 });
 
-test('the list follows what comes while another tab is open, which a link in it has opened', () => {
+test('the list follows new messages while another tab is open that was opened from one of its links', () => {
   const { scroller, draw, wait } = openList();
   wait(1000);
   const { scrollTop } = scroller;
@@ -201,7 +201,7 @@ test('the list follows what comes while another tab is open, which a link in it 
   expect(scroller.scrollTop).toBe(scrollTop + 500);
 });
 
-test('whoever goes elsewhere while the list still scrolls comes back to where he was', () => {
+test('a list that is left while still scrolling has the same position on return', () => {
   const { scrollUp, hideFor, wait, report } = openList();
   scrollUp(2000);
   wait(20);
@@ -210,7 +210,7 @@ test('whoever goes elsewhere while the list still scrolls comes back to where he
   expect(report().visible).toEqual(visible);
 });
 
-test('he does so also when older messages have come meanwhile', () => {
+test('leaving and returning keeps the position even if older messages have loaded meanwhile', () => {
   const { scrollUp, hideFor, draw, wait, report } = openList();
   scrollUp(2000);
   wait(1000);
@@ -219,7 +219,7 @@ test('he does so also when older messages have come meanwhile', () => {
   expect(report().visible).toEqual(visible);
 });
 
-test('a message that was still being loaded when he went elsewhere is in view when he comes back', () => {
+test('a jump whose message loads while the list is hidden is in view on return', () => {
   const { list, scrollUp, hideFor, wait, report } = openList();
   scrollUp(2000);
   wait(5000);
@@ -227,7 +227,7 @@ test('a message that was still being loaded when he went elsewhere is in view wh
   expect(report().visible[0]?.entry.key).toBe('80');
 });
 
-test('whoever scrolls up again on his way to the newest message stays there when one comes', () => {
+test('scrolling up during a jump to the newest message keeps that position when another one arrives', () => {
   const { list, scrollUp, draw, wait, report } = openList();
   scrollUp(300);
   wait(1000);
@@ -241,7 +241,7 @@ test('whoever scrolls up again on his way to the newest message stays there when
   expect(report().visible).toEqual(visible);
 });
 
-test('a touch stops a new message where it is also right after it has come', () => {
+test('a touch stops a new message in place, even right after its arrival', () => {
   const { list, scroller, draw, wait } = openList();
   list.current!.scrollToEnd({ animated: true });
   wait(1000);
@@ -252,7 +252,7 @@ test('a touch stops a new message where it is also right after it has come', () 
   expect(scroller.scrollTop).toBe(scrollTop);
 });
 
-test('what is written next shows below the message to which a notification has led, as long as there is room', () => {
+test('new messages appear below the one that a notification has opened, as long as there is room', () => {
   const { list, draw, wait, report } = openList();
   list.current!.place({ key: '99', middle: true });
   wait(1000);
@@ -265,7 +265,7 @@ test('what is written next shows below the message to which a notification has l
   expect(keysInView()).toContain('99');
 });
 
-test('whoever stands at the end of what is loaded stays there when the rest of the chat comes', () => {
+test('a list at the end of the loaded history keeps its position when the rest of the chat loads', () => {
   const { draw, wait, report } = openList();
   draw(100, true);
   wait(1000);
@@ -276,7 +276,7 @@ test('whoever stands at the end of what is loaded stays there when the rest of t
   }
 });
 
-test('he goes on to the newest message when the rest is so short that no button leads there', () => {
+test('a list at the end of the loaded history moves on to the newest message if the rest is too short for a jump button', () => {
   const { draw, wait, report } = openList();
   draw(100, true);
   wait(1000);

@@ -27,9 +27,9 @@ import '@/ui/sideways-swipes.css';
 import './timeline-list.css';
 
 const PADDING = 12;
-/** Entries that are drawn above and below the view. */
+/** Entries rendered above and below the view. */
 const OVERSCAN = 6;
-/** In views. A longer way is not scrolled but jumped. */
+/** In viewport heights. Over longer distances, the list jumps instead of scrolling. */
 const ANIMATED_WAY = 2;
 
 /** Half the height of a short message. */
@@ -50,7 +50,7 @@ export function TimelineList({
   onReaderMove,
   ref,
 }: TimelineListProps) {
-  'use no memo'; // the virtualizer is one object that changes inside
+  'use no memo'; // the virtualizer is a single mutable object
 
   const scroller = useRef<HTMLDivElement>(null);
   const layer = useRef<HTMLDivElement>(null);
@@ -60,12 +60,12 @@ export function TimelineList({
   const last = useRef<ViewReport | null>(null);
   const [placement] = useState(() => ({ at: Date.now() }));
 
-  /** A chat opens with what is in view; its surroundings are drawn right after. */
+  /** A chat opens with what is in view; the entries around it render right after. */
   const overscan = useIsShown() ? OVERSCAN : 0;
   const heightOf = (entry: TimelineEntry) => estimateHeight(entry, width.current, hasSenders);
 
   const measured = useRef(new WeakSet<Element>());
-  /** The row that is measured has only just been drawn: its height was an estimate, or is from before. */
+  /** The row being measured has only just rendered: its height was an estimate, or is outdated. */
   const isJustDrawn = useRef(false);
 
   const list: List = useVirtualizer<HTMLDivElement, HTMLDivElement, string>({
@@ -78,13 +78,13 @@ export function TimelineList({
     paddingStart: PADDING,
     paddingEnd: PADDING + endRoom + footerHeight,
     overscan,
-    anchorTo: 'end', // older messages move nothing
+    anchorTo: 'end', // older messages do not move the view
     scrollEndThreshold: -1, // `staysAtEnd` decides that
     observeElementOffset: observePlace,
     measureElement: (row, entry, of) => {
       isJustDrawn.current = !measured.current.has(row);
       if (entry) measured.current.add(row);
-      // The rows of a hidden list are as high as they were.
+      // The rows of a hidden list keep their height.
       if (row.clientWidth === 0) return of.measurementsCache[of.indexFromElement(row)]!.size;
       return measureElement(row, entry, of);
     },
@@ -97,7 +97,7 @@ export function TimelineList({
     const held = ownWay.heldAt();
     if (held) put(held);
     const height = element.clientHeight - endRoom;
-    // Few messages stand at the lower edge, with room above them.
+    // If there are only a few messages, they are at the bottom edge, with space above them.
     const offset = element.scrollTop - Math.max(0, element.clientHeight - list.getTotalSize());
     const inView = list
       .getVirtualItems()
@@ -140,7 +140,7 @@ export function TimelineList({
     const item = list.measurementsCache[index];
     if (!item) return false;
     const height = element.clientHeight - coveredTop - endRoom;
-    // From its end the list goes on to what comes there, unless the entry would leave the view.
+    // A list at its end moves on to new messages, unless the entry would leave the view.
     const isAtEnd = followsEnd && last.current?.toEnd === 0;
     const offset = isAtEnd ? Math.max(0, list.getTotalSize() - element.clientHeight) : element.scrollTop;
     const top = 'top' in place ? place.top : middlePlace(item.start - offset, item.size, coveredTop, height);
@@ -149,7 +149,7 @@ export function TimelineList({
   };
 
   const isInFront = useIsFocused();
-  // When a notification brings the chat up from below another one, the browser scrolls it to its top and tells nobody.
+  // When a notification brings the chat to the front, the browser scrolls it to the top without an event.
   useLayoutEffect(() => {
     const { current } = scroller;
     if (isInFront && current?.scrollTop === 0) current.scrollTop = list.scrollOffset ?? 0;
@@ -171,11 +171,11 @@ export function TimelineList({
         if (isGliding) list.cancelScroll();
         return;
       }
-      list.scrollBy(-left); // after `cancelScroll` it would not know where the list was just put
+      list.scrollBy(-left); // after `cancelScroll`, it would not know its latest position
       hasArrivals.current = true;
     },
     onMove: () => {
-      // Nothing tells when the wheel stops: each step counts as a short fling.
+      // Nothing reports when the wheel stops: each step counts as a short fling.
       onReaderMove('begins');
       onReaderMove('comes to rest');
     },
@@ -185,7 +185,7 @@ export function TimelineList({
     },
   });
 
-  /** Whether the list stays at its end when something grows or comes: it stands there, and nobody is scrolling it. */
+  /** Whether the list stays at its end as it grows: it is there now, and the user is not scrolling. */
   const staysAtEnd = () => {
     const held = ownWay.heldAt();
     if (held) return held === 'end';
@@ -193,20 +193,20 @@ export function TimelineList({
     return ownWay.isGliding() || (last.current !== null && last.current.toEnd <= AT_END_PX);
   };
 
-  /** The entry that is losing its date right now. Rows that are drawn at the same moment follow the usual rule. */
+  /** The entry that is losing its date right now. Other rows rendered meanwhile follow the usual rule. */
   const losesDate = useRef<TimelineEntry['key'] | null>(null);
   list.shouldAdjustScrollPositionOnItemSizeChange = ({ key, start: top, end }) => {
     const offset = list.scrollOffset ?? 0;
     if (key === losesDate.current) return top <= offset + PADDING;
     return staysAtEnd() || (isJustDrawn.current ? top < offset : end <= offset);
   };
-  /** When older messages of the same day load, the date moves up to the first of them. The text below must stay. */
+  /** When older messages of the day load, the date moves up to the first. The text below must not move. */
   const passDateOn = (first: TimelineEntry | undefined) => {
     const index = entries.findIndex(({ key }) => key === first?.key);
     const now = entries[index];
     const height = now && list.itemSizeCache.get(now.key);
     if (!first?.date || !now || now.date || !height) return;
-    // The entry may be out of view, where nothing measures it; and the others have to be drawn first.
+    // The entry may be out of view, where nothing measures it, and the other entries must render first.
     queueMicrotask(() => {
       losesDate.current = now.key;
       list.resizeItem(index, height + heightOf(now) - heightOf(first));
@@ -214,7 +214,7 @@ export function TimelineList({
     });
   };
 
-  /** New messages to which the list has not scrolled yet: it waits until it follows its end, and the reader's hand is off. */
+  /** New messages not scrolled to yet: the list waits until it follows its end and the user has let go. */
   const hasArrivals = useRef(false);
   const followArrivals = useEffectEvent(() => {
     if (!hasArrivals.current || !followsEnd || hand.isOn()) return;
@@ -257,7 +257,7 @@ export function TimelineList({
   });
   useEffect(() => () => cancelAnimationFrame(frame.current), []);
 
-  // When the focused message is scrolled out of the drawn rows, the list takes the focus.
+  // When the focused message is scrolled out of the rendered rows, the list takes the focus.
   useFocusHeir(scroller, (lost) => {
     const cell = lost.closest<HTMLElement>('[data-entry]');
     const isThere = cell !== null && entries.some(({ key }) => key === cell.dataset.entry);
@@ -276,7 +276,7 @@ export function TimelineList({
     },
     place: (place) => {
       placement.at = Date.now();
-      stopSliding(layer.current!); // what slides in below is out of its place
+      stopSliding(layer.current!); // messages that are sliding in are not in their final position
       standAt(place);
     },
     placedAt: () => placement.at,
@@ -290,13 +290,13 @@ export function TimelineList({
   return (
     <div
       ref={scroller}
-      // What gets the focus by the Tab key is scrolled clear of the header and the composer.
+      // Elements focused with the Tab key are scrolled clear of the header and the composer.
       style={{ ...SCROLLER, scrollPaddingTop: coveredTop, scrollPaddingBottom: endRoom }}
       {...hand.events}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: people scroll with the keyboard
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: needed for scrolling with the keyboard
       tabIndex={0}
       role="log"
-      aria-live="off" // rows are drawn and dropped while it is scrolled
+      aria-live="off" // rows mount and unmount while it scrolls
       aria-label="Сообщения"
       data-swipes-sideways=""
     >
@@ -328,11 +328,11 @@ export function TimelineList({
   );
 }
 
-/** Heights are told a frame after a row is drawn or changes, and are rounded. */
+/** Heights are reported a frame after a row renders or changes, and are rounded. */
 const isAsHigh = (row: HTMLElement | undefined, height: number) =>
   row !== undefined && Math.abs(row.offsetHeight - height) <= 1;
 
-/** The estimated offset of the start, so that the rows drawn first are those that will be in view. */
+/** Estimates the initial offset, so that the first rows to render are those that will be in view. */
 function guessOffset(
   entries: TimelineEntry[],
   start: EntryPlace | null,
@@ -376,7 +376,7 @@ const FOOTER = {
 
 const CELL = { ...FOOTER, top: 0 } as const;
 
-/** Drawn again only when the entry itself is another one. */
+/** Re-renders only when the entry itself changes. */
 const Cell = memo(function Cell({
   entry,
   render,

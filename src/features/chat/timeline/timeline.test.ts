@@ -42,7 +42,7 @@ const general: ShownThreads = {
   ...{ isOn: true, topics: [FOOD], view: null, isByTopic: true, isBotChat: false, canCreate: false },
 };
 
-test('a message that is on the device is gone to without a line, also from a topic of which nothing is there', async () => {
+test('offline, a jump finds a message that is on the device, even from a topic with nothing loaded', async () => {
   useConnectionStore.setState({ isOnline: false });
   useGroupTopicsStore.setState({ byChat: { chat: [FOOD] } });
   const { createdAt } = FOOD;
@@ -56,7 +56,7 @@ test('a message that is on the device is gone to without a line, also from a top
   expect(useGroupTopicsStore.getState().selection.chat).toBe(FOOD.id);
 });
 
-test('what comes below while older messages are read gets the unread rule at once: on phones the list does not report it', async () => {
+test('while the user reads older messages, new ones get the unread divider immediately: on phones, the list does not report them', async () => {
   const { createdAt } = FOOD;
   const [older, news] = ['1', '2'].map((key) => {
     const row: Partial<MessageRow> = { ...PLAIN_ROW, key, sequence: key, renderText: 'Привет!', createdAt };
@@ -82,7 +82,7 @@ function Topics() {
   return null;
 }
 
-test('whoever asks for a message from the topics does not wait for the place where he has left one of them', async () => {
+test('a jump from the list of topics does not wait for the position at which one of them was left', async () => {
   const row: Partial<MessageRow> = { ...PLAIN_ROW, key: 'a', messageId: 'a', createdAt: FOOD.createdAt };
   const timeline = { ...FRESH_TIMELINE, opening: 1, rows: [row as MessageRow], isLoadingInitial: false };
   const jumpToMessage = () => new Promise<null>(() => {});

@@ -46,7 +46,7 @@ import { usePanelClosing } from './use-panel-closing';
 import { useReading } from './use-reading';
 import { useRowMotions } from './use-row-motions';
 
-/** So near to an edge of the loaded history the reader sees it. */
+/** Within this distance, the user can see the edge of the loaded history. */
 const EDGE_PX = 60;
 
 interface TimelineProps extends JumpWish {
@@ -57,7 +57,7 @@ interface TimelineProps extends JumpWish {
 export function Timeline(props: TimelineProps) {
   const { chatId } = useChatView();
   const loaded = useUntilLeft(useMessageStore((state) => state.byConversation[chatId]));
-  // A chat that lies below another one may be opened anew without ever having been seen to close.
+  // A chat below another one may be opened again without ever having been seen to close.
   return <OpenedTimeline key={loaded?.opening} {...props} loaded={loaded} />;
 }
 
@@ -74,7 +74,7 @@ function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
   });
   const wish = wishOf(wishes);
   const props = wish === before?.wish ? { ...wishes, target: undefined } : wishes;
-  // After search results or another topic the reader comes back to where he was, not to where the chat opens.
+  // After search results or another topic, return to the user's position, not to where the chat opens.
   const isBack = before && loaded?.opening === before.opening;
   const timeline =
     isBack && loaded ? { ...loaded, unreadAnchorSequence: null, unreadCount: before.unreadCount } : loaded;
@@ -115,14 +115,14 @@ function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
       </>
     );
   }
-  // The first unread message may be a guess at first. Once it is known the list starts again, at the right place.
+  // The first unread message may be an estimate. Once it is known, the list restarts at the right place.
   const start = timeline.isPlaceGuessed ? 'guessed' : 'known';
   return (
     <MessageTimeline key={start} {...props} wish={wish} timeline={timeline} rows={rows} left={left.place} />
   );
 }
 
-/** The value, and from when the chat begins to slide away the one it had then. */
+/** Returns the value, or the last one before the chat started to slide away. */
 function useUntilLeft<T>(value: T): T {
   const isLeaving = useChatState((state) => state.isLeaving);
   const [last, setLast] = useState<{ value: T } | null>(null);
@@ -130,11 +130,11 @@ function useUntilLeft<T>(value: T): T {
   return last ? last.value : value;
 }
 
-/** Each topic is left at a place of its own. */
+/** Each topic has its own saved position. */
 const placeOf = (chatId: string, { isByTopic, view }: ShownThreads) =>
   isByTopic ? `${chatId}/${view ?? MAIN_THREAD_KEY}` : chatId;
 
-/** Its messages were never on this device. */
+/** For chats whose messages were never on this device. */
 function UnknownChat() {
   const styles = useStyles();
   return (
@@ -164,7 +164,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const [start] = useState(() => chooseStart(chatId, timeline, topics, rows, left, coveredTop));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
-  // A reader who has scrolled on from a guessed place is not taken back: only the unread rule moves to the right one.
+  // Users who have scrolled on from an estimated position are not taken back: only the unread divider moves.
   const guessed = timeline.isPlaceGuessed ? timeline.unreadAnchorSequence : null;
   const unreadAnchorKey = guessed
     ? (rows.find(({ sequence }) => sequence === guessed)?.key ?? null)
@@ -251,7 +251,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     const atLiveEnd = seen.toEnd <= AT_END_PX && !isDetached;
     view.store.setState((state) => (state.atLiveEnd === atLiveEnd ? state : { atLiveEnd }));
     const store = useMessageStore.getState();
-    // Another chat may lie over this one.
+    // Another chat may cover this one.
     if (store.activeConversationId === chatId) {
       store.setActiveConversationAtBottom(atLiveEnd);
       letEmojisPlay();
@@ -263,7 +263,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     datePill.notice(seen);
     loadMoreHistory(view.context(), seen, topics, reading.lacksOlder());
   };
-  // A page that could not be loaded is asked for again.
+  // Retries a page that failed to load.
   const isOnline = useConnectionStore((state) => state.isOnline);
   const continueLoading = useEffectEvent(() => {
     if (!lastReport.current) return;
@@ -272,7 +272,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   useEffect(() => {
     if (isOnline) continueLoading();
   }, [isOnline]);
-  // A page without messages of the open topic changes nothing in the list, whose reports ask for the next page.
+  // A page without messages of the open topic does not change the list, whose reports trigger the next page.
   usePageByPage(timeline, topics.isByTopic, continueLoading);
   const closesPanel = usePanelClosing();
 
@@ -312,10 +312,10 @@ function MessageTimeline(props: MessageTimelineProps) {
   );
 }
 
-/** The date of the first messages stands in the middle, as long as "28 сентября 2024 г." */
+/** The date of the first messages is centred, and can be as long as "28 сентября 2024 г." */
 const BESIDE_DATE = [{ translateX: 108 }];
 
-/** Only who has come to the edge of the loaded history waits for more. */
+/** Only users at the edge of the loaded history are waiting for more. */
 function PageSpinner({ place }: { place: ViewStyle }) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -11,7 +11,7 @@ const Arrivals = ({ rows }: { rows: MessageRow[] }) => void useArrivals(rows, fa
 const message = (sequence: string | null, clientMessageId: string) =>
   ({ key: clientMessageId, sequence, clientMessageId, isOwn: sequence === null }) as MessageRow;
 
-test('only what was written just now takes the reader to the end, not a file that has long been on its way', async () => {
+test('only a message written just now scrolls to the end, not a file that has long been uploading', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   const root = createRoot();
   const show = (...rows: MessageRow[]) => act(async () => root.render(createElement(Arrivals, { rows })));

@@ -7,11 +7,11 @@ import { newestSequence } from '../rows/visible-rows';
 export interface Arrivals {
   /** The user has just written this on this device. */
   onWritten(): void;
-  /** New to the chat, newest first; own ones come from another device of the user. */
+  /** New to the chat, newest first. The user's own come from another of their devices. */
   onArrival(arrived: MessageRow[]): void;
 }
 
-/** Reports messages that are new at the chat's end, but not those that come with more of the history. */
+/** Reports new messages at the end of the chat, but not those that load with more history. */
 export function useArrivals(rows: MessageRow[], isDetached: boolean, { onWritten, onArrival }: Arrivals) {
   const shown = useRef<{ rows: MessageRow[]; isDetached: boolean } | null>(null);
   const written = useEffectEvent(onWritten);
@@ -26,7 +26,7 @@ export function useArrivals(rows: MessageRow[], isDetached: boolean, { onWritten
     const isJustWritten = justWritten.delete(key);
     if (!last || stableKey(last) === key || before.rows.some((row) => stableKey(row) === key)) return;
     if (isJustWritten) return written();
-    // More of the history, or an own message that has long waited to be sent: neither is news.
+    // More history, or the user's own message that had long been waiting: neither is new.
     if (before.isDetached || newest.sequence === null) return;
     const reached = newestSequence(before.rows);
     if (reached && BigInt(newest.sequence) <= BigInt(reached)) return;

@@ -30,7 +30,7 @@ function attentionOf(chatId: string): ChatAttention {
 
 const oldest = (rows: MessageRow[]) => rows.at(-1);
 
-/** What waits for the reader elsewhere in the chat: who named him, reacted to him, answered his posts. */
+/** Finds what needs the user's attention elsewhere: mentions, reactions, and comments on their posts. */
 export function useAttention(
   rows: MessageRow[],
   readBefore: bigint,
@@ -65,19 +65,19 @@ export function useAttention(
         for (const messageId of messageIds) attentionOf(chatId).forgetReactions(messageId);
         look();
       },
-      () => {}, // the next opening asks again
+      () => {}, // the next opening retries
     );
     return () => {
       dropped = true;
     };
   }, [chatId]);
 
-  // Once the whole history is loaded, reactions to messages that are not in it any more count as seen.
+  // Once the whole history is loaded, reactions to messages that no longer exist count as seen.
   const isWhole = useMessageStore(({ byConversation }) => {
     const timeline = byConversation[chatId];
     return Boolean(timeline?.rows.length && !timeline.hasMoreOlder && !timeline.hasMoreNewer);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the server's answer fills the set that is looked through
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the server's response fills the set that is checked
   useEffect(() => {
     const unseen = unreadReactionMessageIds().get(chatId);
     if (!isWhole || !unseen?.size) return;
@@ -104,7 +104,7 @@ export function useAttention(
   };
   return {
     ...found,
-    /** He looks at what is in view. */
+    /** Called when the user looks at what is in view. */
     seeInView: () => see(rows.filter(({ messageId }) => messageId !== null && isInView(messageId))),
     goToMention: () => goTo(oldest(found.mentions)),
     goToReaction: () => goTo(oldest(found.reactions)),

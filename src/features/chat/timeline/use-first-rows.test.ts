@@ -34,7 +34,7 @@ test.each([
   expect(loadOlderHistory).toHaveBeenCalledTimes(times);
 });
 
-test('without a line it looks on the device, and goes on when the line is back', () => {
+test('offline, the search for older messages stays on the device, and continues once back online', () => {
   const loadOlderHistory = vi.fn(async () => {});
   useMessageStore.setState({ loadOlderHistory });
   useConnectionStore.setState({ isOnline: false });

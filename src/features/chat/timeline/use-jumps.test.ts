@@ -33,14 +33,14 @@ function openChat() {
   return { store, view, showMessages };
 }
 
-test('a message that is asked for before the chat shows any is gone to all the same', async () => {
+test('a jump requested before the chat displays any messages still happens', async () => {
   const { store, view, showMessages } = openChat();
   goToMessage(view, 'a');
   await act(async () => showMessages());
   expect(store.getState()).toMatchObject({ highlight: { messageId: 'a' }, waitingTarget: null });
 });
 
-test('the reader is on his way while the message to go to is being loaded, also in a chat that still opens', async () => {
+test('a jump is in progress while its message loads, even in a chat that is still opening', async () => {
   const { showMessages } = openChat();
   showMessages();
   const { mayPaint } = beginOpening('chat');
@@ -53,7 +53,7 @@ test('the reader is on his way while the message to go to is being loaded, also 
   expect(jumps.isOnWay()).toBe(false);
 });
 
-test('the mark of a jump goes with the messages that it led to', async () => {
+test('the highlight of a jump disappears along with its messages', async () => {
   const { store, showMessages } = openChat();
   showMessages();
   await act(() => jumps.jump('a'));

@@ -7,10 +7,10 @@ import { stableKey } from '../rows/stable-key';
 import { openTopicOf } from '../threads/choose-topic';
 import type { TimelineListHandle } from './timeline-list-types';
 
-/** How long a message stays marked after a jump, the fade included. */
+/** How long a message stays highlighted after a jump, including the fade. */
 const HIGHLIGHT_MS = 6100;
 
-/** The one way to a message of the chat: quotes, search results, pins and links all take it. */
+/** The only way to jump to a message of the chat, shared by quotes, search results, pins and links. */
 export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic: TopicSelection) {
   const view = useChatView();
   const isOnWay = useRef(false);
@@ -34,7 +34,7 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
     timer.current = setTimeout(() => view.store.setState({ highlight: null }), HIGHLIGHT_MS);
   };
 
-  /** The topic of the message goes on to it. */
+  /** If the message is in another topic, that topic continues the jump. */
   const find = async (messageId: string): Promise<MessageRow | 'in its topic' | null> => {
     view.store.setState({ isFinding: true });
     try {
@@ -49,9 +49,9 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
   const jump = async (messageId: string): Promise<boolean> => {
     if (isOnWay.current) return false;
     isOnWay.current = true;
-    keepReaderPlace(view.chatId); // a chat that is still opening would show another place, with another list
+    keepReaderPlace(view.chatId); // otherwise a chat that is still opening would show another position, in another list
     const found = await find(messageId).catch(() => null);
-    if (found === 'in its topic') return true; // he is on his way still
+    if (found === 'in its topic') return true; // the jump is still in progress
     isOnWay.current = false;
     if (!found) return false;
     list.current?.place({ key: stableKey(found), middle: true });
@@ -62,23 +62,23 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
 }
 
 export interface JumpWish {
-  /** A message to go to once the chat is there; again whenever `jumpAt` changes. */
+  /** A message to jump to once the chat is displayed, and again whenever `jumpAt` changes. */
   target?: string;
   jumpAt?: string;
 }
 
-/** Is fulfilled once, however often the messages come back after something else. */
+/** Identifies a requested jump, which happens once, even if the messages reappear later. */
 export const wishOf = ({ target, jumpAt }: JumpWish) => [target, jumpAt].join();
 
 export function useTarget(jump: (messageId: string) => Promise<boolean>, target?: string, jumpAt?: string) {
   const goThere = useEffectEvent(() => target && void jump(target));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same place again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new `jumpAt` repeats the jump to the same message
   useEffect(() => {
     goThere();
   }, [target, jumpAt]);
 }
 
-/** Finishes a jump that had to open another topic first, or began before any message was loaded. */
+/** Finishes a jump that had to open another topic first, or started before any message was loaded. */
 export function useWaitingTarget(jump: (messageId: string) => Promise<boolean>) {
   const { store } = useChatView();
   const waitingTarget = useChatState((state) => state.waitingTarget);

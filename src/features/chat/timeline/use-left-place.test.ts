@@ -22,7 +22,7 @@ test.each([
   [false, 1],
   [true, 0],
 ])(
-  'the history around the place where a topic was left is loaded; something new there: %s',
+  'the history around the position where a topic was left loads, unless the topic has new messages: %s',
   async (hasNews, times) => {
     const jumpToMessage = vi.fn(async () => null);
     useMessageStore.setState({ jumpToMessage });

@@ -5,7 +5,7 @@ import { useChatState, useChatView } from '../contract';
 import { stableKey } from '../rows/stable-key';
 import { type ChatPosition, savedPosition } from './positions';
 
-/** The rows in memory are from an earlier visit: where the unread messages begin now is not known yet. */
+/** The rows in memory are from an earlier visit, so it is not known yet where the unread messages start. */
 export function useIsOutdated(hasTarget: boolean): boolean {
   const { chatId } = useChatView();
   const isOpened = useChatState((state) => state.isOpened);
@@ -13,13 +13,13 @@ export function useIsOutdated(hasTarget: boolean): boolean {
   return !isOpened && !isPrepared;
 }
 
-/** Where the reader left the chat. The history around it is loaded first when the rows do not reach there. */
+/** Returns where the user left the chat, after loading the history around it if necessary. */
 export function useLeftPlace(
   timeline: ConversationTimeline | undefined,
   rows: MessageRow[],
   placeKey: string,
   hasTarget: boolean,
-  /** Whether something new waits in the topic on show: it matters more. */
+  /** Whether the displayed topic has new messages, which take precedence. */
   hasNews: () => Promise<boolean>,
 ) {
   const view = useChatView();

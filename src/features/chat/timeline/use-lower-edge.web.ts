@@ -1,11 +1,11 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
 
-/** False while the list is hidden, behind another screen or by the layout: its measures mean nothing then. */
+/** False while the list is hidden by another screen or the layout: its dimensions are meaningless. */
 export const hasRoom = ({ clientWidth, clientHeight }: HTMLElement) => clientWidth > 0 && clientHeight > 0;
 
 /**
- * Tells when there is another room for the messages, and how far its lower edge has sunk: the composer grows, the
- * keyboard opens, the window gets narrower. `endRoom` is what the composer covers of it.
+ * Reports when the space for the messages changes, and how far its bottom edge has moved down: the composer
+ * grows, the keyboard opens, or the window gets narrower. `endRoom` is the part that the composer covers.
  */
 export function useLowerEdge(
   list: RefObject<HTMLElement | null>,
@@ -25,6 +25,6 @@ export function useLowerEdge(
     observer.observe(list.current!);
     return () => observer.disconnect();
   }, [list]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: both take room from the messages
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both reduce the space for the messages
   useLayoutEffect(() => look(), [endRoom, footerHeight]);
 }

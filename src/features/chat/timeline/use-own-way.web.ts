@@ -2,16 +2,16 @@ import { useEffect, useRef, useState } from 'react';
 import { timeLeft } from '@/tools/is-over';
 import type { EntryPlace } from './timeline-list-types';
 
-/** For so long the list is put back to its place whenever a real height replaces an estimate. */
+/** For this long, the list returns to its position whenever a real height replaces an estimate. */
 const SETTLE_MS = 250;
-/** Longer while a chat opens: the history around the place may still be loading, or be drawn for the first time. */
+/** Longer while a chat opens: the history around the position may still be loading or rendering. */
 const START_SETTLES_MS = 4000;
 
 export type ListPlace = EntryPlace | 'end';
 
 /**
- * Where the list goes by itself until the reader moves it: it is held at a place until everything in view has its height,
- * or glides to its end. `put` answers whether the place is there yet.
+ * Controls the list's scrolling until the user moves it: holds a position until everything in view has its
+ * height, or scrolls smoothly to the end. `put` returns whether the position exists yet.
  */
 export function useOwnWay(start: EntryPlace | null, put: (place: ListPlace) => boolean) {
   const way = useRef<ListPlace | 'gliding' | null>(start ?? 'end');
@@ -36,7 +36,7 @@ export function useOwnWay(start: EntryPlace | null, put: (place: ListPlace) => b
     heldAt,
     isGliding: () => way.current === 'gliding',
     letGo,
-    /** Again after each change: the place can be asked for before its entry is there. */
+    /** Called again after each change: a position can be requested before its entry exists. */
     settle,
     holdAt(place: ListPlace) {
       go(place);

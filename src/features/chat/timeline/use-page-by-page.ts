@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 
 /**
- * Looks for older messages again whenever others have come, as long as any are wanted. What comes while a page is under
- * way waits for its end; a page that has failed is not asked for again.
+ * Requests older messages again each time others have arrived, as long as any are wanted. Changes while a
+ * page is loading wait for it to finish; a page that has failed is not requested again.
  */
 export function usePageByPage(
   { rows, isLoadingOlder }: Pick<ConversationTimeline, 'rows' | 'isLoadingOlder'>,

@@ -4,10 +4,10 @@ import { setPanelOpen } from '../composer/emoji-panel';
 import { useChatView } from '../contract';
 
 const TAP_SLOP = 10;
-/** Browsers look for what a tap has hit only when the finger is up. */
+/** Browsers determine the target of a tap only after the finger lifts. */
 const CLICK_MS = 60;
 
-/** Whoever touches the messages is done with the emoji panel. They move when it closes, so a tap is heard before. */
+/** Closes the emoji panel on a touch of the messages. They move then, so a tap is handled first. */
 export function usePanelClosing() {
   const view = useChatView();
   const beganAt = useRef(0);

@@ -4,20 +4,20 @@ import { afterNextFrame } from '@/ui/after-next-frame';
 import { useLatest } from '@/ui/use-latest';
 
 /**
- * So long after its last scroll event the list is at rest, unless the next frame brings another one: a busy device draws
- * few of them. `scrollend` also comes after scrolling by script.
+ * This long after its last scroll event the list is at rest, unless the next frame brings another one: a busy
+ * device renders few of them. `scrollend` also fires after scrolling by script.
  */
 const REST_MS = 150;
 
 interface HandEvents {
   onTouch(): void;
-  /** Once for each step that the list goes by his hand. */
+  /** Called for each step by which the user scrolls the list. */
   onMove(): void;
-  /** The hand is off, and the list has come to rest. */
+  /** The user has let go, and the list has come to rest. */
   onLeave(): void;
 }
 
-/** Whether the reader's hand is on the list: a finger, the wheel or a key, and for as long as the list goes on by it. */
+/** Tracks whether the user moves the list by touch, wheel or keyboard, including its momentum. */
 export function useReaderHand({ onTouch, onMove, onLeave }: HandEvents) {
   const isOn = useRef(false);
   const hasFinger = useRef(false);
@@ -41,7 +41,7 @@ export function useReaderHand({ onTouch, onMove, onLeave }: HandEvents) {
     }, REST_MS);
     callOffRest.current = () => clearTimeout(rest);
   };
-  // A page that is left has no frames to wait for.
+  // A page in the background has no frames to wait for.
   useEffect(() => onAppStateChange(() => isOn.current && leave()), [leave]);
   const touch = () => {
     onTouch();
@@ -53,13 +53,13 @@ export function useReaderHand({ onTouch, onMove, onLeave }: HandEvents) {
   });
   return {
     isOn: () => isOn.current,
-    /** Something else moves the list now. */
+    /** Something else is moving the list now. */
     takeOff,
     events: {
       onPointerDown: touch,
       onTouchStart: (event: TouchEvent) => {
         countFingers(event);
-        // Touch events go on to the element that was touched, even after it has left the list: listen there.
+        // Touch events keep going to the touched element, even after it has left the list: listen there.
         const touched = event.target as HTMLElement;
         for (const end of ['touchend', 'touchcancel'] as const) touched.addEventListener(end, countFingers);
       },

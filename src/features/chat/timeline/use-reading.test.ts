@@ -27,7 +27,7 @@ const topics: ShownThreads = {
 };
 const start = { place: null, unreadAnchorKey: null, readTo: 0n };
 
-/** The newest ones of a chat that nobody has looked at for days; every other one stands in the topic, up to a place. */
+/** The newest messages of a chat unread for days. Every other one is in the topic, up to a position. */
 const newest = (count: number, inTopic = count) =>
   Array.from({ length: count }, (_, index) => {
     const sequence = String(5000 - index);
@@ -42,7 +42,7 @@ const list = { current: { isInSight, placedAt: () => 0 } as unknown as TimelineL
 let reading: ReturnType<typeof useReading>;
 let drawings = 0;
 type MessagesProps = { rows: MessageRow[]; view: string | null; told: Partial<ConversationTimeline> };
-/** A message alone is the whole chat. */
+/** A single message stands for the whole chat. */
 function Messages({ rows, view, told }: MessagesProps) {
   drawings++;
   const hasMoreNewer = Number(rows[0]!.sequence) < 5000;
@@ -78,7 +78,7 @@ function openTopic() {
   return { store, draw, showAtEnd, load };
 }
 
-test('a topic whose first unread message is too far up begins where the search for it has ended', () => {
+test('a topic whose first unread message is too far up starts where the search for it ended', () => {
   const { store, load } = openTopic();
   load(40);
   load(780);
@@ -89,14 +89,14 @@ test('a topic whose first unread message is too far up begins where the search f
   expect(store.getState().unreadBelow).toBe(410);
 });
 
-test('it does so also when the last page has none of its messages, of which no list tells', () => {
+test('a topic starts where the search for its first unread message ended, even if the last page has none of its messages', () => {
   const { draw, load } = openTopic();
   load(780);
   draw(newest(820, 780));
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4222');
 });
 
-test('it does so also when the last page comes before the heights of what is in view are known', () => {
+test('a topic starts where the search for its first unread message ended, even if the last page loads before the heights in view are known', () => {
   const { draw, showAtEnd } = openTopic();
   draw(newest(780));
   const [last] = newest(1);
@@ -134,7 +134,7 @@ const listUnread = (unreadCount: number) =>
     }),
   );
 
-/** The newest message is in view, and somebody may be looking. */
+/** Opens a topic with its newest message in view, in a focused window. */
 function comeIn() {
   vi.useFakeTimers();
   vi.spyOn(document, 'hasFocus').mockReturnValue(true);
@@ -144,7 +144,7 @@ function comeIn() {
   return () => store.getState().unreadBelow;
 }
 
-test('what a chat shows for the moment until that of a pressed notification opens stays unread', async () => {
+test('messages that are displayed only until the chat of a tapped notification opens stay unread', async () => {
   const pressed = Promise.withResolvers<string>();
   const opening = openChatScreen(() => pressed.promise, { fromPush: true });
   const left = comeIn();
@@ -168,7 +168,7 @@ test.each([
     () => isInSight.mockReturnValue(true),
   ],
   ['the reader is on his way', () => isOnWay.mockReturnValue(true), () => isOnWay.mockReturnValue(false)],
-])('messages stay unread while %s, and for a moment more', (_, begin, end) => {
+])('messages stay unread while %s, and for a moment longer', (_, begin, end) => {
   begin();
   const unread = comeIn();
   vi.advanceTimersByTime(5000);
@@ -180,7 +180,7 @@ test.each([
   expect(unread()).toBe(0);
 });
 
-test('whoever scrolls on while the server is asked for a chat that he has pressed reads', async () => {
+test('scrolling on while another chat is still being requested counts as reading', async () => {
   comeIn();
   show();
   const pressed = Promise.withResolvers<string>();
@@ -198,7 +198,7 @@ test('whoever scrolls on while the server is asked for a chat that he has presse
   expect(store.getState().unreadBelow).toBe(0);
 });
 
-test('what leaves the view as soon as a chat is there, and not by his hand, stays unread', () => {
+test('messages that leave the view right after the chat opens, without the user scrolling, stay unread', () => {
   comeIn();
   show();
   const { store, draw, showAtEnd } = openTopic();
@@ -214,7 +214,7 @@ test('what leaves the view as soon as a chat is there, and not by his hand, stay
 test.each([
   ['', false],
   [', also when a picture grows there', true],
-])('whoever scrolls on as soon as a chat is there has read what he leaves above%s', (_, grows) => {
+])('scrolling on right after the chat opens marks everything above as read%s', (_, grows) => {
   comeIn();
   show();
   const { store, draw, showAtEnd } = openTopic();
@@ -253,7 +253,7 @@ test.each([
   expect(store.getState().unreadBelow).toBe(unread);
 });
 
-test('the list goes back to what the next messages push out of view, and does not wait until they have slid in', () => {
+test('the list returns to a new message that the next ones push out of view, even before they have slid in', () => {
   setActiveAccountScope('somebody to whom many write at once');
   comeIn();
   show();
@@ -270,7 +270,7 @@ test('the list goes back to what the next messages push out of view, and does no
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith(rows[1]!.key);
 });
 
-test('a chat in a window that nobody looks at stays at the first of the messages that come one by one', () => {
+test('in a window without focus, the list stays at the first of several new messages', () => {
   comeIn();
   show();
   const { draw, showAtEnd } = openTopic();
@@ -289,7 +289,7 @@ test('a chat in a window that nobody looks at stays at the first of the messages
   expect(goToUnread).toHaveBeenCalledExactlyOnceWith('4997');
 });
 
-test('what suggestions cover at the lower edge is read once they have gone, and all above at once', () => {
+test('a message covered by suggestions is read once they are gone, and everything above it immediately', () => {
   comeIn();
   show();
   const { store, draw, showAtEnd } = openTopic();
@@ -305,7 +305,7 @@ test('what suggestions cover at the lower edge is read once they have gone, and 
   expect(store.getState().unreadBelow).toBe(0);
 });
 
-test('a topic stays unread that is on show only on the way to a message of another one', () => {
+test('a topic that is displayed only during a jump to another one stays unread', () => {
   isOnWay.mockReturnValue(true);
   const unread = comeIn();
   isOnWay.mockReturnValue(false);
@@ -313,7 +313,7 @@ test('a topic stays unread that is on show only on the way to a message of anoth
   expect(unread()).toBe(1);
 });
 
-test('whoever goes on from one topic to the next at once has seen both', () => {
+test('switching from one topic to the next marks both as seen, however quickly', () => {
   const { seed } = useBotThreadReadStore.getState();
   seed('chat', 0n);
   comeIn();
@@ -325,7 +325,7 @@ test('whoever goes on from one topic to the next at once has seen both', () => {
   expect(useBotThreadReadStore.getState().byChat.chat?.seen).toEqual(new Set([5000n, 4999n]));
 });
 
-test('whoever went to the end of a topic has done with it, also when older messages are loaded in another one', () => {
+test('a topic that was read to its end stays read when older messages load in another one', () => {
   setActiveAccountScope('somebody who reads two topics');
   useBotThreadReadStore.getState().seed('chat', 0n);
   const { store, draw } = openTopic();
@@ -339,7 +339,7 @@ test('whoever went to the end of a topic has done with it, also when older messa
   expect(store.getState().unreadBelow).toBe(0);
 });
 
-test('a new count in the list of chats draws no message again', () => {
+test('a new unread count in the chat list does not re-render the messages', () => {
   listUnread(5000);
   const { store, draw } = openTopic();
   draw(newest(2));
@@ -348,7 +348,7 @@ test('a new count in the list of chats draws no message again', () => {
   expect([store.getState().unreadInChat, drawings]).toEqual([4000, 0]);
 });
 
-test('what comes below many own messages is read when it is seen, and no older history is asked for it', () => {
+test("a new message below many of the user's own is read when seen, without loading older history", () => {
   setActiveAccountScope('somebody who writes much');
   comeIn();
   show();
@@ -365,7 +365,7 @@ test('what comes below many own messages is read when it is seen, and no older h
   expect([ownReadMark('chat'), reading.lacksOlder()]).toEqual([5001n, false]);
 });
 
-test('what waits above many own messages stays unread when he sees what comes below them', () => {
+test("an unread message above many of the user's own stays unread when newer ones are seen", () => {
   setActiveAccountScope('somebody who has come by a link');
   comeIn();
   show();
@@ -375,7 +375,7 @@ test('what waits above many own messages stays unread when he sees what comes be
   const own = newest(40).map((row) => ({ ...row, isOwn: true }));
   const news = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
   const waiting = { ...own[0]!, key: '4960', sequence: '4960', isOwn: false };
-  // The list counts nothing that comes into view.
+  // The chat list does not count messages that arrive in view.
   for (const rows of [own, [news, ...own], [news, ...own, waiting]]) {
     draw(rows, ALL_TOPICS);
     showAtEnd([rows[0]!]);
@@ -384,7 +384,7 @@ test('what waits above many own messages stays unread when he sees what comes be
   expect(store.getState().unreadBelow).toBe(1);
 });
 
-test('how far he has read is looked for also above the start of a topic, in which he sees what has come', () => {
+test('the search for the read position continues above the start of a topic', () => {
   setActiveAccountScope('somebody who has come to a young topic by a link');
   listUnread(1);
   const { draw } = openTopic();
@@ -402,7 +402,7 @@ test('how far he has read is looked for also above the start of a topic, in whic
   expect(loadOlderHistory).toHaveBeenCalled();
 });
 
-test('no older history is asked for as long as nobody has told how far the chat was read', () => {
+test('older history is not loaded until it is known how far the chat was read', () => {
   listUnread(5);
   const { draw } = openTopic();
   draw(newest(40), ALL_TOPICS);
@@ -411,7 +411,7 @@ test('no older history is asked for as long as nobody has told how far the chat 
   expect(reading.lacksOlder()).toBe(false);
 });
 
-test('what another device has read is left out once, also when the list of chats hears of it first', () => {
+test('messages read on another device are subtracted once, even if the chat list is updated first', () => {
   setActiveAccountScope('somebody with two devices');
   listUnread(5000);
   const { store, draw } = openTopic();
@@ -422,7 +422,7 @@ test('what another device has read is left out once, also when the list of chats
   expect(store.getState().unreadBelow).toBe(4990);
 });
 
-test('comments that another device has read to their end, beyond those that are loaded here, wait no more', () => {
+test('comments read to their end on another device are no longer unread, even if they are not loaded here', () => {
   setActiveAccountScope('somebody who reads comments');
   const { store, draw } = openTopic();
   const rows = newest(100).slice(60);

@@ -25,26 +25,26 @@ import {
   type VisibleEntry,
 } from './timeline-list-types';
 
-/** Whoever looks at a place for less than this may be on his way elsewhere. */
+/** A position in view for less than this does not count: the user may be on the way elsewhere. */
 const LOOK_MS = 400;
 
-/** From one message to a newer one. */
+/** A range from one message to a newer one. */
 interface Stretch {
   from: bigint;
   to: bigint;
 }
 
-/** What the list of chats tells of this one. Null for comments, which are in no list. */
+/** Returns the unread count in the chat list. Null for comments, which are in no list. */
 const listedUnread = (chatId: string, { conversations } = useConversationListStore.getState()) =>
   conversations.find(({ conversationId }) => conversationId === chatId)?.unreadCount ?? null;
 export const useListedUnread = (chatId: string) =>
   useConversationListStore((state) => listedUnread(chatId, state));
 
-/** What has come below the loaded messages, where no list counts it. */
+/** Returns how many messages have arrived after the loaded ones, if no list counts them. */
 export const arrivedBelow = (timeline: ConversationTimeline | undefined, listed: number | null) =>
   timeline?.hasMoreNewer && listed === null ? timeline.pendingNewerCount : 0;
 
-/** The messages of which at least half is in view. */
+/** Returns the messages that are at least half in view. */
 const seenIn = ({ visible, height }: ViewReport): VisibleEntry[] =>
   visible.filter(({ entry, top, bottom }) => {
     const inView = Math.min(bottom, height) - Math.max(top, 0);
@@ -65,26 +65,28 @@ const spanOf = (one: Stretch, other: Stretch): Stretch => {
 
 interface Surroundings {
   list: React.RefObject<TimelineListHandle | null>;
-  /** He waits for another message of the chat, which is being loaded. */
+  /** The user is waiting for another message of the chat to load. */
   isOnWay(): boolean;
   goToUnread(key: string): void;
-  /** He looks at what is in view. */
+  /** Called when the user looks at what is in view. */
   onLook(): void;
 }
 
 /**
- * What counts as read. A message does when it was in view, in a chat that the reader looks at: the window is in front and
- * unlocked, nothing lies above the chat, and he is not on his way elsewhere. Nobody has to hold this up: whatever lies
- * above the messages covers them, and wherever the list was put, or he comes to, takes a moment to count.
+ * Decides what counts as read. A message does once it was in view in a chat that the user is looking at: the
+ * window is focused and unlocked, nothing covers the chat, and the user is not on the way elsewhere. Nothing
+ * needs to suspend this: anything on top of the messages covers them, and every new position takes a moment
+ * to count.
  *
- * Without having been in view only these do:
- * - what he himself scrolls past;
- * - all there is, when he goes to the newest message by the button, writes, or says so in the list of chats;
- * - what another device of his has read;
- * - what lies above the oldest message that a search for the first unread one has found.
+ * Without having been in view, only these count as read:
+ * - messages that the user scrolls past;
+ * - everything, when the user jumps to the newest message with the button, writes a message, or marks the
+ *   chat as read in the chat list;
+ * - messages read on another of the user's devices;
+ * - messages above the oldest one found by a search for the first unread message.
  *
- * `rows` are those of the whole chat, whatever topic is open: it has one read mark, which stands before the first message
- * that he has not seen.
+ * `rows` are those of the whole chat, whatever topic is open: the chat has a single read mark, right before
+ * the first message that the user has not seen.
  */
 export function useReading(
   rows: MessageRow[],
@@ -108,21 +110,21 @@ export function useReading(
   );
   const hasSeenEnd = useRef(false);
   const report = useRef<ViewReport>(null);
-  /** What is in view, and what he has scrolled past since he was last seen to look. */
+  /** What is in view, and what the user has scrolled past since they last looked. */
   const passed = useRef<Stretch>(null);
-  /** He has scrolled to where the list stands, and may have let it go since. */
+  /** The user has scrolled the list to its position, and may have let go since. */
   const isOwnWay = useRef(false);
-  /** Null while he does not look. */
+  /** Null while the user is not looking. */
   const looksSince = useRef<number>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  /** The first of the messages that have come since he last looked, or moved the list himself. */
+  /** The first message that has arrived since the user last looked, or moved the list. */
   const firstNew = useRef<bigint>(undefined);
-  /** The list has yet to report whether that is in view. */
+  /** The list has not reported yet whether that message is in view. */
   const hasNews = useRef(false);
 
   const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
     const here = new Set(rowsInView(loaded, topics));
-    // The topic before counts what was in view only when it is left, and this one is drawn by then.
+    // The previous topic counts what was in view only when it closes, and this one has rendered by then.
     for (const position of seenAbove(chatId)) progress.seen.add(position);
     const { doneTo = {} } = useBotThreadReadStore.getState().byChat[chatId] ?? {};
     const isDone = (row: MessageRow) =>
@@ -152,7 +154,7 @@ export function useReading(
     let first = load(rows, timeline);
     if (mayBeginBelow && progress.first) {
       putRuleAbove(progress.first);
-      // A list that has just opened at its end follows it past them. Whoever goes elsewhere is not taken back.
+      // A list just opened at its end follows it past them. Users on the way elsewhere are not taken back.
       if (!isOnWay()) first = progress.first;
     }
     if (first) {
@@ -161,17 +163,17 @@ export function useReading(
     }
     if (!isChatInView(chatId)) looksSince.current = null;
     if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
-    // Where the search has ended the topic begins. Of a page without messages of it the list reports nothing.
+    // The topic starts where the search ended. The list reports nothing for a page without its messages.
     firstNew.current = progress.first;
     hasNews.current = true;
     noticeView(report.current);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes what is loaded, or where it stands
+  // biome-ignore lint/correctness/useExhaustiveDependencies: everything that changes what is loaded, or how it counts
   useLayoutEffect(() => takeIn(), [rows, hasMoreNewer, timeline.hasMoreOlder, isNoticesChat, topics.topics]);
 
   /**
-   * Tells the list of chats and the server how far he has read. When he is at the newest message and nothing waits, they
-   * hear of it in any case: they may still count something that was read long ago.
+   * Reports to the chat list and the server how far the user has read. At the newest message, with nothing
+   * left unread, they are notified in any case: they may still count messages that were read long ago.
    */
   const tell = (newest?: bigint) => {
     useBotThreadReadStore.getState().markRead(chatId, progress.seen);
@@ -184,27 +186,30 @@ export function useReading(
     markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
   };
 
-  /** Something older may wait: the list counts nothing that he sees come, so what has come stands for it in the number. */
+  /**
+   * Whether older unread messages may be missing. The chat list does not count messages that arrive in view,
+   * so a matching count is no proof.
+   */
   const lacksProof = () => progress.lacksProof && !timeline.isPlaceGuessed && !isUnreadSearchOver(timeline);
 
-  /** Unless the list reports before: to measure what lies above the chat while it changes costs a frame. */
+  /** Delayed, unless the list reports earlier: measuring what covers a changing chat costs a frame. */
   const lookSoon = (wait = LOOK_MS) => {
     clearTimeout(timer.current);
     timer.current = setTimeout(look, wait);
   };
 
-  /** Who scrolls on while another place is still to come reads here. */
+  /** A user who keeps scrolling while another position is still loading is reading here. */
   const isLooking = () =>
     isChatInView(chatId) && (report.current?.isByHand || !(isChatComing() || isOnWay()));
 
-  /** Without what lies below something at an edge of the view, as the newest messages do below suggestions. */
+  /** Leaves out entries covered at an edge of the view, such as the newest messages below suggestions. */
   const uncovered = (entries: VisibleEntry[]) => {
     const isInSight = (entry: VisibleEntry) => Boolean(list.current?.isInSight(entry));
     const first = entries.findIndex(isInSight);
     return first < 0 ? [] : entries.slice(first, entries.findLastIndex(isInSight) + 1);
   };
 
-  /** Asks again as long as he does not see all: nobody tells what lies above the chat, or when it goes. */
+  /** Repeats until the user can see everything: nothing reports what covers the chat, or for how long. */
   const look = useEffectEvent((isLeaving = false) => {
     clearTimeout(timer.current);
     const { current: now } = report;
@@ -232,7 +237,7 @@ export function useReading(
     onLook();
     if (seen.length < entries.length) lookSoon();
   });
-  /** Whoever leaves a topic has seen what is in view, if only for a moment. The list is still there. */
+  /** When a topic is left, everything in view counts as seen, however briefly. The list is still mounted. */
   const leave = useEffectEvent(() => {
     if (topics.isByTopic && looksSince.current !== null) look(true);
     clearTimeout(timer.current);
@@ -240,8 +245,8 @@ export function useReading(
   useLayoutEffect(() => () => leave(), []);
 
   /**
-   * New messages that are out of view get the unread rule above them. If the list has followed its end past the first
-   * of them, it scrolls back to it.
+   * Puts the unread divider above new messages that are out of view. If the list has followed its end past
+   * the first of them, scrolls back to it.
    */
   const showNews = (first: bigint, { from, to }: Stretch, { toEnd }: ViewReport) => {
     if (first >= from && first <= to) return;
@@ -263,7 +268,7 @@ export function useReading(
     const loaded = useMessageStore.getState().byConversation[chatId];
     const newest = loaded && !loaded.hasMoreNewer && newestSequence(rowsInView(loaded.rows, topics));
     if (!newest) return;
-    load(loaded.rows, loaded); // the newest messages may not be drawn yet
+    load(loaded.rows, loaded); // the newest messages may not have rendered yet
     progress.pass(BigInt(newest));
     firstNew.current = undefined;
     if (topics.isByTopic) {
@@ -276,15 +281,15 @@ export function useReading(
     if (position <= progress.readTo) return;
     progress.finish(position);
     const isBeyond = position >= BigInt(newestSequence(rows) ?? 0);
-    // The list may have left them out before. Of comments none tells how many are left beyond the loaded ones: most likely none.
+    // The chat list may have subtracted them already. Comments are in no list: most likely none are left.
     const left = listedUnread(chatId) ?? (isBeyond ? 0 : null);
     if (left !== null) progress.correct(left);
-    look(); // what is in view may follow directly on what was read there
+    look(); // what is in view may directly follow what was read there
   });
   useEffect(() => {
     if (readElsewhere) finishElsewhere(BigInt(readElsewhere));
   }, [readElsewhere]);
-  // No hook: the count changes with each message that he reads, and nothing here is drawn with it.
+  // Not a hook: the count changes with each message that is read, and does not affect what is rendered here.
   useEffect(() => {
     let last: number | null = null;
     const follow = () => {
@@ -299,7 +304,7 @@ export function useReading(
   return {
     noticeView,
     readToEnd,
-    /** How far he has read shows only in older history, wherever he is. */
+    /** Whether only older history can show how far the user has read, wherever they are. */
     lacksOlder: () => lacksProof() || (topics.isByTopic && progress.lacksUnread),
   };
 }

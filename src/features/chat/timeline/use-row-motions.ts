@@ -3,7 +3,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { FOLD_MS } from './folding-row';
 import { findMotions, NO_MOTIONS, type RowMotions, withFolding } from './row-motions';
 
-/** The rows to draw, with those that are just folding away. */
+/** Returns the rows to render, including those that are collapsing. */
 export function useRowMotions(rows: MessageRow[], stored: MessageRow[]): [MessageRow[], RowMotions] {
   const [shown, setShown] = useState({ rows, motions: NO_MOTIONS });
   if (shown.rows !== rows) {

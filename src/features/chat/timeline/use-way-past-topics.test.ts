@@ -18,7 +18,7 @@ function Topics({ jumpAt }: { jumpAt: string }) {
   return null;
 }
 
-test('whoever comes back to the topics before a message is found stays there until he asks for it again', () => {
+test('returning to the topics before a message is found stays there until the message is requested again', () => {
   const value = createChatView({ chatId: 'chat', embedded: false });
   const comeBack = (jumpAt: string) => {
     chooseTopic(value, TOPIC_LIST);

@@ -3,7 +3,7 @@ import { useChatView } from '../contract';
 import { chooseTopic } from '../threads/choose-topic';
 import { type JumpWish, wishOf } from './use-jumps';
 
-/** Leads from the list of topics to a message that is asked for: once, as whoever comes back wants to see the list. */
+/** Leads from the list of topics to a requested message, once: users who return want to see the list. */
 export function useWayPastTopics(wishes: JumpWish, onPositioned?: () => void) {
   const view = useChatView();
   const { target } = wishes;
@@ -11,9 +11,9 @@ export function useWayPastTopics(wishes: JumpWish, onPositioned?: () => void) {
   const start = useEffectEvent(() => {
     const { lastShown } = view.store.getState();
     if (!target || wish === lastShown?.wish) return onPositioned?.();
-    chooseTopic(view, null); // the jump goes on to the message's own topic
+    chooseTopic(view, null); // the jump continues to the message's own topic
     view.store.setState({ waitingTarget: target, lastShown: { opening: 0, ...lastShown, wish } });
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time means the same message again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time repeats the jump to the same message
   useEffect(() => start(), [wish]);
 }

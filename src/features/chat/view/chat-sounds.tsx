@@ -13,14 +13,14 @@ import { useShownBotThreads } from '../threads/bot-threads';
 import { rowsInView } from '../threads/topic-view';
 import { useTopics } from '../threads/use-topics';
 
-/** Tells the player what follows in the chat in front. Shows nothing, however often messages come. */
+/** Provides the player with what comes next in this chat. Renders nothing, however often it updates. */
 export function ChatSounds() {
   const { chatId } = useChatView();
   const focused = useIsFocused();
   const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
   const topics = useTopics();
   const shown = useShownBotThreads() ?? topics;
-  // From their list, what was begun in a topic goes on there.
+  // While the list of topics is displayed, playback continues in the topic in which it started.
   const rowsOnShow = rows && shown.view !== TOPIC_LIST ? rowsInView(rows, shown) : null;
   const song = useAudioPlaybackStore(playingSong);
   const source = useAudioPlaybackStore((state) => state.playlistSource);
@@ -28,7 +28,7 @@ export function ChatSounds() {
     detail?.participant ? people.names[detail.participant.id] : (groupTitle ?? detail?.title),
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a playlist that was refused while another song played
+  // biome-ignore lint/correctness/useExhaustiveDependencies: offers a playlist again that was refused while another song played
   useEffect(() => {
     if (!focused || !rows) return;
     const { setOrder, offerPlaylist } = useAudioPlaybackStore.getState();
@@ -54,7 +54,7 @@ export function ChatSounds() {
   return rows ? <NextVoice rows={rows} /> : null;
 }
 
-/** Begins also where its message is not drawn: far from the view, or behind another page. */
+/** Starts even if its message is not rendered: far from the view, or behind another page. */
 function NextVoice({ rows }: { rows: MessageRow[] }) {
   const next = useAudioPlaybackStore((state) => state.autoClaimedAt && state.playingAttachmentId);
   const voice = next ? findVoice(rows, next) : null;

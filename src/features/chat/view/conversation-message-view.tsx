@@ -62,16 +62,16 @@ import { useViewerRenewal } from './use-viewer-renewal';
 interface ConversationMessageViewProps {
   chatId: string;
   targetMessageId?: string;
-  /** Another value is a wish to go to the same message again. */
+  /** A new value repeats the jump to the same message. */
   jumpAt?: string;
   embedded?: boolean;
   startInSearch?: boolean;
   isLeaving?: boolean;
-  /** The timeline stands where it should: the screen can slide in. */
+  /** Called once the timeline is at its position, so that the screen can slide in. */
   onInitialPositionReady?(): void;
 }
 
-/** One chat: the whole screen on a phone, the right pane of a wide window. */
+/** A chat: the whole screen on a phone, the right pane of a wide window. */
 export function ConversationMessageView(props: ConversationMessageViewProps) {
   const { chatId, embedded = false, startInSearch, targetMessageId: target, jumpAt } = props;
   const view = useOneView({ chatId, embedded, startInSearch }, wishOf({ target, jumpAt }));
@@ -126,7 +126,7 @@ function ShownChat({
     return () => setPhoneMenuBlurTarget(null);
   }, [layer]);
 
-  // The layer itself is always there: the hooks above listen to it.
+  // The layer itself is always rendered, because the hooks above attach listeners to it.
   return (
     <BlurTargetView ref={layer} style={styles.view}>
       {isLocked ? null : (
@@ -157,7 +157,7 @@ function TopicColumn() {
   return topics.hasColumn && !hasFailed ? <TopicList topics={topics} compact /> : null;
 }
 
-/** The player lies over the messages: they stay where they are when a sound begins. */
+/** The player covers the messages, so that they do not move when playback starts. */
 function ChatTop({ origin }: { origin: ChatOrigin }) {
   const [height, setHeight] = useState(0);
   return (
@@ -241,13 +241,13 @@ interface TopicChoiceProps extends ChatBodyProps {
   topics: Topics;
 }
 
-/** On a narrow screen the topics come before the messages, unless one message is what was asked for. */
+/** On a narrow screen the topics come before the messages, unless a particular message was requested. */
 function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps) {
   const view = useChatView();
   useWayPastTopics({ target, jumpAt }, onPositioned);
   const isSearching = useChatState(({ search }) => search !== null);
   useEffect(() => {
-    if (isSearching) chooseTopic(view, null); // matches are shown among messages, each in its own topic
+    if (isSearching) chooseTopic(view, null); // matches are displayed among the messages, each in its own topic
   }, [isSearching, view]);
   // The list of topics shows their newest messages, but a chat loads the history around its first unread one.
   const isAway = useMessageStore(({ byConversation }) => byConversation[view.chatId]?.hasMoreNewer ?? false);
@@ -264,7 +264,7 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
   );
 }
 
-/** What went wrong with the last action. It lies over the messages: a bar may stand in place of the composer. */
+/** The error of the last action. Displayed on top of the messages, because a bar may replace the composer. */
 function ActionError({ inset = 0 }) {
   const styles = useStyles();
   const text = useChatState((state) => state.errorLine);

@@ -16,7 +16,7 @@ export interface ChatViewInputs {
   startInSearch?: boolean;
 }
 
-/** A view begins with what the device knows of the chat, so that its first frame is already the chat. */
+/** Starts a view with what the device knows about the chat, so that its first frame already shows it. */
 export function createChatView({ chatId, embedded, startInSearch }: ChatViewInputs): ChatView {
   const detail = localDetail(chatId);
   const store = createStore<ChatViewState>()(() => ({
@@ -62,7 +62,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     context: () => contextOfDetail(store.getState().detail ?? { id: chatId, type: 'direct' }),
   };
   store.subscribe((state, before) => {
-    // Only what has changed: any other late update would bring back the replies and files of a chat that is gone.
+    // Only after a change: any other late update would restore the replies and files of a deleted chat.
     if (!isSameUnfinished(state, before)) keepUnfinished(view.place, state);
   });
   return view;

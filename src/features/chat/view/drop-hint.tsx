@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** Over the chat while a file is held above it. */
+/** Displayed over the chat while a file is dragged above it. */
 export function DropHint() {
   const styles = useStyles();
   return (
@@ -24,7 +24,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: 'rgba(0,0,0,0.45)',
     pointerEvents: 'none',
   },
-  // It may stand over the words of a message.
+  // May overlap the text of a message.
   text: {
     paddingHorizontal: 20,
     paddingVertical: 14,

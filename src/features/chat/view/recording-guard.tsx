@@ -6,7 +6,7 @@ import { useUnsaved } from '@/ui/unsaved';
 import { useChatState, useChatView } from '../contract';
 import { unlessRecording } from '../unless-recording';
 
-/** While a voice message is recorded, a press on the messages asks whether it may be lost. */
+/** While a voice message is being recorded, a tap on the messages asks whether to discard it. */
 export function RecordingCover({ top }: { top: number }) {
   const view = useChatView();
   const isRecording = useChatState((state) => state.isRecording);

@@ -16,7 +16,7 @@ function Chat() {
   return null;
 }
 
-test('an answered message is looked up once, and again when the line is back that broke meanwhile', async () => {
+test('the original of a reply is looked up once, and again after a lost connection', async () => {
   const loadAnsweredRows = vi.spyOn(messageStore, 'loadAnsweredRows').mockResolvedValue([]);
   const answer = { messageId: 'm2', replyToMessageId: 'm1' } as MessageRow;
   const showRows = (rows: MessageRow[]) =>

@@ -4,7 +4,7 @@ import { useConnectionStore } from '@/store/connection-store';
 import { loadAnsweredRows, useMessageStore } from '@/store/message-store';
 import { useChatView } from '../contract';
 
-/** Looks up the answered messages that stand beyond the loaded history, and follows their changes. */
+/** Looks up the originals of replies that are outside the loaded history, and follows their changes. */
 export function useAnsweredRows() {
   const view = useChatView();
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
@@ -24,7 +24,7 @@ export function useAnsweredRows() {
 
   useEffect(() => {
     if (asked.current.isOnline !== isOnline) {
-      // Messages that only the server has could not be found without a connection: look for them again.
+      // Messages that are only on the server cannot be found offline: look for them again.
       const { answeredRows } = view.store.getState();
       const known = [...asked.current.ids].filter((id) => answeredRows[id]);
       asked.current = { isOnline, ids: new Set(known) };

@@ -2,14 +2,14 @@ import { useIsFocused } from 'expo-router';
 import { useLayoutEffect } from 'react';
 import { createPile, useOnTop } from '@/ui/pile';
 
-/** The chats whose screens have slid in, the topmost last. */
+/** The chats whose screens have slid in, topmost last. */
 const useOpenChats = createPile();
 
-/** Whether another chat lies over all of this one, since it has come in and until it begins to leave. */
+/** Whether another chat covers all of this one, from when it has slid in until it starts to leave. */
 export function useIsBelowChat(hasComeIn: boolean): boolean {
   const chat = useOnTop(useOpenChats, hasComeIn);
   const isInFront = useIsFocused();
-  // A notification brings it up again from below the others.
+  // A notification can bring it back to the front from below the others.
   useLayoutEffect(() => {
     if (!hasComeIn || !isInFront) return;
     useOpenChats.setState(({ pile }) => ({ pile: [...pile.filter((other) => other !== chat), chat] }));

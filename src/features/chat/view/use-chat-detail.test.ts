@@ -41,7 +41,7 @@ test.each([
   expect(view.store.getState()).toMatchObject({ detail, loadError: error });
 });
 
-test('two views of a chat each take their own answer, whichever comes first', async () => {
+test('two views of a chat each handle their own response, whichever arrives first', async () => {
   const first = Promise.withResolvers<Response>();
   const answers = [first.promise, Promise.resolve(answer(200, { conversation: listed }))];
   vi.stubGlobal('fetch', () => answers.shift());
@@ -55,7 +55,7 @@ test('two views of a chat each take their own answer, whichever comes first', as
   for (const view of views) expect(view.store.getState().detail).toMatchObject({ id: 'chat' });
 });
 
-test('a real chat does not open among the decoy ones', async () => {
+test('a real chat does not open behind the decoy PIN', async () => {
   const request = vi.fn(async () => answer(200, { conversation: listed }));
   vi.stubGlobal('fetch', request);
   useAppLockStore.setState({ decoyMode: true });
@@ -66,7 +66,7 @@ test('a real chat does not open among the decoy ones', async () => {
   expect(request).not.toHaveBeenCalled();
 });
 
-test('an answer that is older than the list brings no lost role back', async () => {
+test('a response older than the chat list does not restore a lost role', async () => {
   const listedNow = chat({ type: 'group', myRole: 'MEMBER', groupStateVersion: 3 });
   useConversationListStore.setState({ conversations: [listedNow] });
   const conversation = { id: 'chat', type: 'group', myRole: 'ADMIN', groupStateVersion: 2 };
@@ -76,7 +76,7 @@ test('an answer that is older than the list brings no lost role back', async () 
   expect(view.store.getState().detail?.myRole).toBe('MEMBER');
 });
 
-test('a late answer undoes nothing that was changed since it was asked for', async () => {
+test('a late response does not undo changes made since it was requested', async () => {
   const view = viewOf(listed);
   const pinned = { messageId: 'm1', pinnedAt: '2026-12-22T12:00:00Z', pinnedBy: 'anna', previewText: null };
   const answers = [{}, { pinnedMessages: [pinned] }];
@@ -90,7 +90,7 @@ test('a late answer undoes nothing that was changed since it was asked for', asy
   expect(view.store.getState().detail?.pinnedMessages).toMatchObject([{ messageId: 'm1' }]);
 });
 
-test('of two loads the one that began last has the say', async () => {
+test('of two concurrent loads, the one that started last wins', async () => {
   const view = viewOf(listed);
   const older = Promise.withResolvers<Response>();
   const request = vi.fn(async () => answer(200, { conversation: { ...listed, title: 'now' } }));
@@ -102,7 +102,7 @@ test('of two loads the one that began last has the say', async () => {
   expect(view.store.getState().detail?.title).toBe('now');
 });
 
-test('what the server tells one account never reaches the next one', async () => {
+test('a response for one account never reaches the next one', async () => {
   const view = viewOf(listed);
   vi.stubGlobal('fetch', async () => {
     setActiveAccountScope('somebody else');

@@ -17,10 +17,10 @@ import { LISTED_SETTINGS, useListedSettings } from './use-listed-settings';
 
 const LOAD_FAILED = 'Не удалось загрузить чат';
 
-/** What the user and others change while the chat is open. */
+/** Settings that the user and others can change while the chat is open. */
 const SETTINGS = [...LISTED_SETTINGS, 'pinnedMessages'] as const;
 
-/** Brings the chat's detail up to date: from the device, then from the server. */
+/** Updates the details of the chat: from the device, then from the server. */
 export async function loadDetail(view: ChatView): Promise<void> {
   const { chatId, store } = view;
   const guard = accountGuard();
@@ -35,7 +35,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
       asked = store.getState().detail;
       fresh = withListedRole(await getConversation(chatId));
       guard();
-      // A mute or a pin made meanwhile is not in the answer.
+      // The response does not include a mute or pin made meanwhile.
     } while (SETTINGS.some((name) => asked?.[name] !== store.getState().detail?.[name]));
     return fresh;
   };
@@ -54,7 +54,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
   }
 }
 
-/** The list may have heard of a new role while the answer was on its way. */
+/** The chat list may have received a new role while the request was in flight. */
 function withListedRole(fresh: ConversationDetail): ConversationDetail {
   const { conversations } = useConversationListStore.getState();
   const listed = conversations.find(({ conversationId }) => conversationId === fresh.id);
@@ -71,7 +71,7 @@ function withLocalMembers(
   return { ...shown, members: prepared.members };
 }
 
-/** What other parts read from the device later. None of it may keep the chat from showing. */
+/** Stores what other parts read from the device later. No failure here may keep the chat from opening. */
 async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   const ignore = () => {};
   void upgradeGroupMetadataIfNeeded(detail).catch(ignore);
@@ -89,7 +89,7 @@ async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   }
   if (detail.groupStateVersion)
     await ensureActiveKeyState(detail.id, 'group', detail.groupStateVersion).catch(ignore);
-  guard(); // the keys may have taken a while
+  guard(); // loading the keys may have taken a while
   const { storeMembers } = useGroupMemberNamesStore.getState();
   if (detail.members) await storeMembers(detail.id, detail.members).catch(ignore);
 }
@@ -99,12 +99,12 @@ const useListedVersion = (chatId: string, name: 'metadataVersion' | 'groupStateV
     ({ conversations }) => conversations.find((chat) => chat.conversationId === chatId)?.[name] ?? 0,
   );
 
-/** Loads again whenever the connection returns, and keeps the decrypted title. */
+/** Reloads the details whenever the connection returns, and keeps the title decrypted. */
 export function useChatDetail() {
   const view = useChatView();
   useListedSettings(() => void loadDetail(view));
 
-  // A group may begin or cease to have topics, or show them in another way.
+  // A group may enable or disable topics, or display them differently.
   useEffect(
     () =>
       whenChanged(
@@ -115,7 +115,7 @@ export function useChatDetail() {
     [view],
   );
 
-  // No event tells of a deleted account, so whenever the person goes offline it may be that.
+  // No event reports a deleted account, so that is checked whenever the person goes offline.
   useEffect(
     () =>
       onServerEvent('presence.offline', ({ userId }) => {
@@ -125,7 +125,7 @@ export function useChatDetail() {
     [view],
   );
 
-  // Somebody here has another name or picture.
+  // Someone here has a new name or photo.
   useEffect(
     () =>
       onServerEvent('person.changed', ({ userId }) => {
@@ -136,7 +136,7 @@ export function useChatDetail() {
     [view],
   );
 
-  // Somebody has changed the name, the picture or a setting of the group, has joined or left.
+  // Someone has changed the name, the photo or a setting of the group, or has joined or left.
   const listedVersion = useListedVersion(view.chatId, 'metadataVersion');
   const listedMembers = useListedVersion(view.chatId, 'groupStateVersion');
   useEffect(() => {
@@ -155,7 +155,7 @@ export function useChatDetail() {
     const stop = openWithChatKeys(view.chatId, () =>
       decryptGroupTitle(view.chatId, sealedTitle).then(
         (groupTitle) => !dropped && view.store.setState({ groupTitle }),
-        () => {}, // the plain title, or "Группа", stands in
+        () => {}, // the plain title, or "Группа", is displayed instead
       ),
     );
     return () => {

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { useIsCovered } from '@/ui/cover';
 import { LAYERS } from '@/ui/layer-mark';
 
-/** Where a phone has its back button, a keyboard has Escape. A dialog that took the key keeps it. */
+/** Handles Escape, the keyboard's back button. Ignores it if a dialog has already handled it. */
 export function useChatEscape(onEscape: () => void) {
   const press = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;

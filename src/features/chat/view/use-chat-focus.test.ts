@@ -27,7 +27,7 @@ test.each([
     1,
   ],
   ['has its messages', { rows: [], unreadAnchorPending: false }, 0],
-])('a chat that comes up again asks the server when it %s', (_, timeline, asked) => {
+])('whether a chat that returns to the front requests its messages when it %s', (_, timeline, asked) => {
   const openConversation = vi.fn(async () => {});
   const byConversation = timeline && { chat: timeline as unknown as ConversationTimeline };
   useMessageStore.setState({ openConversation, byConversation: byConversation ?? {} });
@@ -35,7 +35,7 @@ test.each([
   const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
   for (isInFront of [true, false, true]) {
     show(createElement(ChatViewContext, { value: view }, createElement(Chat, { key: 'chat', isInFront })));
-    act(() => store.setState({ detail: { groupStateVersion: isInFront } })); // news of a chat are no reason to ask
+    act(() => store.setState({ detail: { groupStateVersion: isInFront } })); // new details of a chat are no reason to request its messages
   }
   expect(openConversation).toHaveBeenCalledTimes(asked);
 });

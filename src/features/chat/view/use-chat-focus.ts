@@ -5,7 +5,7 @@ import { useMessageStore } from '@/store/message-store';
 import { useChatState, useChatView } from '../contract';
 import { loadDetail } from './use-chat-detail';
 
-/** Asks for the chat's messages once, as soon as it is known what the chat is. */
+/** Requests the chat's messages once, as soon as its details are known. */
 export function useOpening(hasTarget: boolean) {
   const view = useChatView();
   const isKnown = useChatState(({ detail }) => detail !== null);
@@ -18,12 +18,12 @@ export function useOpening(hasTarget: boolean) {
   }, [isKnown, view]);
 }
 
-/** While the screen is in front, its chat is the one whose arrivals count as read at its end. */
+/** While the screen is in front, messages that arrive at the end of its chat count as read. */
 export function useChatFocus() {
   const view = useChatView();
   const isLeaving = useChatState((state) => state.isLeaving);
   const focused = useIsFocused() && !isLeaving;
-  // Another type, key state or person makes another context for the store.
+  // A different type, key state or person requires a new context for the store.
   const contextKey = useChatState(({ detail }) =>
     [detail?.type, detail?.groupStateVersion, detail?.participant?.id].join(),
   );
@@ -33,25 +33,25 @@ export function useChatFocus() {
     const { atLiveEnd } = view.store.getState();
     void loadDetail(view);
     store.setActiveConversation(view.chatId, view.context());
-    // The store takes a chat it makes active to stand at its end: say where the reader really is.
+    // The store assumes that a chat it activates is at its end: report the actual position.
     store.setActiveConversationAtBottom(atLiveEnd ?? false);
     void dismissNotificationsForConversation(view.chatId);
     setActiveConversation(view.chatId);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the store must hear of another context
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the store needs each new context
   useEffect(() => {
     if (!focused) return;
     enter();
     return () => {
       const store = useMessageStore.getState();
-      // Another chat that has opened above this one may be the active one already.
+      // Another chat that has opened on top of this one may already be the active one.
       if (store.activeConversationId !== null && store.activeConversationId !== view.chatId) return;
       store.setActiveConversation(null);
       setActiveConversation(null);
     };
   }, [focused, contextKey, view]);
 
-  // Only the chats visited last keep their messages in memory, and what a notification has prepared asks no server.
+  // Only recent chats keep their messages, and a notification prepares a chat without asking the server.
   const comeBack = useEffectEvent(() => {
     const { byConversation, openConversation } = useMessageStore.getState();
     const timeline = byConversation[view.chatId];

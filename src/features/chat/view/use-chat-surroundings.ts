@@ -6,13 +6,13 @@ import { useUnreadStore } from '@/store/unread-store';
 import type { ChatOrigin } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 
-/** What the rest of the app learns from the chat that is open. */
+/** Updates the rest of the app according to the open chat. */
 export function useChatSurroundings({ fromFeed }: Pick<ChatOrigin, 'fromFeed'>) {
   const { embedded } = useChatView();
   const type = useChatState(({ detail }) => detail?.type);
   const spaceId = useChatState(({ detail }) => detail && spaceIdOf(detail));
 
-  // Going back leads to the list in which the chat stands, or to the feed, which leaves the list as it was.
+  // Going back leads to the list that contains the chat, or to the feed, which leaves the list as it was.
   useEffect(() => {
     if (!embedded && !fromFeed && spaceId) useSpacesStore.getState().setActiveSpace(spaceId);
   }, [embedded, fromFeed, spaceId]);

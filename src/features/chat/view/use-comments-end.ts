@@ -8,7 +8,7 @@ import { useChatState, useChatView } from '../contract';
 
 const CLOSED = 'Комментарии закрыты';
 
-/** Leaves the comments once they are closed, or gone with their post or its chat. */
+/** Leaves the comments once they are closed, or deleted along with their post or its chat. */
 export function useCommentsEnd(areGone: boolean, origin: ChatOrigin) {
   const view = useChatView();
   // The only sign may be that the server refuses to load them.

@@ -64,18 +64,18 @@ beforeEach(async () => {
 });
 afterEach(() => act(async () => root.unmount()));
 
-test('the channel of a post is known although no list holds it', async () => {
+test('the channel of a post is known even if no list contains it', async () => {
   await upsertLocalConversation(chat({ type: 'group', isChannel: true, archived: true }));
   await write('Встреча в семь');
   await vi.waitFor(() => expect(view.store.getState().discussionParent?.chat?.isChannel).toBe(true));
 });
 
-test('comments show their post as it is now', async () => {
+test('comments show the current version of their post', async () => {
   await write('Встреча в семь');
   await vi.waitFor(() => expect(shownPost()).toBe('Встреча в семь'));
 });
 
-/** No event has told of it, and the chat of the post is not open. */
+/** Deletes the post without an event, while its chat is not open. */
 async function deleteUnheard() {
   const db = await getLocalDb();
   await db.run('UPDATE local_messages SET deletedAt = ? WHERE messageId = ?', ['2026', post.messageId]);
@@ -94,13 +94,13 @@ test.each([
   expect(useMediaToastStore.getState()).toMatchObject({ message: 'Комментарии закрыты' });
 });
 
-test('what was half written when they closed may be taken along', async () => {
+test('when comments close, the user can copy their unfinished text', async () => {
   useDraftStore.getState().setDraft('comments', 'Я [b]опоз[/b]');
   await act(() => clearMessageDiscussion(post.messageId));
   await vi.waitFor(() => expect(useAppAlertStore.getState().queue).toMatchObject([{ message: 'Я опоз' }]));
 });
 
-test('so may what somebody was writing in a group that he is taken out of', async () => {
+test('a user who is removed from a group while writing can copy their unfinished text', async () => {
   view.store.setState({ detail: { id: 'comments', type: 'group' } as ChatViewState['detail'] });
   useDraftStore.getState().setDraft('comments', 'Отчёт за год');
   await act(async () => notifyInboxApplied([], ['comments']));
@@ -110,7 +110,7 @@ test('so may what somebody was writing in a group that he is taken out of', asyn
   });
 });
 
-test('so may a comment when only the chat of its post is told to be gone', async () => {
+test("a comment can be copied even if only the removal of the post's chat is reported", async () => {
   useDraftStore.getState().setDraft('comments', 'Я опоз');
   await act(async () => notifyInboxApplied([], [post.conversationId]));
   expect(useAppAlertStore.getState().queue).toMatchObject([

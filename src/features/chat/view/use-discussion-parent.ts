@@ -10,12 +10,12 @@ import { dropFromViewers } from '@/store/viewer-stores';
 import { parentPlace } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 
-/** Keeps the post above its comments up to date. True once the post is deleted or its comments are closed. */
+/** Keeps the post above its comments up to date. Returns true once it is deleted or they are closed. */
 export function useDiscussionParent(): boolean {
   const view = useChatView();
   const isKnown = useChatState(({ detail }) => detail !== null);
   const [isGone, setGone] = useState(false);
-  /** Readings of the post: how many were begun, and the latest that was shown. */
+  /** Reads of the post: how many were started, and the latest one that was displayed. */
   const readings = useRef({ begun: 0, shown: 0 });
 
   const show = async (chatId: string, reading: Promise<MessageRow | null | undefined>) => {
@@ -28,7 +28,7 @@ export function useDiscussionParent(): boolean {
     if (!row || place < readings.current.shown) return;
     readings.current.shown = place;
     const { discussionParent: before } = view.store.getState();
-    // A device that was away may not know yet that the post has comments.
+    // A device that was offline may not know yet that the post has comments.
     const hadThese = before?.row.discussionConversationId === view.chatId;
     if (row.isDeleted) dropFromViewers(before?.row.attachments ?? []);
     if (row.isDeleted || (hadThese && row.discussionConversationId !== view.chatId)) setGone(true);
@@ -38,7 +38,7 @@ export function useDiscussionParent(): boolean {
   const load = useEffectEvent(async () => {
     if (!view.store.getState().detail?.isDiscussionThread) return;
     const stored = await getMessageByDiscussionConversationId(view.chatId).catch(() => null);
-    // Without it on the device the server's ids lead to the post.
+    // If the post is not on the device, the server's ids lead to it.
     const place = parentPlace(view.store.getState());
     const chatId = stored?.conversationId ?? place?.chatId;
     const messageId = stored?.messageId ?? place?.messageId;
@@ -49,7 +49,7 @@ export function useDiscussionParent(): boolean {
   useEffect(() => {
     if (!isKnown) return;
     void load();
-    // The post's own chat is not open, so nothing else asks how the post has changed while there was no connection.
+    // The post's own chat is not open, so nothing else checks how the post has changed while offline.
     return onLineBack(() => load());
   }, [isKnown]);
 

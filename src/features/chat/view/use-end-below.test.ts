@@ -15,7 +15,7 @@ function Chat() {
   return null;
 }
 
-test('the way back leads past a chat as soon as the server refuses it, but keeps one that lets its reader in', async () => {
+test('going back skips a chat as soon as the server refuses it, but keeps one that the user can still access', async () => {
   const store = createStore(() => ({ detail: { id: 'chat' }, loadError: null as string | null }));
   const view = { chatId: 'chat', store } as unknown as ChatView;
   const root = createRoot();
@@ -26,11 +26,11 @@ test('the way back leads past a chat as soon as the server refuses it, but keeps
     });
   const refuse = () => store.setState({ loadError: 'Не удалось загрузить чат' });
   await look(true);
-  refuse(); // an address may lead to it: that is told
+  refuse(); // it may have been opened by its URL: the error is displayed
   await look(false);
   await look(true);
   expect(router.dismissTo).not.toHaveBeenCalled();
-  refuse(); // without a line only later
+  refuse(); // offline, this happens only later
   expect(router.dismissTo).toHaveBeenCalledExactlyOnceWith('/chats');
   await act(async () => root.unmount());
 });

@@ -4,8 +4,8 @@ import { parentPlace, returnToList } from '../actions/leave-chat';
 import { useChatView } from '../contract';
 
 /**
- * Skips the chat on the way back to it if the user has left it, or lost access, while another screen lay above it. The
- * server may say so only once there is a connection. For comments `useCommentsEnd` does this.
+ * Skips the chat on the way back to it if the user has left it, or lost access, while another screen was on
+ * top. The server may report that only after a reconnect. For comments, `useCommentsEnd` does this.
  */
 export function useEndBelow() {
   const view = useChatView();
@@ -14,7 +14,7 @@ export function useEndBelow() {
   useEffect(() => {
     if (!isFocused) return;
     const { store } = view;
-    // The chat is loaded again, as the user may have been let in again.
+    // The chat is loaded again, because the user may have regained access.
     if (wasBelow.current) store.setState({ loadError: null });
     const stop = store.subscribe((state, before) => {
       const isRefused = state.loadError !== null && before.loadError === null && state.detail !== null;

@@ -4,12 +4,12 @@ import { carriedFiles } from '@/features/media/picking/carried-files';
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') ?? false;
 
-// The browser would open a file that is dropped anywhere else, in place of the app.
+// Otherwise, the browser would replace the app with a file that is dropped anywhere else.
 for (const type of ['dragover', 'drop'] as const) {
   window.addEventListener(type, (event) => hasFiles(event) && event.preventDefault());
 }
 
-/** Hands over files that are dropped on the element. Null takes none. */
+/** Reports files that are dropped on the element. Null accepts none. */
 export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
   const ref = useRef<ComponentRef<typeof View>>(null);
   const [isOver, setIsOver] = useState(false);

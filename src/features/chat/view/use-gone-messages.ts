@@ -9,18 +9,18 @@ import {
 } from '../contract';
 import { GONE_TEXT } from '../rows/row-text';
 
-/** What the chat shows of messages beside the timeline, which follows them itself. */
+/** Returns the messages displayed outside the timeline, which handles its own. */
 function shownIds({ replyTarget, search }: ChatViewState): string[] {
   const found = search?.matches.map(({ messageId }) => messageId) ?? [];
   return replyTarget ? [...found, replyTarget.messageId] : found;
 }
 
-/** A deleted message can no longer be read above the answer that was begun, nor among what was found. */
+/** Removes deleted messages from the search matches, and their text from the reply in the composer. */
 export function useGoneMessages() {
   const view = useChatView();
   const answeredId = useChatState(({ replyTarget }) => replyTarget?.messageId);
   const matches = useChatState(({ search }) => search?.matches);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what has just come there may be gone already
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a message that was just added may already be deleted
   useEffect(
     () =>
       onMessagesGone(
@@ -41,7 +41,7 @@ function answerWithout(target: ReplyTarget, goneIds: ReadonlySet<string>): Reply
   return { ...target, preview: GONE_TEXT, quoted: false, quote: null };
 }
 
-/** The match that is shown stays the same, unless it is the one that goes. */
+/** Keeps displaying the same match, unless it is the deleted one. */
 export function searchWithout(search: ChatSearch, goneIds: ReadonlySet<string>): ChatSearch {
   const isLeft = ({ messageId }: { messageId: string }) => !goneIds.has(messageId);
   const matches = search.matches.filter(isLeft);

@@ -10,7 +10,7 @@ import { closeChatSearch } from '../search/open-search';
 import { useReturnToTopics } from '../threads/use-topics';
 import { useChatEscape } from './use-chat-escape';
 
-/** Ends what is under way in the chat, one thing a press, and leaves it last. Menus and sheets close themselves. */
+/** Each press ends one thing in progress; the last leaves the chat. Menus and sheets close themselves. */
 export function useHardwareBack(origin: ChatOrigin) {
   const view = useChatView();
   const focused = useIsFocused();
@@ -37,7 +37,7 @@ export function useHardwareBack(origin: ChatOrigin) {
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => back());
     return () => subscription.remove();
   }, [focused]);
-  // Else "back" in a phone's browser would leave the chat at once, instead of ending these first.
+  // Otherwise, "back" in a phone's browser would leave the chat immediately instead of ending these first.
   const isUnderWay = useChatState(
     ({ isRecording, selectedIds, emojiPanelOpen }) =>
       isRecording || (!isMouseDevice() && (selectedIds !== null || emojiPanelOpen)),

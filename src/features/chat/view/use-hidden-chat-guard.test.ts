@@ -39,12 +39,12 @@ afterEach(async () => {
   vi.useRealTimers();
 });
 
-test('a hidden chat that is opened by its address closes before the lists have been read', async () => {
+test('a hidden chat that is opened by its URL closes before the lists have loaded', async () => {
   await open();
   expect(returnToList).toHaveBeenCalledOnce();
 });
 
-test('it stays while its folder is open', async () => {
+test('a hidden chat stays open while its folder is revealed', async () => {
   useHiddenChatsStore.setState({ revealed: true });
   await open();
   expect(returnToList).not.toHaveBeenCalled();
@@ -53,7 +53,7 @@ test('it stays while its folder is open', async () => {
 test.each([
   ['of the open chat', true, ['song']],
   ['from elsewhere', false, []],
-])('a song %s that plays for long keeps the folder open: %s', async (_where, stays, order) => {
+])('a song %s that plays for a long time keeps the folder revealed: %s', async (_where, stays, order) => {
   vi.useFakeTimers();
   noteHiddenChatsActivity();
   useHiddenChatsStore.setState({ revealed: true });
@@ -65,13 +65,13 @@ test.each([
   expect(useHiddenChatsStore.getState().revealed).toBe(stays);
 });
 
-test('it stays when it was taken out of the folder', async () => {
+test('a chat stays open if it was removed from the hidden folder', async () => {
   useConversationListStore.setState({ conversations: [{ conversationId: 'chat' }] as never });
   await open();
   expect(returnToList).not.toHaveBeenCalled();
 });
 
-test('the comments below a post wait until it is known whether its channel is hidden, and close with it', async () => {
+test('comments are not rendered until it is known whether their channel is hidden, and close along with it', async () => {
   store.setState({ detail: { secret: false, discussionParentConversationId: 'channel' } });
   const read = (...secretIds: string[]) =>
     act(async () =>
@@ -86,7 +86,7 @@ test('the comments below a post wait until it is known whether its channel is hi
   expect(returnToList).toHaveBeenCalledOnce();
 });
 
-test('behind the decoy PIN the address of a real chat leads to the list', async () => {
+test('behind the decoy PIN, the URL of a real chat leads to the list', async () => {
   setDecoyMode(true);
   store.setState({ detail: { secret: false } });
   await open();

@@ -7,18 +7,18 @@ import { returnToList } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../contract';
 
 /**
- * A hidden chat closes with its folder, and no address leads to a real chat behind the decoy PIN. True while nothing of
- * it may be drawn.
+ * Closes a hidden chat along with its folder, and keeps URLs from opening real chats behind the decoy PIN.
+ * Returns true while nothing of the chat may be rendered.
  */
 export function useHiddenChatGuard(): boolean {
   const view = useChatView();
   const isShown = useShownChats();
-  /** Comments go with their channel. */
+  /** Comments are hidden along with their channel. */
   const parentId = useChatState(
     ({ detail, discussionParent }) => discussionParent?.chatId ?? detail?.discussionParentConversationId,
   );
   const revealed = useHiddenChatsStore((state) => state.revealed);
-  // After a reload the page shows the chat of its address before the chat list is loaded.
+  // After a reload, the page shows the chat in its URL before the chat list has loaded.
   const isSecret = useChatState(({ detail }) => detail?.secret === true);
   const isListed = useConversationListStore(({ conversations }) =>
     conversations.some(({ conversationId }) => conversationId === view.chatId),
@@ -30,10 +30,10 @@ export function useHiddenChatGuard(): boolean {
   useEffect(() => {
     if (isLocked) returnToList(view);
   }, [isLocked, view]);
-  return isLocked || Boolean(parentId && !areListsRead); // they tell whether the channel is a hidden one
+  return isLocked || Boolean(parentId && !areListsRead); // the lists show whether the channel is hidden
 }
 
-/** Listening to this chat counts as activity, which keeps the hidden folder open. Music from elsewhere does not. */
+/** Playing audio of this chat, but no other, counts as activity and so keeps the hidden folder open. */
 const noteListening = () =>
   useAudioPlaybackStore.subscribe(({ isPlaying, playingAttachmentId, order }) => {
     if (isPlaying && playingAttachmentId && order.includes(playingAttachmentId)) noteHiddenChatsActivity();

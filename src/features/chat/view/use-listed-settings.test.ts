@@ -17,7 +17,7 @@ function Chat() {
   return null;
 }
 
-/** Of the list before and after, and of the open chat: the role and the version of the members. */
+/** The role and the version of the members, as known to the list before and after, and to the open chat. */
 type Known = [role: MemberRole, version: number];
 
 test.each<[string, Known, Known, Known, MemberRole]>([

@@ -27,7 +27,7 @@ export function useListedSettings(onNewRole: () => void) {
   const showChanges = useEffectEvent((before: Partial<Settings>, now: LocalConversationRecord) => {
     const changed = LISTED_SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
     const { detail } = view.store.getState();
-    // The chat may have heard of a role before the list did, so the list is compared with the chat.
+    // The chat may have received a new role before the list did, so the list is compared with the chat.
     const isBehind = (now.groupStateVersion ?? 0) < (detail?.groupStateVersion ?? 0);
     const hasNewRole = detail !== null && now.myRole !== null && now.myRole !== detail.myRole && !isBehind;
     const names = hasNewRole ? [...changed, 'myRole' as const] : changed;

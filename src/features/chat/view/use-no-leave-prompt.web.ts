@@ -2,8 +2,8 @@ import { useEffect } from 'react';
 import { hasUnsavedWork } from '@/store/unsaved-work';
 
 /**
- * A chat holds its route back only to slide out, but the router then has the browser ask before it closes or
- * reloads the page. Nobody is asked where nothing would be lost.
+ * Suppresses the browser's prompt before it closes or reloads the page, unless something would be lost. A
+ * chat blocks its route only to slide out, but that makes the router enable the prompt.
  */
 export function useNoLeavePrompt() {
   useEffect(() => {

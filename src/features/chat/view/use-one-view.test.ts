@@ -17,7 +17,7 @@ function Chat({ embedded, wish }: { embedded: boolean; wish: string }) {
   return null;
 }
 
-test('a chat in a window that gets wider does not go once more to the message at which it was opened', () => {
+test('widening the window does not repeat the jump with which a chat was opened', () => {
   const wish = wishOf({ target: 'found', jumpAt: '1798729200000' });
   show(createElement(Chat, { key: 'screen', embedded: false, wish }));
   view.store.setState({ lastShown: { opening: 1, wish } });

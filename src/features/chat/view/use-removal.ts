@@ -4,13 +4,13 @@ import { parentPlace } from '../actions/leave-chat';
 import { offerUnsentText } from '../actions/unsent-text';
 import { useChatView } from '../contract';
 
-/** Somebody has taken the user out of the open chat, or deleted it while he was writing. */
+/** Offers to copy the user's unsent text when they are removed from the open chat, or the chat is deleted. */
 export function useRemoval() {
   const view = useChatView();
   useEffect(
     () =>
       onInboxApplied((_changedIds, removedIds) => {
-        // A deleted chat may have left the device before with the posts by which its comments are known.
+        // Comments are known by their post, which may have left the device earlier, along with its chat.
         const places = [view.chatId, parentPlace(view.store.getState())?.chatId];
         if (removedIds.some((id) => places.includes(id))) offerUnsentText(view);
       }),

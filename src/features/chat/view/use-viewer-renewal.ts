@@ -6,29 +6,29 @@ import { dropFromViewers, useImageViewerStore, useVideoViewerStore } from '@/sto
 import { chatGallery, loadedRows, viewerActions } from '../actions/viewer-actions';
 import { type ChatView, useChatView } from '../contract';
 
-/** An open viewer acts on the chat's messages as they are now: with older ones a reaction could not be taken back. */
+/** Updates an open viewer with the chat's messages: with outdated ones, a reaction could not be removed. */
 export function useViewerRenewal() {
   const view = useChatView();
   useEffect(() => {
-    renewActions(view); // of a viewer that is back after the lock
+    renewActions(view); // for a viewer that is restored after unlocking
     return useMessageStore.subscribe(({ byConversation }, { byConversation: before }) => {
       if (byConversation[view.chatId]?.rows !== before[view.chatId]?.rows) renewActions(view);
     });
   }, [view]);
 }
 
-/** By attachment: pictures that have come meanwhile are not in the viewer. */
+/** Matches by attachment, because images that have arrived since are not in the viewer. */
 export function renewActions(view: ChatView) {
-  const rows = loadedRows(view); // the timeline is drawn with them only later
+  const rows = loadedRows(view); // the timeline renders them only later
   const loaded = new Map(rows.map((row) => [row.messageId, row]));
   const timeline = useMessageStore.getState().byConversation[view.chatId];
   const isWhole = timeline && !timeline.isLoadingInitial && !timeline.hasMoreOlder && !timeline.hasMoreNewer;
-  /** Nothing is left to do with a file whose message is loaded without it, or gone from a chat that is loaded whole. */
+  /** Drops the actions of a file whose message is loaded without it, or missing from a fully loaded chat. */
   const unlessGone = (actions: MediaViewerActions) => {
     const { messageId, chatId } = actions;
     return messageId && chatId === view.chatId && (isWhole || loaded.has(messageId)) ? null : actions;
   };
-  /** Nobody shall see it any more, either. A text that cannot be read just now may still have its files. */
+  /** Hides the file as well. A message that cannot be decrypted right now may still have its files. */
   const dropUnlessLocked = (file: MessageAttachment, { messageId }: MediaViewerActions) => {
     const row = loaded.get(messageId ?? null);
     if (!row || row.isDeleted || row.decodeStatus === 'decoded') dropFromViewers([file]);

@@ -15,11 +15,11 @@ interface EditFormScreenProps {
   form: EditForm;
   namePlaceholder: string;
   descriptionPlaceholder: string;
-  /** Below the fields, once they are there. */
+  /** Shown below the fields once they have loaded. */
   children: ReactNode;
 }
 
-/** Where the name, picture and description of a group or a space are changed, and whatever else it has. */
+/** Edits the name, avatar and description of a group or space, with its other settings as children. */
 export function EditFormScreen({ form, children, ...placeholders }: EditFormScreenProps) {
   const styles = useStyles();
   return (
@@ -42,7 +42,7 @@ export function EditFormScreen({ form, children, ...placeholders }: EditFormScre
   );
 }
 
-/** The tick in the header. */
+/** Save button in the header. */
 function SaveControl({ form }: { form: EditForm }) {
   const { colors } = useTheme();
   if (form.isSaving) return <ActivityIndicator size="small" color={colors.accent} />;

@@ -11,16 +11,16 @@ import { useDetailPopupLayout } from '@/ui/wide-layout';
 
 interface FormScreenProps {
   title: string;
-  /** On phones, where the page has a header of its own. Without it the route draws one. */
+  /** Title of the page's own header on phones. Without it, the route renders the header. */
   pageTitle?: string;
   headerRight?: ReactNode;
-  /** What went wrong last. Like the button it stands below the fields, always in view. */
+  /** Latest error. Like the button, always visible below the fields. */
   error?: string | null;
   button?: ComponentProps<typeof Button>;
   children: ReactNode;
 }
 
-/** A page of fields: a card over the current screen where there is room, else a screen. */
+/** Form page: a card over the current screen if there is room, otherwise a screen. */
 export function FormScreen({ title, pageTitle, headerRight, error, button, children }: FormScreenProps) {
   const styles = useStyles();
   const isPopup = useDetailPopupLayout();

@@ -1,7 +1,9 @@
 import { useState } from 'react';
 import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media/avatar/pick-avatar';
 
-/** The picture of something that is being made or changed. `onError` is told null when there is none any more. */
+/**
+ * Manages the avatar of something being created or edited. `onError` receives null when the error is cleared.
+ */
 export function useAvatarChoice(initial: string | null, onError: (text: string | null) => void) {
   const [avatar, setAvatar] = useState(initial);
   const pickAvatar = async () => {

@@ -22,7 +22,7 @@ function Screen() {
   return null;
 }
 
-test('a description that was written asks before it is lost, until it is saved', async () => {
+test('leaving with an edited description asks for confirmation until it is saved', async () => {
   const asks = () => useUnsavedScreen.mock.lastCall![0];
   const root = createRoot();
   await act(async () => root.render(createElement(Screen)));

@@ -11,7 +11,7 @@ interface Texts {
   description: string;
 }
 
-/** A group or a space with what its sealed texts say. */
+/** A group or space with its decrypted texts. */
 export interface Opened<Subject> {
   subject: Subject;
   texts: Texts;
@@ -22,13 +22,13 @@ const NO_TEXTS: Texts = { name: '', description: '' };
 interface EditFormOptions<Subject> {
   load(id: string): Promise<Opened<Subject>>;
   loadFailure: string;
-  /** Gives the initials while there is no name. */
+  /** Provides the initials while there is no name. */
   unnamed: string;
-  /** Gets only what was edited. The rest may not have opened, or somebody else has changed it. */
+  /** Receives only the edited fields. The others may still be encrypted, or changed by another user. */
   send(changes: Partial<Texts> & { avatarRef?: string }): Promise<unknown>;
 }
 
-/** The name, picture and description of a group or a space while they are changed. */
+/** Manages edits to the name, avatar and description of a group or space. */
 export function useEditForm<Subject extends { avatarRef?: string | null }>(
   id: string,
   { load, loadFailure, unnamed, send }: EditFormOptions<Subject>,
@@ -36,7 +36,7 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   const goBack = useGoBackFromHere();
   const { value: opened, missing, change: changeOpened } = useContents(id, () => load(id), loadFailure);
   const { subject = null, texts: saved = NO_TEXTS } = opened ?? {};
-  /** Null until somebody types there. */
+  /** Null until edited. */
   const [typed, setTyped] = useState<Record<keyof Texts, string | null>>({ name: null, description: null });
   const name = typed.name ?? saved.name;
   const description = typed.description ?? saved.description;
@@ -67,7 +67,7 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
     ...{ subject, missing, name, description, pickAvatar },
     setName: (text: string) => setTyped((before) => ({ ...before, name: text })),
     setDescription: (text: string) => setTyped((before) => ({ ...before, description: text })),
-    /** The server has changed something else of it, and took the name that was typed here along. */
+    /** Applies a subject returned by another request, which also saved the typed name if `withName`. */
     takeSubject: (subject: Subject, withName: boolean) =>
       changeOpened(({ texts }) => ({ subject, texts: withName ? { ...texts, name: typedName } : texts })),
     ...{ isSaving, canSave, save, setError },

@@ -7,7 +7,7 @@ import type { useAdding } from './use-adding';
 
 type Adding = ReturnType<typeof useAdding>;
 
-/** Offers to send the link to somebody who lets nobody add him. `where`: "в группы". */
+/** Offers to send the invite link to a person who does not allow being added. `where`: "в группы". */
 export function LinkInstead({ adding, where }: { adding: Adding; where: string }) {
   const { refused, isSending, dropRefused, sendLink } = adding;
   if (!refused) return null;
@@ -23,7 +23,7 @@ export function LinkInstead({ adding, where }: { adding: Adding; where: string }
   );
 }
 
-/** The whole row is the button. */
+/** Only a label: the whole row is the button. */
 export function InviteLabel({ busy }: { busy: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();

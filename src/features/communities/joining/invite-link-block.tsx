@@ -11,10 +11,10 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useContents } from '@/ui/use-contents';
 import { Waiting } from '@/ui/waiting';
 
-/** How the links of groups, or of spaces, are asked for. */
+/** Requests for the invite links of groups or spaces. */
 export interface InviteLinks {
   get(id: string): Promise<InviteLink>;
-  /** A new link, with which the old one ends. */
+  /** Creates a new link and revokes the old one. */
   reset(id: string): Promise<InviteLink>;
   urlOf(token: string): string;
 }
@@ -25,7 +25,7 @@ interface InviteLinkBlockProps {
   onShowQr(link: string): void;
 }
 
-/** The link that lets people into a group or space, with what can be done with it. */
+/** Invite link of a group or space, with its actions. */
 export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -44,7 +44,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
       change(() => renewed);
     } catch {
       appAlert('Ошибка', 'Не удалось обновить ссылку');
-      await reload(); // the answer alone may be lost, and the old link dead
+      await reload(); // only the response may be lost, with the old link already revoked
     }
     setResetting(false);
   };

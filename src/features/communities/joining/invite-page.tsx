@@ -19,7 +19,7 @@ interface InvitePageProps<Invite> {
   children(token: string, invite: Invite): ReactNode;
 }
 
-/** Where an invite link leads, also for who has yet to sign in. */
+/** Target page of an invite link, also for signed-out users. */
 export function InvitePage<Invite extends { revokedAt?: string | null }>(props: InvitePageProps<Invite>) {
   const styles = useStyles();
   const { token } = useLocalSearchParams<{ token?: string }>();
@@ -95,7 +95,7 @@ interface InviteEndProps {
   onPress(): void;
 }
 
-/** There is nothing left to decide. */
+/** Shown when there is nothing left to decide. */
 export function InviteEnd({ text, label, onPress }: InviteEndProps) {
   const styles = useStyles();
   return (

@@ -7,11 +7,11 @@ const REFUSALS = {
   space: 'PRIVACY_SPACE_INVITES_RESTRICTED',
 };
 
-/** The person lets nobody add him: a link can still be sent. */
+/** The person does not allow being added; a link can still be sent. */
 export const isInviteRestrictedError = (error: unknown, kind: keyof typeof REFUSALS): boolean =>
   error instanceof ApiError && error.status === 403 && error.body?.message === REFUSALS[kind];
 
-/** In the direct chat with the person, which is created when there is none. */
+/** Sends the text in the direct chat with the person, creating the chat if needed. */
 export async function sendInviteLinkMessage(userId: string, text: string): Promise<void> {
   const conversationId = await resolveDirectConversationId(userId);
   const chat = { conversationType: 'direct', groupStateVersion: null, peerUserId: userId } as const;

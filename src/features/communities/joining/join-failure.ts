@@ -2,8 +2,8 @@ import { ApiError } from '@/session/api-client';
 import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from './space-limits';
 
 /**
- * Why somebody cannot get into a group, channel or space; `otherwise` where the server does not say it. Without an
- * invitation it is the group itself that is `gone`.
+ * Returns why the user cannot join a group, channel or space; `otherwise` if the server gives no reason.
+ * `gone` is the text for a 404; without an invitation it has to be about the group itself.
  */
 export function joinFailure(
   error: unknown,

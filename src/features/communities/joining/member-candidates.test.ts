@@ -18,10 +18,10 @@ test.each([
   ['@ANN', ['Анна']],
   ['брат', ['Борис']],
   ['123-45', ['Борис']],
-])('%j finds %j among people of the space and contacts', (query, found) => {
+])('%j finds %j among space members and contacts', (query, found) => {
   expect(memberCandidates(people, contacts, () => false, query).map(({ id }) => id)).toEqual(found);
 });
 
-test('whoever belongs to the group is not offered', () => {
+test('group members are not offered', () => {
   expect(memberCandidates(people, contacts, (id) => id !== 'Вера', '')).toEqual([contacts[1]]);
 });

@@ -2,7 +2,7 @@ import { foldForSearch } from '@/model/letters';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 
-/** Who can be added: people of the space in their order, then the user's contacts. */
+/** Returns the people who can be added: members of the space in their order, then the user's contacts. */
 export function memberCandidates(
   spacePeople: UserSummary[],
   contacts: Contact[],
@@ -22,7 +22,7 @@ export function memberCandidates(
   });
 }
 
-/** The bots with which the user talks. */
+/** Returns the bots the user has chats with. */
 export function botCandidates(
   chats: readonly LocalConversationRecord[],
   isTaken: (userId: string) => boolean,

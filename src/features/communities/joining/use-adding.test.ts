@@ -24,7 +24,7 @@ function Page() {
   return null;
 }
 
-test('who can be in no more spaces, or has no device, keeps nobody behind him out', async () => {
+test('a person at the space limit or without a device does not stop the next ones from being added', async () => {
   await act(async () => createRoot().render(createElement(Page)));
   adding.addAll(['anna', 'vera', 'boris'].map((id) => ({ id }) as UserSummary));
   await act(async () => useAppAlertStore.getState().queue[0]!.buttons[1]!.onPress!());

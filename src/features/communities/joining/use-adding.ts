@@ -10,18 +10,21 @@ interface AddingOptions {
   into: 'group' | 'space';
   add(userId: string): Promise<void>;
   explain(reason: unknown): string;
-  /** Of many people, those who let nobody add them or can be in no more spaces are counted, and the others go on. */
+  /**
+   * Returns the text for the people left out when many are added at once, because they do not allow being
+   * added or are at their space limit.
+   */
   countText(keptOut: number, isAnyFull: boolean): string;
-  /** What somebody is sent who lets nobody add him: a text with the link. */
+  /** Writes the message with the link for a person who does not allow being added. */
   writeInvitation(): Promise<string>;
   onAdded?(): void;
 }
 
-/** It holds for this person alone: he is in by now, or has no device that could have the keys. */
+/** The error affects only this person: already a member, or without a device that could receive the keys. */
 const concernsOne = (reason: unknown) =>
   reason instanceof ApiError && (reason.status === 409 || reason.body?.message === 'E2E_MEMBER_NOT_READY');
 
-/** Adds people to something, one by one or all at once. */
+/** Adds people one by one or all at once. */
 export function useAdding(options: AddingOptions) {
   const { into, explain, countText, writeInvitation, onAdded } = options;
   const [addedIds, setAddedIds] = useState<ReadonlySet<string>>(new Set());
@@ -31,7 +34,7 @@ export function useAdding(options: AddingOptions) {
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState<string | null>(null);
 
-  /** What kept somebody out, if anything did. */
+  /** Returns the error if the person could not be added. */
   const add = async ({ id }: UserSummary): Promise<unknown> => {
     try {
       await options.add(id);
@@ -72,7 +75,7 @@ export function useAdding(options: AddingOptions) {
     const count = keptOut > 0 ? countText(keptOut, full > 0) : null;
     setError([failure, count].filter(Boolean).join('\n') || null);
   };
-  /** One slip would add everybody one knows. */
+  /** Asks first: one wrong tap would add every contact. */
   const addAll = (users: UserSummary[]) => {
     const people = pluralWord(users.length, 'человека', 'человека', 'человек');
     appAlert(`Пригласить ${users.length} ${people}?`, undefined, [

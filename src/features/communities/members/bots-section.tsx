@@ -13,15 +13,15 @@ import { UserListItem } from '@/ui/user-row';
 interface BotsSectionProps {
   bots: { userId: string; user: UserSummary; role: MemberRole }[];
   canManage: boolean;
-  /** In place of the list while there is no bot. */
+  /** Shown instead of the list when there are no bots. */
   hint: string;
   onAdd(): void;
   onRemove(userId: string): void;
   /** Opens the rights of a bot. */
   onManage?(userId: string): void;
-  /** Under a bot that is an admin. */
+  /** Shown below a bot that is an admin. */
   adminLabel?: string;
-  /** Marks bots that hear more than what is said to them. */
+  /** Marks bots that read all group messages. */
   showGroupReading?: boolean;
 }
 

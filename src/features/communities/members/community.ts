@@ -2,11 +2,11 @@ import type { ConversationMember, MemberRole } from '@/model/types/chats';
 
 export type Member = Pick<ConversationMember, 'userId' | 'role' | 'tag' | 'user'>;
 
-/** The sheet that makes a bot an admin, and changes what it may do as one. */
+/** Props of the sheet that makes a bot an admin or changes its admin rights. */
 export interface BotRightsProps<M extends Member, Right extends string> {
   member: M;
   onSave(userId: string, rights: Right[]): Promise<M>;
-  /** The caller shows the bot as it is now, and closes the sheet. */
+  /** The caller displays the updated bot and closes the sheet. */
   onDone(member: M): void;
   onDemote(): void;
   onCancel(): void;
@@ -14,17 +14,17 @@ export interface BotRightsProps<M extends Member, Right extends string> {
 
 export const WHOSE = { group: 'группы', channel: 'канала', space: 'пространства' };
 
-/** A group, channel or space, as far as its members are concerned. */
+/** Member management of a group, channel or space. */
 export interface Community<M extends Member, Right extends string> {
   kind: keyof typeof WHOSE;
-  /** Where one writes to its members. */
+  /** Space for direct chats with the members. */
   spaceId: string | null | undefined;
-  /** The user may lead it. */
+  /** Whether the user is an owner or admin. */
   manages: boolean;
   setTag(userId: string, tag: string | null): Promise<M>;
   setRole(userId: string, role: MemberRole, botRights?: Right[]): Promise<M>;
   remove(userId: string): Promise<void>;
-  /** Shows a member as he is now. */
+  /** Updates the displayed member. */
   put(member: M): void;
   drop(userId: string): void;
   failure(reason: unknown, change: 'changeRole' | 'removeMember'): string;

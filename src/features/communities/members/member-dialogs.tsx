@@ -22,7 +22,7 @@ interface MemberDialogsProps<M extends Member, Right extends string> {
   drawRights(props: BotRightsProps<M, Right>): ReactElement;
 }
 
-/** What is open about one member: at most one of these. */
+/** Dialogs about one member; at most one is open. */
 export function MemberDialogs<M extends Member, Right extends string>(props: MemberDialogsProps<M, Right>) {
   const { community, actions, target, setTarget, drawRights } = props;
   if (!target) return null;
@@ -50,7 +50,7 @@ export function MemberDialogs<M extends Member, Right extends string>(props: Mem
   return <MemberMenu {...{ community, actions, member, setTarget }} />;
 }
 
-/** Asks first. */
+/** Removes the member after confirmation. */
 export function confirmRemoval({ userId, user }: Member, from: keyof typeof WHOSE, actions: MemberActions) {
   const alias = useContactsStore.getState().contactsById[userId]?.displayAlias;
   askBefore(

@@ -3,7 +3,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { drawnMemberTag, type MemberTag } from './member-tags';
 
-/** What somebody is called in a group, beside the name; in the colour of the tag, unless another one is given. */
+/** Tag beside a member's name, in its own colour unless another one is given. */
 export function MemberTagChip({ tag, color: given }: { tag: MemberTag; color?: string }) {
   const styles = useStyles();
   const { text, color: own } = drawnMemberTag(tag, useTheme().colors);

@@ -19,12 +19,12 @@ interface MemberTagSheetProps<M extends Member> {
   member: M;
   /** Null removes the tag. */
   onSave(userId: string, tag: string | null): Promise<M>;
-  /** The caller shows the member as he is now, and closes the sheet. */
+  /** The caller displays the updated member and closes the sheet. */
   onDone(member: M): void;
   onCancel(): void;
 }
 
-/** Gives a member a word beside the name. Its owner draws it while it is open. */
+/** Edits a member's tag. Render it only while it is open. */
 export function MemberTagSheet<M extends Member>(props: MemberTagSheetProps<M>) {
   const { member, onSave, onDone, onCancel } = props;
   const styles = useStyles();
@@ -84,7 +84,7 @@ export function MemberTagSheet<M extends Member>(props: MemberTagSheetProps<M>) 
   );
 }
 
-/** As others will see it in the chat. */
+/** Shows the tag as others will see it in the chat. */
 function Preview({ member, label }: { member: Member; label: string }) {
   const styles = useStyles();
   const { user } = member;

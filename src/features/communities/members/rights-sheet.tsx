@@ -15,18 +15,18 @@ import { type BotRightsProps, type Member, WHOSE } from './community';
 interface RightsSheetProps<M extends Member, Right extends string> extends BotRightsProps<M, Right> {
   kind: keyof typeof WHOSE;
   rights: readonly { key: Right; label: string; hint?: string }[];
-  /** Switched on at first. */
+  /** Rights that are initially switched on. */
   chosen: readonly Right[];
-  /** What the list says of a bot that is no admin yet. */
+  /** Heading of the list for a bot that is not an admin yet. */
   offer?: string;
-  /** Tells how many are switched on. */
+  /** Shows how many rights are switched on. */
   hasCounter?: boolean;
   note?: string;
 }
 
 /**
- * What a bot may do as an admin. Its owner draws it while it is open, and gets the rights in the order of their
- * switching on.
+ * Edits the admin rights of a bot. Render it only while it is open. `onSave` receives the rights in the order
+ * in which they were switched on.
  */
 export function RightsSheet<M extends Member, Right extends string>(props: RightsSheetProps<M, Right>) {
   const { member, kind, rights, offer = 'Что ему можно делать:', hasCounter, note } = props;

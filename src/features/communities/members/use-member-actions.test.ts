@@ -20,7 +20,7 @@ function Members() {
   return null;
 }
 
-test('why a member could not be removed is told wherever one has scrolled to', async () => {
+test('the reason a member could not be removed is also shown as a toast', async () => {
   show(createElement(Members));
   await act(() => actions.remove('igor'));
   expect(actions.error).toBe('Нет соединения');

@@ -6,11 +6,11 @@ import { useContactsStore } from '@/store/contacts-store';
 import { toast } from '@/store/toast';
 import type { Community, Member } from './community';
 
-/** What one does with the members of a group, channel or space. What went wrong last stands in `error`. */
+/** Actions on the members of a group, channel or space. `error` is the latest failure. */
 export function useMemberActions<M extends Member, Right extends string>(community: Community<M, Right>) {
   const [busyId, setBusyId] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
-  /** `id` names whose row turns meanwhile. */
+  /** `id` is the member whose row shows a spinner meanwhile. */
   const run = async (
     act: () => Promise<unknown>,
     failure: string | ((reason: unknown) => string),
@@ -22,7 +22,7 @@ export function useMemberActions<M extends Member, Right extends string>(communi
       if (reason instanceof LateAnswerError) return;
       const text = typeof failure === 'function' ? failure(reason) : failure;
       setError(text);
-      toast(text); // whoever has scrolled down the members does not see the line above them
+      toast(text); // the error line above the list may be scrolled out of view
     });
     if (id) setBusyId(null);
   };

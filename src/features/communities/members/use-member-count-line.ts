@@ -2,7 +2,7 @@ import { formatMemberCount } from '@/model/count-texts';
 import type { UserSummary } from '@/model/types/people';
 import { useOnlineCount } from '@/store/presence-store';
 
-/** How many there are, and how many of them are online. */
+/** Returns the member count and the number of members online. */
 export function useMemberCountLine(
   members: readonly { user: UserSummary }[] | null,
   memberCount: number | null = 0,

@@ -9,7 +9,7 @@ import { EMOJI_GAP, EMOJI_GAP_BY_MOUSE, emojiBox, emojiSize } from './emoji-size
 import { useNotoEmojiOnceUri } from './once-animation';
 import { StaticNotoEmoji } from './static-emoji';
 
-/** The copy is loaded anew for each play. */
+/** Time to start an animation: the copy is reloaded for each play. */
 const COPY_STARTS_MS = 500;
 const SERVICE_PICTURE_STARTS_MS = 80;
 
@@ -17,11 +17,14 @@ interface EmojiMessageProps {
   /** Without markup. */
   text: string;
   messageKey: string;
-  /** By mouse everything is a little larger. */
+  /** Everything is slightly larger with a mouse. */
   desktop: boolean;
 }
 
-/** A message of nothing but emoji. Those that can play once when the message comes into view, and now and then again. */
+/**
+ * A message that consists only of emoji. Animated ones play once when the message comes into view, and
+ * occasionally again.
+ */
 export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMessageProps) {
   const [plays, stop] = useShouldPlayAnimatedEmoji(messageKey);
   const mayMove = useThemeStore((state) => state.animateEmoji);
@@ -39,7 +42,7 @@ export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMes
     play.current.finished += 1;
     if (play.current.finished < moving) return;
     play.current = { hasStarted: false, finished: 0 };
-    markAnimatedEmojiPlayed(messageKey); // it rests from the end of a play on
+    markAnimatedEmojiPlayed(messageKey); // the pause starts when the animation ends
     stop();
   };
   return (
@@ -58,14 +61,14 @@ export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMes
 
 interface AnimatedNotoEmojiProps {
   emoji: string;
-  /** Of the emoji itself; it moves in a box of twice the size. */
+  /** Size of the emoji itself. Its animation takes a box of twice the size. */
   size: number;
   play: boolean;
   onStarted(): void;
   onFinished(): void;
 }
 
-/** The still picture stands there until the moving one has come, and where it never does. */
+/** Shows the static image until the animation has loaded, or if it never does. */
 function AnimatedNotoEmoji({ emoji, size, play, onStarted, onFinished }: AnimatedNotoEmojiProps) {
   const source = useNotoEmojiOnceUri(emoji, true);
   const isCopy = source !== null && source !== notoEmojiWebpUrl(emoji);
@@ -84,7 +87,7 @@ function AnimatedNotoEmoji({ emoji, size, play, onStarted, onFinished }: Animate
     if (isCopy) setRun((last) => last + 1);
     const lastsMs = NOTO_ANIMATION_DURATIONS[emoji]! + (isCopy ? COPY_STARTS_MS : SERVICE_PICTURE_STARTS_MS);
     const timer = setTimeout(() => {
-      if (!isCopy) setMoving(false); // the copy rests by itself, as it has ended
+      if (!isCopy) setMoving(false); // a copy has already stopped on its own
       finish();
     }, lastsMs);
     return () => clearTimeout(timer);

@@ -6,17 +6,17 @@ const SIZES_BY_MOUSE = { one: 56, few: 30, many: 17 };
 export const EMOJI_GAP = 2;
 export const EMOJI_GAP_BY_MOUSE = 4;
 
-/** The fewer a message has, the larger they are. */
+/** The fewer emoji a message has, the larger they are. */
 export function emojiSize(count: number, desktop: boolean): number {
   const { one, few, many } = desktop ? SIZES_BY_MOUSE : SIZES;
   return count === 1 ? one : count <= 3 ? few : many;
 }
 
-/** What moves needs room around it. */
+/** Animated emoji need space around them. */
 export const emojiBox = (emoji: string, size: number): number =>
   NOTO_ANIMATION_DURATIONS[emoji] ? 2 * size : size;
 
-/** They stand in one line in all but the narrowest windows. */
+/** The emoji fit in one line in all but the narrowest windows. */
 export function emojiLineHeight(emojis: string[], desktop: boolean): number {
   const size = emojiSize(emojis.length, desktop);
   return Math.max(...emojis.map((emoji) => emojiBox(emoji, size)));

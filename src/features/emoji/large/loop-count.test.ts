@@ -14,7 +14,7 @@ const ANIM = chunk('ANIM', [1, 2, 3, 4, 0, 0]);
 const picture = (...chunks: number[][]) =>
   new Uint8Array([...text('RIFF'), 0, 0, 0, 0, ...text('WEBP'), ...chunks.flat()]);
 
-test('a picture plays once, or as often as it takes to last', () => {
+test('an animation plays once, or as often as needed to reach a minimum duration', () => {
   const once = patchLoopCount(picture(ANIM, frame(1200), frame(0), [1, 2, 3]), 1);
   expect(once.durationMs).toBe(1210);
   expect([...once.bytes.subarray(20, 26)]).toEqual([1, 2, 3, 4, 1, 0]);
@@ -30,6 +30,6 @@ test.each([
   expect(() => patchLoopCount(bytes, 1)).toThrow(message);
 });
 
-test('nobody plays a picture for days', () => {
+test('a loop count out of range is rejected', () => {
   expect(() => patchLoopCount(picture(ANIM, frame(10), frame(10)), 1, 1e7)).toThrow('out of range');
 });

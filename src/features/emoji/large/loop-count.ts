@@ -1,10 +1,10 @@
 const HEAD = 12;
 const CHUNK_HEAD = 8;
 const MOST_LOOPS = 0xffff;
-/** Viewers show no picture for less. */
+/** The shortest time for which viewers display a frame. */
 const SHORTEST_FRAME_MS = 10;
 
-/** Rewrites a moving WebP picture in place, so that it plays as often as is asked for and then rests. */
+/** Changes an animated WebP in place, so that it plays at least this often and this long, and then stops. */
 export function patchLoopCount(bytes: Uint8Array, minLoops: number, minDurationMs = 0) {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const nameAt = (offset: number) => String.fromCharCode(...bytes.subarray(offset, offset + 4));

@@ -16,7 +16,7 @@ function serve(body: Uint8Array | string) {
   return fetch;
 }
 
-test('a copy is made once, and a damaged one anew', async () => {
+test('a copy is created once, and recreated if damaged', async () => {
   serve('<html>');
   await expect(buildOnceUri(ADDRESS, 1, 0)).rejects.toThrow('Invalid WebP');
   expect(fileExists(COPY)).toBe(false);

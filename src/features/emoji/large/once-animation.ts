@@ -12,15 +12,15 @@ import {
 import { notoEmojiWebpUrl } from '../noto-emoji';
 import { patchLoopCount } from './loop-count';
 
-/** The service's pictures play without end. Copies that play once are kept in the cache. */
+/** The service's animations loop forever. Copies that play once are kept in the cache. */
 
 export interface NotoOnceAnimation {
   uri: string;
-  /** 0 when the copy could not be made and `uri` is the service's own picture. */
+  /** 0 when the copy could not be made and `uri` is the service's original. */
   durationMs: number;
 }
 
-/** With the path of the copy: the device may have cleared it away. */
+/** Includes the path of the copy, because the system may have deleted it. */
 const ready = new Map<string, NotoOnceAnimation & { path: string }>();
 const inProgress = new Map<string, Promise<NotoOnceAnimation>>();
 
@@ -50,7 +50,7 @@ export async function buildOnceUri(
   return { uri, durationMs };
 }
 
-/** How long the copy lasts. Null when there is none, or a damaged one, which is deleted. */
+/** Returns the duration of the copy, or null if it is missing or damaged. Deletes a damaged copy. */
 async function checkCopy(path: string, minLoops: number, minDurationMs: number): Promise<number | null> {
   if (!fileExists(path)) return null;
   try {
@@ -72,7 +72,7 @@ async function makeCopy(address: string, path: string, minLoops: number, minDura
   return durationMs;
 }
 
-/** Whoever needs the same copy at the same time waits for the one that is made. */
+/** Concurrent callers share the creation of the same copy. */
 function prepare(address: string, minLoops: number, minDurationMs: number): Promise<NotoOnceAnimation> {
   const key = keyOf(address, minLoops, minDurationMs);
   const known = inProgress.get(key);
@@ -90,7 +90,7 @@ function prepare(address: string, minLoops: number, minDurationMs: number): Prom
 const keyOf = (address: string, minLoops: number, minDurationMs: number) =>
   `${address}|${minLoops}|${minDurationMs}`;
 
-/** Null while the copy is being made. */
+/** Returns null while the copy is being created. */
 export function useNotoEmojiOnceAnimation(
   emoji: string,
   enabled: boolean,
@@ -104,7 +104,7 @@ export function useNotoEmojiOnceAnimation(
     if (!enabled || readyCopy(key)) return;
     let isOver = false;
     prepare(address, minLoops, minDurationMs)
-      .catch(() => ({ uri: address, durationMs: 0 })) // it may still be shown, if only with a wait
+      .catch(() => ({ uri: address, durationMs: 0 })) // the original may still be shown, only later
       .then((animation) => isOver || setReceived({ key, animation }));
     return () => {
       isOver = true;

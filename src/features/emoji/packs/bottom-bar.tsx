@@ -3,10 +3,9 @@ import { View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** What lies beneath the end of a list has to be scrolled above the bar. */
+/** Padding that lets the end of a list scroll clear of the bar. */
 export const BOTTOM_BAR_ROOM = 96;
 
-/** Over the bottom edge of a screen. */
 export function BottomBar({ children }: { children: ReactNode }) {
   const { bottom } = useSafeAreaInsets();
   return <View style={[useStyles().bar, { paddingBottom: bottom + 12 }]}>{children}</View>;

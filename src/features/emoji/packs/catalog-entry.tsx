@@ -55,7 +55,7 @@ export function CatalogEntry({ pack, isBusy, onAdd }: CatalogEntryProps) {
   );
 }
 
-/** Until the first packs are there. */
+/** Shown until the first packs have loaded. */
 export function CatalogPlaceholder() {
   const styles = useStyles();
   return (

@@ -11,7 +11,7 @@ interface EmojiChoiceProps {
   onToggle(emoji: string): void;
 }
 
-/** A row of usual emoji, and a grid of others on request. */
+/** A row of common emoji, and a grid of more on request. */
 export function EmojiChoice({ chosen, onToggle }: EmojiChoiceProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -20,7 +20,7 @@ interface InstalledPacksProps {
   onMenu(pack: StickerPack): void;
 }
 
-/** The person's packs in the order of the panel. */
+/** The user's packs, in the order of the panel. */
 export function InstalledPacks({ packs, busyId, isReordering, onMenu }: InstalledPacksProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -18,7 +18,7 @@ interface PackChoiceProps {
   onChangeTitle(title: string): void;
 }
 
-/** One of the own packs, or a new one with its title. */
+/** Choice between the user's packs and a new one with a title. */
 export function PackChoice({ target, onChoose, title, onChangeTitle }: PackChoiceProps) {
   const packs = useStickersStore((state) => state.packs);
   return (

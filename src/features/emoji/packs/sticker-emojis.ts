@@ -1,4 +1,4 @@
-/** What a new sticker may stand for. */
+/** Emoji that a new sticker can stand for. */
 export const QUICK_EMOJIS = '🥰 ❤️ 👍 👎 🔥 👏 😁'.split(' ');
 
 export const FURTHER_EMOJIS = [
@@ -9,6 +9,6 @@ export const FURTHER_EMOJIS = [
 
 const MOST_EMOJIS = 3;
 
-/** Takes the emoji away or puts it last, where it may push out the one that was chosen first. */
+/** Removes the emoji, or adds it at the end, where it may push out the one chosen first. */
 export const toggleEmoji = (chosen: string[], emoji: string): string[] =>
   chosen.includes(emoji) ? chosen.filter((other) => other !== emoji) : [...chosen, emoji].slice(-MOST_EMOJIS);

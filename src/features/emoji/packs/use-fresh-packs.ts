@@ -1,7 +1,7 @@
 import { useStickersStore } from '@/store/stickers-store';
 import { useAnswer } from '@/ui/use-answer';
 
-/** Another device may have added packs: what is known is shown, and the server is asked each time. */
+/** Shows the known packs and reloads them on every mount, because another device may have added some. */
 export const useFreshPacks = () =>
   useAnswer('packs', async () => {
     const { refresh } = useStickersStore.getState();

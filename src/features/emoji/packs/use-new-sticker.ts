@@ -10,14 +10,14 @@ import { useUnsavedScreen } from '@/ui/unsaved';
 import { toggleEmoji } from './sticker-emojis';
 import { useFreshPacks } from './use-fresh-packs';
 
-/** The target of a sticker for which a pack is made. */
+/** Target of a sticker that gets a new pack. */
 export const NEW_PACK = 'new';
 
 const STICKER_SIDE = 512;
 
 const firstOwnPack = () => useStickersStore.getState().packs.find(({ isOwn }) => isOwn)?.id ?? NEW_PACK;
 
-/** The picture, the emoji and the pack of a sticker that is being made. */
+/** The image, emoji and pack of a sticker being created. */
 export function useNewSticker() {
   const goBack = useGoBackFromHere();
   const [picture, setPicture] = useState<string | null>(null);
@@ -28,7 +28,7 @@ export function useNewSticker() {
   const letGo = useUnsavedScreen(picture !== null || title.trim() !== '');
 
   const pickPicture = async () => {
-    const picked = await pickSquarePicture().catch(() => null); // what cannot be read counts as not chosen
+    const picked = await pickSquarePicture().catch(() => null); // an unreadable image counts as not chosen
     if (!picked) return false;
     if (isDrawable(picked)) setPicture(picked.uri);
     else toast('Не удалось загрузить изображение');
@@ -43,7 +43,7 @@ export function useNewSticker() {
   async function targetId(): Promise<string> {
     if (target !== NEW_PACK) return target;
     const { id } = await useStickersStore.getState().createPack(title.trim());
-    setTarget(id); // should the sticker fail, the next try finds its pack
+    setTarget(id); // if the sticker fails, the next attempt reuses its pack
     return id;
   }
 

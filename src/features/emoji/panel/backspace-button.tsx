@@ -5,7 +5,7 @@ import { PanelCornerButton } from './panel-corner-button';
 const HOLD_MS = 350;
 const REPEAT_MS = 70;
 
-/** Erases once, or on and on while it is held. */
+/** Deletes once, or repeatedly while held. */
 export function BackspaceButton({ onBackspace }: { onBackspace(): void }) {
   const erase = useLatest(onBackspace);
   const timer = useRef<ReturnType<typeof setInterval>>(undefined);

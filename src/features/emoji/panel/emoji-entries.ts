@@ -2,19 +2,19 @@ import { searchEmojis } from '../emoji-search';
 import { EMOJI_CATEGORIES } from '../emoji-table';
 import { PANEL_EMOJIS } from '../noto-emoji';
 
-/** Left and right of each row. */
+/** Left and right padding of each row. */
 export const SIDE_PAD = 8;
 export const CELL_SIZE = 46;
 const FREQUENT_ROWS = 2;
 
-/** The panel calls these otherwise than the rest of the app. */
+/** The panel uses other names for these than the rest of the app. */
 const HEADINGS: Readonly<Record<string, string>> = {
   smileys: 'Смайлы и люди',
   activities: 'Занятия',
   objects: 'Объекты',
 };
 
-/** A line of the emoji list. */
+/** A row of the emoji list. */
 export type EmojiEntry = { key: string; heading: string } | { key: string; emojis: string[] };
 
 export const emojiColumns = (width: number) => Math.max(1, Math.floor((width - 2 * SIDE_PAD) / CELL_SIZE));
@@ -35,7 +35,7 @@ export function browsedEmojis(columns: number, frequent: readonly string[]): Emo
 }
 
 export function foundEmojis(columns: number, query: string): EmojiEntry[] {
-  const found = new Set(searchEmojis(query).map(({ emoji }) => emoji)); // some stand in two categories
+  const found = new Set(searchEmojis(query).map(({ emoji }) => emoji)); // some are in two categories
   return rows(
     'found',
     [...found].filter((emoji) => PANEL_EMOJIS.has(emoji)),

@@ -1,7 +1,7 @@
 import { FlatList } from 'react-native';
 import type { EmojiListProps } from './emoji-list-props';
 
-/** Draws the lines near those in view. */
+/** Renders only the rows near the visible ones. */
 export function EmojiList({ entries, renderEntry, ...scroll }: EmojiListProps) {
   return (
     <FlatList

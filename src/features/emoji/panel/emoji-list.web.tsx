@@ -2,7 +2,7 @@ import { Fragment } from 'react';
 import { ScrollView } from 'react-native';
 import type { EmojiListProps } from './emoji-list-props';
 
-/** A browser draws all lines sooner than it could work out which are in view. */
+/** Renders all rows, which is faster in a browser than working out which are visible. */
 export function EmojiList({ entries, renderEntry, ...scroll }: EmojiListProps) {
   return (
     <ScrollView {...scroll}>

@@ -15,10 +15,10 @@ import { PanelScroll } from './panel-scroll';
 import { type EmojiPanelTab, useEmojiPanelTabStore } from './panel-tab-store';
 import { StickerPicker } from './sticker-picker';
 
-/** Under the lists, for the panel's own buttons. */
+/** Space below the lists for the panel's own buttons. */
 const TAB_BAR_CLEARANCE = 54;
 const BAR_MS = 200;
-/** A search field that takes the focus as the panel opens does not make it grow. */
+/** A search field that takes the focus while the panel opens does not expand it. */
 const OPENING_MS = 800;
 
 const TABS: readonly { tab: EmojiPanelTab; label: string }[] = [
@@ -32,16 +32,16 @@ export interface EmojiPickerProps {
   /** Without it the panel is a plain emoji grid. */
   onSelectGif?(gif: GifResult): void;
   onSelectSticker?(sticker: StickerLink): void;
-  /** The height of the system's own area that the panel reaches down over. */
+  /** Height of the system area that the panel extends over. */
   bottomInset?: number;
-  /** The host's word on whether the panel is grown; without it the panel keeps its own. */
+  /** Whether the panel is expanded. If omitted, the panel keeps its own state. */
   gifExpanded?: boolean;
-  /** The panel asks to be grown, or to shrink again. */
+  /** Requests that the panel be expanded or collapsed. */
   onGifSearchFocusChange?(expanded: boolean): void;
   onBackspace?(): void;
 }
 
-/** Emoji, GIFs and stickers to choose from. Fills the space that its host gives it. */
+/** Picker for emoji, GIFs and stickers. Fills the space that its parent provides. */
 export function EmojiPicker({ onSelectGif, ...props }: EmojiPickerProps) {
   if (!onSelectGif) return <EmojiTab onSelect={props.onSelect} />;
   return <TabbedPanel {...props} onSelectGif={onSelectGif} />;
@@ -149,7 +149,7 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
   );
 }
 
-/** The list can be scrolled clear of the panel's buttons, and of the keyboard that its search has opened. */
+/** Lets the list scroll clear of the panel's buttons, and of the keyboard opened by its search. */
 function useBottomPad(expanded: boolean, bottomInset: number): number {
   const { height } = useWindowDimensions();
   const [hasKeyboard, setHasKeyboard] = useState(false);

@@ -1,7 +1,7 @@
 export interface EmojiRowProps {
   emojis: string[];
   onSelect(emoji: string): void;
-  /** Left and right of the row. */
+  /** Left and right padding of the row. */
   sidePad?: number;
   /** The width of a cell. */
   cellSize: number;

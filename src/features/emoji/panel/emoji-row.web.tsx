@@ -12,17 +12,17 @@ document.body.style.setProperty(
   '--emoji-sheet-size',
   `${SHEET_COLUMNS * PICTURE_SIZE}px ${SHEET_ROWS * PICTURE_SIZE}px`,
 );
-/** Until it has come the emoji are letters. */
+/** Emoji are text until the sprite sheet has loaded. */
 const sheet = valueFetchedLater(async () => {
   const picture = new Image();
   picture.src = EMOJI_SHEET.uri;
   await picture.decode();
   return picture;
 });
-// There before the first emoji is drawn. On a first visit the line has more urgent things to bring.
+// Loaded before the first emoji is rendered. On a first visit, the network has more urgent things to do.
 void navigator.serviceWorker?.ready.then(() => sheet.fetch());
 
-/** Each emoji's place in the common picture. */
+/** Position of each emoji in the sprite sheet. */
 const places = new Map(
   SHEET_EMOJIS.trim()
     .split(/\s+/)
@@ -33,7 +33,7 @@ const places = new Map(
     }),
 );
 
-/** Plain elements: all rows of the panel are drawn at once, within a frame or two. */
+/** Plain elements, because all rows of the panel are rendered together, within a frame or two. */
 export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cellSize }: EmojiRowProps) {
   const hasSheet = useFetchedValue(sheet) !== null;
   const isPicture = (emoji: string) => hasSheet && places.has(emoji);

@@ -40,7 +40,7 @@ export function EmojiTab(props: EmojiTabProps) {
   const entries = isSearching ? foundEmojis(columns, query) : browsedEmojis(columns, frequent);
 
   const select = (emoji: string) => {
-    recordEmojiUsage(emoji).catch(() => {}); // it is only counted once less
+    recordEmojiUsage(emoji).catch(() => {}); // this use is then not counted
     onSelect(emoji);
   };
   const renderEntry = (entry: EmojiEntry) =>
@@ -87,7 +87,7 @@ export function EmojiTab(props: EmojiTabProps) {
   );
 }
 
-/** As they were when the tab opened: what is picked meanwhile moves nothing under the finger. */
+/** The frequent emoji when the tab opened, so that picking one does not move others under the finger. */
 function useFrequentEmojis(): string[] {
   const [emojis, setEmojis] = useState<string[]>([]);
   useEffect(() => {

@@ -7,14 +7,14 @@ import { browsedStickers, foundStickers, type StickerListEntry, stickerGrid } fr
 test.each([
   [50, 1],
   [392, 8],
-])('a list %d wide has %d columns of emoji', (width, columns) => {
+])('a list %d wide has %d emoji columns', (width, columns) => {
   expect(emojiColumns(width)).toBe(columns);
 });
 
 const emojiLine = (entry: EmojiEntry | undefined) =>
   entry && ('heading' in entry ? entry.heading : entry.emojis.join(''));
 
-test('frequent emoji stand first, in two rows at most, and no key comes twice', () => {
+test('frequent emoji come first, in at most two rows, and all keys are unique', () => {
   const frequent = ['🔥', 'a', '😀', '😂', '👍', '🎉'];
   const entries = browsedEmojis(2, frequent);
   expect(entries.slice(0, 4).map(emojiLine)).toEqual(['Часто используемые', '🔥😀', '😂👍', 'Смайлы и люди']);
@@ -22,7 +22,7 @@ test('frequent emoji stand first, in two rows at most, and no key comes twice', 
   expect(emojiLine(browsedEmojis(2, [])[0])).toBe('Смайлы и люди');
 });
 
-test('an emoji of two categories is found once', () => {
+test('an emoji in two categories is found once', () => {
   const found = foundEmojis(100, 'cat').flatMap((entry) => ('emojis' in entry ? entry.emojis : []));
   expect(found).toContain('😻');
   expect(new Set(found).size).toBe(found.length);
@@ -31,7 +31,7 @@ test('an emoji of two categories is found once', () => {
 test.each([
   [392, { columns: 5, cell: 76 }],
   [840, { columns: 8, cell: 103 }],
-])('a list %d wide has stickers of a fitting size', (width, grid) => {
+])('a list %d wide has stickers of a matching size', (width, grid) => {
   expect(stickerGrid(width)).toEqual(grid);
 });
 
@@ -59,7 +59,7 @@ test.each([
     { recent: 0, packs: [pack('a', 6), pack('b', 0)] },
     ['Недавние', '+0', 'pack a', '5', '1', 'pack b', 'В наборе пока нет стикеров'],
   ],
-])('stickers to browse: %j', ({ recent, ...state }, expected) => {
+])('sticker list when browsing: %j', ({ recent, ...state }, expected) => {
   const all = { columns: 5, packs: [], loaded: true, unavailable: false, ...state, recent: links(recent) };
   expect(browsedStickers(all).map(stickerLine)).toEqual(expected);
 });
@@ -74,7 +74,7 @@ test.each([
   [0, 0, 'loading' as const, ['spinner']],
   [0, 0, 'success' as const, ['Ничего не нашли']],
   [0, 0, 'error' as const, ['Не удалось выполнить поиск. Проверьте подключение.']],
-])('%d stickers and %d GIFs found, %s', (own, gifs, status, expected) => {
+])('search results with %d stickers and %d GIFs, status %s', (own, gifs, status, expected) => {
   const entries = foundStickers({ own: links(own), gifs: links(gifs) }, status, 5);
   expect(entries.map(stickerLine)).toEqual(expected);
 });

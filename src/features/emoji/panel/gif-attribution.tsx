@@ -3,18 +3,18 @@ import { Pressable, StyleSheet, Text } from 'react-native';
 import { openUrl } from '@/platform/links';
 import { settings } from '@/settings';
 
-/** Above the panel's tabs where they would lie over it. */
+/** Offset above the panel's tabs, for when they would cover the attribution. */
 const ABOVE_TABS = 52;
 const TABS_AND_PILL = 500;
 const PILL_HEIGHT = 24;
 
 interface GifAttributionProps {
   bottomInset: number;
-  /** Of the panel. */
+  /** Width of the panel. */
   width: number;
 }
 
-/** The GIF service wants to be named beside its pictures. */
+/** Attribution that the GIF service requires. */
 export function GifAttribution({ bottomInset, width }: GifAttributionProps) {
   const isFree = width > TABS_AND_PILL || bottomInset - 10 >= PILL_HEIGHT;
   const bottom = isFree ? Math.max(4, bottomInset - 10) : bottomInset + ABOVE_TABS;

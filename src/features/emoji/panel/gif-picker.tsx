@@ -17,7 +17,7 @@ import { PanelNote } from './panel-note';
 import type { PanelTabBody } from './panel-tab-body';
 
 const TYPING_MS = 450;
-/** This close to the end of the list the next page is asked for. */
+/** Distance from the end of the list at which the next page is requested. */
 const MORE_WITHIN = 400;
 
 type GifEntry = { key: string; label: string } | { key: string; row: GifRow };
@@ -53,8 +53,8 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
     if (below < MORE_WITHIN) results.more();
   };
   const lookBelow = useEffectEvent(() => moreIfNear(heightOf(entries) - top.current - height));
-  // Nobody can scroll what does not fill the list.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever changes how much lies below
+  // A list that does not fill the view cannot be scrolled, so it loads more itself.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: anything that changes how much content is below
   useEffect(() => {
     if (width > 0 && height > 0) lookBelow();
   }, [gifs, width, height]);

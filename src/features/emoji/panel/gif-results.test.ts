@@ -19,7 +19,7 @@ beforeEach(() => {
   results = createGifResults();
 });
 
-test('only the answer to the latest search counts', async () => {
+test('only the response to the latest search counts', async () => {
   let answerLate = (_: GifPage) => {};
   vi.mocked(fetchGifs)
     .mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
@@ -31,7 +31,7 @@ test('only the answer to the latest search counts', async () => {
   expect(shown()).toBe('xy');
 });
 
-test('pages follow one another without repetition, and what failed is tried again', async () => {
+test('pages are appended without duplicates, and a failed page can be retried', async () => {
   vi.mocked(fetchGifs)
     .mockRejectedValueOnce(new Error('offline'))
     .mockResolvedValueOnce(page('ab', '2'))

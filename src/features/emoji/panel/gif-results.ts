@@ -5,13 +5,13 @@ import type { GifResult } from '@/model/types/stickers';
 interface GifResults {
   query: string;
   gifs: GifResult[];
-  /** Asks for the page after the last one. */
+  /** Cursor for the next page. */
   next: string | null;
   isLoading: boolean;
   hasFailed: boolean;
 }
 
-/** The GIFs for a search, page by page; without a query those that are popular. Only the latest question counts. */
+/** GIFs for a search, page by page, or popular ones without a query. Only the latest request counts. */
 export function createGifResults() {
   const store = createStore<GifResults>()(() => ({
     query: '',
@@ -56,7 +56,7 @@ export function createGifResults() {
   };
 }
 
-/** The same list where nothing is new: a short one asks on whenever it changes. */
+/** Returns the same array if nothing is new, because a short list requests more whenever it changes. */
 function withNew(gifs: GifResult[], more: GifResult[]): GifResult[] {
   const known = new Set(gifs.map(({ id }) => id));
   const added = more.filter(({ id }) => !known.has(id));

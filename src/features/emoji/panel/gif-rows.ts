@@ -1,12 +1,12 @@
 import type { GifResult } from '@/model/types/stickers';
 
 const TARGET_HEIGHT = 110;
-/** Between pictures, and below each row. */
+/** Gap between GIFs, and below each row. */
 export const GIF_GAP = 4;
 
 export interface GifRow {
   items: GifResult[];
-  /** One a picture. */
+  /** One per GIF. */
   widths: number[];
   height: number;
 }
@@ -16,7 +16,10 @@ const naturalWidth = ({ width, height }: GifResult) =>
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
 
-/** Rows that fill the width exactly, each picture in its own shape. What is left over stands in a last, shorter row. */
+/**
+ * Lays out rows that fill the width exactly, with each GIF in its own aspect ratio. The rest forms a shorter
+ * last row.
+ */
 export function layoutRows(gifs: readonly GifResult[], width: number): GifRow[] {
   if (width <= 0) return [];
   const rows: GifRow[] = [];

@@ -5,7 +5,7 @@ export interface ListDragListeners {
   onScrollRelease(): void;
 }
 
-/** Tells when the user drags a list and lets it go. */
+/** Reports when the user starts and stops dragging a list. */
 export function useListDrags({ onScrollTouch, onScrollRelease }: ListDragListeners): ScrollViewProps {
   return { onScrollBeginDrag: onScrollTouch, onScrollEndDrag: onScrollRelease };
 }

@@ -3,10 +3,10 @@ import type { ScrollViewProps } from 'react-native';
 import { useLatest } from '@/ui/use-latest';
 import type { ListDragListeners } from './list-drags';
 
-/** A wheel that has not turned for this long was let go. */
+/** A wheel that has not turned for this long counts as released. */
 const QUIET_MS = 200;
 
-/** Browsers tell of no drags: fingers are followed, and a run of the wheel counts as one. */
+/** Browsers report no drags, so touches are tracked, and a run of wheel events counts as one drag. */
 export function useListDrags(listeners: ListDragListeners): ScrollViewProps {
   const onTouch = useLatest(listeners.onScrollTouch);
   const onRelease = useLatest(listeners.onScrollRelease);

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ViewProps } from 'react-native';
 
-/** The width of the view that gets `measured`; 0 until it is known. */
+/** Returns the width of the view that gets `measured`, or 0 until it is known. */
 export function useMeasuredWidth(): { width: number; measured: Pick<ViewProps, 'onLayout'> } {
   const [width, setWidth] = useState(0);
   return { width, measured: { onLayout: ({ nativeEvent }) => setWidth(nativeEvent.layout.width) } };

@@ -1,7 +1,7 @@
 import { type ComponentRef, useCallback, useState } from 'react';
 import type { View, ViewProps } from 'react-native';
 
-/** Browsers know it before they draw the view's first frame. */
+/** In a browser, the width is known before the view's first frame. */
 export function useMeasuredWidth() {
   const [width, setWidth] = useState(0);
   const ref = useCallback((view: ComponentRef<typeof View> | null) => {

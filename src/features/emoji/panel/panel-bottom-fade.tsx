@@ -4,7 +4,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 
 const FADE = 22;
 
-/** Lists fade out towards the system's area at the bottom of the screen. */
+/** Fades lists out towards the system area at the bottom of the screen. */
 export function PanelBottomFade({ bottomInset = 0 }: { bottomInset?: number }) {
   const { surface } = useTheme().colors;
   if (bottomInset <= 0) return null;

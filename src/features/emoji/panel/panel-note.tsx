@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** Stands where a list of the panel has nothing to show. */
+/** Placeholder for an empty list in the panel. */
 export function PanelNote({ text, onPress }: { text: string; onPress?(): void }) {
   const styles = useStyles();
   return (

@@ -19,13 +19,13 @@ test.each([
   ['onward, then back', [40, 80, 70], true, ['hide', 'hide', 'show'], false],
   ['back to the top', [40, 0], true, ['hide', 'show'], false],
   ['where nothing grows', [40, 80], false, ['hide', 'hide'], false],
-])('a drag %s', (_, offsets, mayGrow, changes, grows) => {
+])('the panel responds to a drag %s', (_, offsets, mayGrow, changes, grows) => {
   expect(drag(offsets, mayGrow)).toEqual(changes);
   expect(scroll.release()).toBe(grows);
   expect(scroll.release()).toBe(false);
 });
 
-test('a list that moves by itself changes nothing, unless it was just thrown', () => {
+test('a list that scrolls on its own changes nothing, unless it was just flung', () => {
   expect(scroll.moved(100, true)).toBeNull();
   scroll.touch();
   scroll.release();
@@ -34,7 +34,7 @@ test('a list that moves by itself changes nothing, unless it was just thrown', (
   expect(scroll.moved(100, true)).toBeNull();
 });
 
-test('the list is not heard while the panel changes its size, and goes on from where it then is', () => {
+test('scrolling is ignored while the panel resizes, and continues from the new offset', () => {
   scroll.settle();
   expect(drag([100])).toEqual([null]);
   vi.advanceTimersByTime(500);

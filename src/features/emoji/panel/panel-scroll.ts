@@ -4,8 +4,8 @@ const FLING_MS = 1800;
 const SETTLE_MS = 500;
 
 /**
- * What the dragging of a list does to the panel around it: onward into the list puts the panel's buttons away and, once
- * the finger is lifted, grows the panel; back brings the buttons again.
+ * Controls the panel around a list by the way the list is dragged. Scrolling further down hides the panel's
+ * buttons and, once the finger is lifted, expands the panel; scrolling back shows the buttons again.
  */
 export class PanelScroll {
   private lastOffset = 0;
@@ -14,12 +14,12 @@ export class PanelScroll {
   private ignoreUntil = 0;
   private growsOnRelease = false;
 
-  /** Another list begins at its top. */
+  /** Called for another list, which starts at its top. */
   restart() {
     this.lastOffset = 0;
   }
 
-  /** The panel changes its size, which moves the list as well. */
+  /** Called when the panel changes its size, which moves the list as well. */
   settle() {
     this.ignoreUntil = Date.now() + SETTLE_MS;
   }
@@ -28,7 +28,7 @@ export class PanelScroll {
     this.isDragged = true;
   }
 
-  /** True when the panel is to grow now. */
+  /** Returns true if the panel should expand now. */
   release(): boolean {
     const grows = this.growsOnRelease;
     this.isDragged = false;
@@ -37,7 +37,7 @@ export class PanelScroll {
     return grows;
   }
 
-  /** What the panel's buttons do, if anything. */
+  /** Returns what the panel's buttons should do, if anything. */
   moved(offset: number, mayGrow: boolean): 'show' | 'hide' | null {
     const step = offset - this.lastOffset;
     this.lastOffset = offset;

@@ -1,15 +1,15 @@
-/** What the panel and the list under one of its tabs tell each other. */
+/** Interface between the panel and the list in one of its tabs. */
 export interface PanelTabBody<Choice> {
   onSelect(choice: Choice): void;
-  /** How far the list has scrolled. */
+  /** Reports the scroll offset of the list. */
   onScrollY(offset: number): void;
-  /** The user drags the list, and lets it go. */
+  /** Called when the user starts and stops dragging the list. */
   onScrollTouch(): void;
   onScrollRelease(): void;
-  /** Empty space below the last row, under the panel's own buttons. */
+  /** Empty space below the last row for the panel's own buttons. */
   bottomPad?: number;
-  /** The height of the system's area under the panel. */
+  /** Height of the system area under the panel. */
   bottomInset?: number;
-  /** Also called when the body goes, with false. */
+  /** Also called with false when the list unmounts. */
   onSearchFocusChange(focused: boolean): void;
 }

@@ -7,7 +7,7 @@ interface EmojiPanelTabState {
   setTab(tab: EmojiPanelTab): void;
 }
 
-/** The tab pressed in one panel is the tab of the next, wherever it opens. */
+/** The tab selected in one panel is also selected in the next, wherever it opens. */
 export const useEmojiPanelTabStore = create<EmojiPanelTabState>()((set) => ({
   tab: 'emoji',
   setTab: (tab) => set({ tab }),

@@ -3,7 +3,7 @@ import type { StickerLink } from '@/model/contents/sticker';
 import type { StickerPack } from '@/model/types/stickers';
 import { type AnswerStatus, LOADING_FAILED, SEARCH_FAILED } from '@/ui/answer-status';
 
-/** Left and right of the list. */
+/** Left and right padding of the list. */
 export const SIDE_PAD = 6;
 const LEAST_COLUMNS = 5;
 /** Wide windows get more columns instead of larger stickers. */
@@ -13,7 +13,7 @@ export const SKELETON_ROWS = 3;
 
 export interface StickerGrid {
   columns: number;
-  /** The side of a cell. */
+  /** Side length of a cell. */
   cell: number;
 }
 
@@ -23,7 +23,7 @@ export function stickerGrid(listWidth: number): StickerGrid {
   return { columns, cell: Math.floor(width / columns) };
 }
 
-/** A line of the sticker list. Those with a `section` tell where the reader is. */
+/** A row of the sticker list. Rows with a `section` tell which section is in view. */
 export type StickerListEntry = { key: string; section?: string } & (
   | { kind: 'header'; title: string; clearable?: boolean }
   | { kind: 'row'; stickers: StickerLink[]; create?: boolean }
@@ -35,7 +35,7 @@ export type StickerListEntry = { key: string; section?: string } & (
 
 const HEIGHTS = { header: 38, label: 34, spinner: 56, text: 56 };
 
-/** Known beforehand, so that the list can jump to any section. */
+/** Known in advance, so that the list can jump to any section. */
 export function entryHeight({ kind }: StickerListEntry, cell: number): number {
   if (kind === 'row') return cell;
   return kind === 'skeleton' ? SKELETON_ROWS * cell : HEIGHTS[kind];
@@ -55,7 +55,7 @@ export function browsedStickers(browsed: Browsed): StickerListEntry[] {
   const entries: StickerListEntry[] = [
     { kind: 'header', key: 'recent', section: 'recent', title: 'Недавние', clearable: recent.length > 0 },
   ];
-  // The first row begins with the tile that makes a sticker.
+  // The first row starts with the tile for creating a sticker.
   const beside = recent.slice(0, Math.min(columns - 1, MOST_RECENT));
   entries.push(
     { kind: 'row', key: 'create', section: 'recent', stickers: beside, create: true },
@@ -77,7 +77,7 @@ export function browsedStickers(browsed: Browsed): StickerListEntry[] {
 }
 
 export interface FoundStickers {
-  /** From the sticker service, and from the GIF service. */
+  /** Results from the sticker service, and from the GIF service. */
   own: StickerLink[];
   gifs: StickerLink[];
 }

@@ -31,7 +31,7 @@ interface StickerListProps extends ListDragListeners {
   onSelect(sticker: StickerLink): void;
   onPreview(sticker: StickerLink): void;
   onScrollY(offset: number): void;
-  /** Another section has come to the top. */
+  /** Called when another section scrolls to the top. */
   onSection(section: string): void;
   onClearRecent(): void;
 }
@@ -53,7 +53,7 @@ export function StickerList(props: StickerListProps) {
   const visibility = useStickerVisibilityController();
   const drags = useListDrags(props);
   const offsets = entryOffsets(entries, cell);
-  // The list takes no other listener later.
+  // The list does not accept a different listener later.
   const [tellSection] = useState(() => ({ viewableItems }: { viewableItems: ListViewToken[] }) => {
     const section = viewableItems[0]?.item.section as string | undefined;
     if (section) onSection(section);
@@ -117,7 +117,7 @@ export function StickerList(props: StickerListProps) {
 
 const VIEWABILITY = { itemVisiblePercentThreshold: 10 };
 
-/** Where each entry begins, and where the last one ends. */
+/** Returns the offset of each entry, and the end of the last one. */
 function entryOffsets(entries: StickerListEntry[], cell: number): number[] {
   const offsets = [0];
   for (const entry of entries) offsets.push((offsets.at(-1) ?? 0) + entryHeight(entry, cell));
@@ -168,7 +168,7 @@ function Line({ entry, grid, onClearRecent }: LineProps) {
       return (
         <View style={styles.skeleton}>
           {Array.from({ length: SKELETON_ROWS * grid.columns }, (_, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
+            // biome-ignore lint/suspicious/noArrayIndexKey: all placeholders are the same
             <View key={index} style={{ width: grid.cell, height: grid.cell }}>
               <StickerSkeleton />
             </View>

@@ -20,7 +20,6 @@ import { useStickerSearch } from './use-sticker-search';
 const TYPING_MS = 400;
 
 interface StickerPickerProps extends PanelTabBody<StickerLink> {
-  /** The panel has grown. */
   expanded?: boolean;
 }
 

@@ -12,7 +12,7 @@ interface StickerPreviewProps {
   onSend(sticker: StickerLink): void;
 }
 
-/** A sticker in large, before it is sent. */
+/** Enlarged sticker, shown before it is sent. */
 export function StickerPreview({ sticker, onClose, onSend }: StickerPreviewProps) {
   const styles = useStyles();
   const { colors } = useTheme();

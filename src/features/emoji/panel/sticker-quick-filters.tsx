@@ -26,7 +26,7 @@ interface StickerQuickFiltersProps {
   onChoose(emoji: string | null): void;
 }
 
-/** Stickers for a mood, without typing. */
+/** Buttons that search stickers by mood. */
 export function StickerQuickFilters({ chosen, onChoose }: StickerQuickFiltersProps) {
   const styles = useStyles();
   const { colors } = useTheme();

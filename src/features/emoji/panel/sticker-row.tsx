@@ -12,9 +12,9 @@ const HOLD_MS = 300;
 
 interface StickerRowProps {
   stickers: StickerLink[];
-  /** Begins with the tile that makes a sticker. */
+  /** Starts with the tile for creating a sticker. */
   create?: boolean;
-  /** The side of a cell. */
+  /** Side length of a cell. */
   cell: number;
   onSelect(sticker: StickerLink): void;
   onPreview(sticker: StickerLink): void;
@@ -40,7 +40,7 @@ export const StickerRow = memo(function StickerRow(props: StickerRowProps) {
           delayLongPress={HOLD_MS}
           onPress={() => onSelect(sticker)}
           onLongPress={() => {
-            endPressWithoutClick(); // it would close the preview again
+            endPressWithoutClick(); // a click would close the preview again
             onPreview(sticker);
           }}
         >

@@ -16,7 +16,7 @@ interface StickerStripProps {
   onJump(section: string): void;
 }
 
-/** Leads to the packs of the list below. */
+/** Buttons that jump to the packs in the list below. */
 export function StickerStrip({ packs, current, onJump }: StickerStripProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { StickerLink } from '@/model/contents/sticker';
 import { clearRecentStickers, loadRecentStickers } from '@/store/recent-stickers';
 
-/** Those of this device first, then the server's, should they be others. */
+/** Returns the recent stickers of this device first, then the server's, if they differ. */
 export function useRecentStickers() {
   const [recent, setRecent] = useState<StickerLink[]>([]);
   useEffect(() => {

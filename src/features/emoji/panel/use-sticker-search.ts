@@ -5,14 +5,14 @@ import { findAmong, findGifStickers, findOwnStickers, wantedEmojis } from '../st
 import { installedStickers } from '../suggested-stickers';
 import type { FoundStickers } from './sticker-entries';
 
-/** Asks both services at once. What was found before stays until both have answered. */
+/** Searches both services in parallel. Previous results stay until both have responded. */
 export function useStickerSearch(query: string): { found: FoundStickers; status: AnswerStatus } {
   const packs = useStickersStore((state) => state.packs);
   const { status, value } = useAnswer(query || null, () =>
     findAmong([findOwnStickers(query), findGifStickers(query)]),
   );
   const [own = [], gifs = []] = value ?? [];
-  // Without a line the person's own packs are there all the same.
+  // The user's own packs can be searched offline.
   const installed = status === 'error' ? installedStickers(wantedEmojis(query), packs) : [];
   return { found: { own: [...own, ...installed], gifs }, status };
 }

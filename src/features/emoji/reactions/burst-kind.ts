@@ -1,6 +1,6 @@
 export interface BurstKind {
   emojis: readonly string[];
-  /** What flies away, in turn. */
+  /** Particles of the burst, used alternately. */
   glyphs: readonly [string, string];
   colors: readonly [string, string];
   size: number;
@@ -8,7 +8,7 @@ export interface BurstKind {
 
 const SPARK: BurstKind = { emojis: [], glyphs: ['✦', '✧'], colors: ['#ffc44e', '#fff1a3'], size: 16 };
 
-/** The first one that has the emoji counts. */
+/** The first entry that contains the emoji applies. */
 const KINDS: readonly BurstKind[] = [
   { emojis: ['😢', '😭', '😔', '💔', '🥶'], glyphs: ['●', '●'], colors: ['#60baff', '#a5deff'], size: 11 },
   {

@@ -24,7 +24,7 @@ function Pill({ reaction, onRun }: { reaction: Reaction; onRun(run: number): voi
   return null;
 }
 
-/** Shows reactions and answers their runs, now and later. */
+/** Renders reactions and returns their runs, which keep updating. */
 function runs(...reactions: Reaction[]) {
   const shown: number[] = [];
   const pills = reactions.map((reaction, index) => {
@@ -39,7 +39,7 @@ function runs(...reactions: Reaction[]) {
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 
-test('each reaction plays anew, and only where it is shown', () => {
+test('an effect plays only on its own reaction, and again each time', () => {
   const shown = runs(['1', '🔥'], ['1', '👍'], ['1', '🔥', 'picture'], ['2', '🔥']);
   act(() => triggerReactionEffect('1', '🔥'));
   const [first = 0] = shown;
@@ -52,7 +52,7 @@ test('each reaction plays anew, and only where it is shown', () => {
 test.each([
   [3999, true],
   [4000, false],
-])('a pill first shown %d ms after the reaction plays: %s', (late, plays) => {
+])('a pill first rendered %d ms after the reaction plays: %s', (late, plays) => {
   triggerReactionEffect('3', '🎉');
   vi.advanceTimersByTime(late);
   const shown = runs(['3', '🎉']);
@@ -63,7 +63,7 @@ test.each([
   expect(shown[0]).toBe(before);
 });
 
-test('reactions of others wait until the list stands still, and play only in view', () => {
+test('reactions of other users wait until the list has settled, and play only if in view', () => {
   const shown = runs(['4', '😂'], ['4', '👏'], ['5', '🙏']);
   let isVisible = true;
   queueReactionEffectsUntilSettled('4', ['😂'], () => true);

@@ -2,11 +2,11 @@ import { useEffect, useState } from 'react';
 import { isOver } from '@/tools/is-over';
 import { createListeners } from '@/tools/listeners';
 
-/** Which reactions are to play their effect now. Pills that show one of them listen. */
+/** Tracks which reactions should play their effect now. The pills that show them subscribe. */
 
-/** A pill that is first shown later than this after the reaction stays still. */
+/** A pill first rendered later than this after the reaction does not play. */
 const RUN_WINDOW_MS = 4000;
-/** A list that has not moved for so long stands still. */
+/** A list that has not moved for this long counts as settled. */
 const SETTLE_MS = 450;
 
 let lastRun = 0;
@@ -16,7 +16,7 @@ const due = createListeners();
 const effectKey = (messageId: string, emoji: string, attachmentId = '') =>
   `${messageId}|${attachmentId}|${emoji}`;
 
-/** 0 while nothing is due. */
+/** Returns 0 while no effect is due. */
 function currentRun(key: string): number {
   const mark = marks.get(key);
   return mark && !isOver(mark.at, RUN_WINDOW_MS) ? mark.run : 0;
@@ -29,7 +29,7 @@ export function triggerReactionEffect(messageId: string, emoji: string, attachme
   due.tell();
 }
 
-/** Grows with every effect that is due on the reaction, and never falls while it is shown. */
+/** Returns a number that grows with every effect due on the reaction, and never falls while displayed. */
 export function useReactionEffectRun(messageId: string, emoji: string, attachmentId?: string): number {
   const key = effectKey(messageId, emoji, attachmentId);
   const [held, setHeld] = useState(() => ({ key, run: currentRun(key) }));
@@ -65,7 +65,7 @@ function playWaiting() {
   }
 }
 
-/** Plays reactions of others once the list stands still, if their message is in view then. */
+/** Plays reactions of other users once the list has settled, if their message is in view then. */
 export function queueReactionEffectsUntilSettled(
   messageId: string,
   emojis: string[],
@@ -76,7 +76,7 @@ export function queueReactionEffectsUntilSettled(
   settleAnew();
 }
 
-/** The list has moved. */
+/** Called when the list has moved. */
 export function noteReactionScrollActivity() {
   if (waiting.size > 0) settleAnew();
 }

@@ -8,22 +8,22 @@ import type { PickerGrowth } from './use-picker-growth';
 import { quickReactionRow, REACTION_EMOJI } from './vocabulary';
 
 const QUICK_REACTIONS = 6;
-/** Some of them are no reactions any more, or never were. */
+/** More than are shown, because some are not, or no longer, offered as reactions. */
 const LOOKED_AT = 24;
 const NONE: readonly string[] = [];
 
 interface GrowingReactionsProps {
   place: { left: number; top: number; width: number };
-  /** What it grows by when all reactions are shown. */
+  /** Extra height when all reactions are shown. */
   gridHeight: number;
   growth: PickerGrowth;
   ownEmoji: string | null;
-  /** Which of the usual ones may come from use although the grid does not offer them. */
+  /** Frequently used emoji that may appear although the grid does not offer them. */
   alsoLearned?: readonly string[];
   onReact(emoji: string): void;
 }
 
-/** The user's usual reactions over something, which open into all of them. */
+/** Overlay with the user's most used reactions, which expands to all of them. */
 export function GrowingReactions(props: GrowingReactionsProps) {
   const { place, gridHeight, growth, ownEmoji, alsoLearned = NONE, onReact } = props;
   const styles = useStyles();
@@ -55,7 +55,7 @@ export function GrowingReactions(props: GrowingReactionsProps) {
   );
 }
 
-/** What the user reacts with most, as soon as that is known. */
+/** Returns the user's most used reactions, and defaults until they are loaded. */
 function useQuickReactions(alsoLearned: readonly string[]): readonly string[] {
   const [emojis, setEmojis] = useState(() => REACTION_EMOJI.slice(0, QUICK_REACTIONS));
   useEffect(() => {
@@ -65,7 +65,7 @@ function useQuickReactions(alsoLearned: readonly string[]): readonly string[] {
         const offered = quickReactionRow(frequent, alsoLearned, QUICK_REACTIONS);
         if (!isClosed) setEmojis(quickReactionRow(offered, REACTION_EMOJI, QUICK_REACTIONS));
       },
-      () => {}, // the usual ones stay
+      () => {}, // the defaults stay
     );
     return () => {
       isClosed = true;
@@ -81,5 +81,5 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.surfaceElevated,
     boxShadow: '0 8px 28px rgba(0,0,0,0.28)',
   },
-  open: { zIndex: 1 }, // over the card; before, its shadow would darken that
+  open: { zIndex: 1 }, // above the card; while closed, its shadow would darken the card
 }));

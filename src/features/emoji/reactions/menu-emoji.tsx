@@ -7,11 +7,11 @@ import { reactionPictures, stillPictures } from './pictures';
 interface ReactionMenuEmojiProps {
   emoji: string;
   size?: number;
-  /** Where it is drawn as text. */
+  /** Applies when the emoji is rendered as text. */
   textStyle?: StyleProp<TextStyle>;
 }
 
-/** A reaction on offer. It moves if the user likes that. */
+/** A reaction in a menu, animated if the user has enabled that. */
 export function ReactionMenuEmoji({ emoji, size = 26, textStyle }: ReactionMenuEmojiProps) {
   const mayMove = useThemeStore((state) => state.animateReactionMenu);
   const moving = useFetchedValue(reactionPictures)?.REACTION_ANIMATED_EMOJI[emoji]?.menu;

@@ -2,10 +2,10 @@ import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { MovingPicture } from '@/ui/moving-picture';
 
-/** What was drawn once is there at once the next time. */
+/** Images loaded once are shown immediately the next time. */
 const drawnBefore = new Set<number>();
 
-/** Moving pictures have this much room on each side of the emoji, as a share of it. */
+/** Space that animations have on each side of the emoji, as a fraction of its size. */
 const MOTION_ROOM = 12 / 128;
 
 interface PictureOrTextProps {
@@ -15,7 +15,7 @@ interface PictureOrTextProps {
   run?: number;
   label: string;
   size: number;
-  /** The emoji as text, until the picture is drawn and wherever it cannot be. */
+  /** The emoji as text, shown until the image has loaded, or if it cannot be loaded. */
   children: ReactNode;
 }
 
@@ -46,7 +46,7 @@ export function PictureOrText({ source, moves, playing, run, label, size, childr
 }
 
 const styles = StyleSheet.create({
-  // Wider than the picture: the letters of some devices are.
+  // Wider than the image, because the glyphs of some devices are.
   text: {
     position: 'absolute',
     top: 0,

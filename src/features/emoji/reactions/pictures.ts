@@ -1,6 +1,6 @@
 import { valueFetchedLater } from '@/ui/fetched-later';
 
-/** Large tables that no chat waits for: emoji stand as text until their picture is there. */
+/** Large tables that no chat waits for: emoji are text until their image is available. */
 
 export const reactionPictures = valueFetchedLater(() => import('./reaction-pictures'));
 

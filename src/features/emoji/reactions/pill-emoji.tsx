@@ -21,21 +21,24 @@ const UniversalReactionEffect = fetchedLater(
   Nothing,
 );
 const UNIVERSAL_EFFECT_MS = 1150;
-/** An effect stays so much longer than its picture plays. */
+/** How long an effect stays after its animation has ended. */
 const EFFECT_REST_MS = 100;
 const EFFECT_SIZE = 120;
 
 interface ReactionPillEmojiProps {
-  /** Empty while the message has none. */
+  /** Empty while the message has no id. */
   messageId: string;
   emoji: string;
   attachmentId?: string;
   size?: number;
-  /** Where it is drawn as text. */
+  /** Applies when the emoji is rendered as text. */
   textStyle?: StyleProp<TextStyle>;
 }
 
-/** The emoji of a reaction that was given. It rests until the reaction is new: then it plays once, within a burst. */
+/**
+ * Emoji of a reaction on a message. It is static until the reaction is new: then it plays once, with a burst
+ * around it.
+ */
 export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
   const { messageId, emoji, attachmentId, size = 16, textStyle } = props;
   const run = useReactionEffectRun(messageId, emoji, attachmentId);
@@ -61,7 +64,7 @@ export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
   );
 }
 
-/** Over the pill, until it has played. */
+/** Effect above the pill, until it has played. */
 function ReactionEffect({
   emoji,
   own,
@@ -97,10 +100,10 @@ export function ReactionTextEmoji({ emoji, textStyle, run = 0 }: ReactionTextEmo
   return run > 0 ? <ReactionMotion run={run}>{text}</ReactionMotion> : text;
 }
 
-/** Three beats for every run. */
+/** Pulses three times for every run. */
 export function ReactionMotion({ run, children }: { run: number; children: ReactNode }) {
   const scale = useSharedValue(1);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each run begins anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each run starts from the beginning
   useEffect(() => {
     const to = (value: number, duration: number) =>
       withTiming(value, { duration, easing: Easing.inOut(Easing.quad) });

@@ -20,29 +20,29 @@ import { isReactionEmoji, REACTION_EMOJIS, reactionsBeside } from './vocabulary'
 
 const CELL_SIZE = 42;
 const CELLS_PER_ROW = 7;
-/** The quick row above the grid; its cells stand where they stood before. */
+/** Height of the quick row above the grid, where its cells keep their position. */
 const TOP_ROW_HEIGHT = 49;
 
-/** The words of all emoji. */
+/** Search keywords of all emoji. */
 const emojiSearch = valueFetchedLater(() => import('../emoji-search'));
 
-/** The quick row, which opens into the whole picker. Its owner keeps the state and moves the parts. */
+/** The quick row, which expands to the full picker. Its parent keeps the state and animates the parts. */
 export interface ReactionPickerTopRow {
   emojis: readonly string[];
   ownReactionEmoji?: string | null;
   onReactTopRow(emoji: string): void;
   expanded: boolean;
-  /** Search and grid are there; they stay until the row has closed. */
+  /** Search and grid are rendered; they stay until the row has closed. */
   showExpandedContent: boolean;
   onToggleExpand(): void;
-  /** Grows the search from nothing. */
+  /** Expands the search from zero height. */
   searchAnimatedStyle: StyleProp<AnimatedStyle<ViewStyle>>;
-  /** Grows the quick row by the grid. */
+  /** Expands the quick row by the height of the grid. */
   expandedContentAnimatedStyle: StyleProp<AnimatedStyle<ViewStyle>>;
 }
 
 interface ReactionEmojiPickerProps {
-  /** For the reactions of the grid. */
+  /** For reactions picked in the grid. */
   onSelect(emoji: string): void;
   topRow?: ReactionPickerTopRow;
 }
@@ -51,7 +51,7 @@ export function ReactionEmojiPicker({ onSelect, topRow }: ReactionEmojiPickerPro
   return topRow ? <GrowingPicker onSelect={onSelect} topRow={topRow} /> : <WholePicker onSelect={onSelect} />;
 }
 
-/** The reactions that the text finds; null where nothing is looked for. */
+/** Returns the reactions that match the text, or null without a search. */
 function useFound(text: string): string[] | null {
   const search = useFetchedValue(emojiSearch, true);
   if (!search || !text.trim()) return null;
@@ -180,7 +180,7 @@ function TiltedGrid({ emojis, text, onSelect, scrollY, viewportHeight }: TiltedG
 }
 
 interface TiltRowProps {
-  /** Within what is scrolled. */
+  /** Offset within the scrolled content. */
   top: number;
   scrollY: SharedValue<number>;
   viewportHeight: SharedValue<number>;
@@ -188,7 +188,7 @@ interface TiltRowProps {
   children: ReactNode;
 }
 
-/** Lies back below the edge of the view and stands up as it comes in. */
+/** Tilts back below the edge of the viewport, and stands up as it scrolls into view. */
 export function TiltRow({ top, scrollY, viewportHeight, style, children }: TiltRowProps) {
   const tilt = useAnimatedStyle(() => {
     const visible = scrollY.get() + viewportHeight.get() - top;
@@ -277,7 +277,7 @@ const useStyles = makeStyles((colors) => ({
     justifyContent: 'center',
     borderRadius: CELL_SIZE / 2,
   },
-  // The raised surface is white on white in light themes.
+  // The elevated surface would be white on white in light themes.
   ownCell: { backgroundColor: colors.fillSubtle },
   pressed: { opacity: 0.6 },
   emoji: { fontSize: 26, lineHeight: 32 },

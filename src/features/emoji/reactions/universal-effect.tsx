@@ -14,7 +14,7 @@ const ORBIT_PLACES = [
   { left: 0, top: 18 },
 ];
 
-/** The burst around a reaction that has none of its own. */
+/** Burst for reactions without an effect of their own. */
 export function UniversalReactionEffect({ emoji }: { emoji: string }) {
   const kind = burstKind(emoji);
   return (
@@ -27,7 +27,7 @@ export function UniversalReactionEffect({ emoji }: { emoji: string }) {
   );
 }
 
-/** From 0 to 1, once. */
+/** Animates from 0 to 1, once. */
 function useProgress(duration: number) {
   const progress = useSharedValue(0);
   useEffect(() => {

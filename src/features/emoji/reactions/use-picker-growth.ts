@@ -7,10 +7,10 @@ const CLOSING_MS = 200;
 
 export type PickerGrowth = ReturnType<typeof usePickerGrowth>;
 
-/** The quick reactions open into all of them, and close again. */
+/** Expands the quick reactions to the full picker, and collapses them again. */
 export function usePickerGrowth() {
   const [isOpen, setOpen] = useState(false);
-  /** Until it has closed. */
+  /** Stays true until the picker has closed. */
   const [hasGrid, setHasGrid] = useState(false);
   const progress = useSharedValue(0);
 

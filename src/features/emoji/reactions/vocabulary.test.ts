@@ -7,17 +7,17 @@ test.each([
   [[], REACTION_EMOJI, '🙂 👍 👎 🔥 ❤️ 😘'],
   [['🐱', '👍', '😘', '🔥'], [], '👍 🔥'],
   [REACTION_EMOJIS, [], '🔥 👍 🙏 👌 😳 😂'],
-])('with %j used often and %j besides the quick row is %s', (frequent, defaults, row) => {
+])('with %j used often and %j as defaults, the quick row is %s', (frequent, defaults, row) => {
   expect(quickReactionRow(frequent, defaults, 6).join(' ')).toBe(row);
 });
 
-test('all reactions are offered once beside the quick row', () => {
+test('every reaction outside the quick row is offered exactly once', () => {
   const { next, grid } = reactionsBeside(REACTION_EMOJI.slice(0, 6));
   expect([next, grid.length]).toEqual(['🙏', 56]);
   expect(reactionsBeside(REACTION_EMOJIS)).toEqual({ next: '🔥', grid: [] });
 });
 
-test('what moves with a reaction suits it', () => {
+test('the burst of a reaction has matching colours', () => {
   const colors = ['💔', '❤️', '🎉', '😂', '🗿'].map((emoji) => burstKind(emoji).colors[0]);
   expect(colors).toEqual(['#60baff', '#ff5e8a', '#ffcb48', '#ffcf55', '#ffc44e']);
 });

@@ -1,17 +1,17 @@
-/** What may be picked as a reaction, in the order in which every menu offers it. */
+/** Emoji offered as reactions, in the order of every menu. */
 export const REACTION_EMOJIS: readonly string[] =
   '🔥 👍 🙏 👌 😳 😂 ❤️ 👏 😍 🎉 😭 😲 🤔 😎 💯 😱 🤝 🙌 👎 😃 🤗 👀 ✨ 💔 💜 🤡 😈 👻 💀 🥶 🙈 😔 💋 🖕 🤓 📌 ⚡ 🗿 👾 💩 😡 🔴 🦠 🫡 🎊 💎 🙄 🍓 🍕 🍌 🍾 🌭 🏆 🎃 🎅 🎄 ⛄ 🦄 🐨 💊 💅'.split(
     ' ',
   );
 
-/** For who has not reacted often yet. */
+/** Defaults for users who have not reacted often yet. */
 export const REACTION_EMOJI: readonly string[] = ['🙂', '👍', '👎', '🔥', '❤️', '😘', '😍'];
 
 const allowed = new Set(REACTION_EMOJIS);
 
 export const isReactionEmoji = (emoji: string): boolean => allowed.has(emoji);
 
-/** The frequent ones that are still offered, most used first, filled up with the defaults. */
+/** Returns the frequent reactions that are still offered, most used first, filled up with the defaults. */
 export function quickReactionRow(
   frequent: readonly string[],
   defaults: readonly string[],
@@ -22,7 +22,7 @@ export function quickReactionRow(
   return [...row, ...missing.slice(0, count - row.length)];
 }
 
-/** Browsing offers each reaction once: in the quick row, as the cell that follows it, or in the grid. */
+/** Offers each reaction once: in the quick row, in the cell after it, or in the grid. */
 export function reactionsBeside(quickRow: readonly string[]): { next: string; grid: readonly string[] } {
   const [next = '🔥', ...grid] = REACTION_EMOJIS.filter((emoji) => !quickRow.includes(emoji));
   return { next, grid };

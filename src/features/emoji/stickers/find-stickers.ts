@@ -3,7 +3,7 @@ import type { StickerLink } from '@/model/contents/sticker';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { searchEmojis } from '../emoji-search';
 
-/** What somebody looks for by a word or an emoji: the server knows stickers by their emoji alone. */
+/** Returns the query and the emoji it stands for, because the server finds stickers only by their emoji. */
 export function wantedEmojis(query: string): string[] {
   const [meant] = searchEmojis(query);
   return [query, ...(meant ? [meant.emoji] : [])];
@@ -18,8 +18,8 @@ export const findGifStickers = async (query: string): Promise<StickerLink[]> =>
   (await searchGifStickers(query)).results.map(gifStickerToLink);
 
 /**
- * Several are asked side by side, and what one finds is shown also when another fails. Only that nothing was found takes
- * an answer of all: those that this server does not know have none.
+ * Combines parallel searches. Results are returned even if another search fails. An empty result is returned
+ * only if no search failed temporarily; searches that this server does not support count as empty.
  */
 export async function findAmong<Found>(searches: Promise<Found[]>[]): Promise<Found[][]> {
   const answers = await Promise.allSettled(searches);

@@ -2,10 +2,10 @@ import { cachePath, fileExists, moveFile, writeText } from '@/platform/files';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
 import { openLottie } from './lottie-repair';
 
-/** The system empties the cache when it needs room. */
+/** The system clears the cache when it needs space. */
 export const isStillThere = (animation: LottieAnimation): boolean => fileExists(String(animation));
 
-/** A file in the cache, which the player reads by itself. What is there needs no network. */
+/** Returns a cached file, which the player reads itself. An existing file needs no network. */
 export async function lottieFile(
   address: string,
   download: (address: string) => Promise<Uint8Array>,

@@ -4,7 +4,7 @@ import { openSticker } from './open-sticker';
 
 export const isStillThere = (_animation: LottieAnimation): boolean => true;
 
-/** Browsers keep the download by themselves; what is made of it takes no room in the page's memory. */
+/** Browsers cache the download themselves, and the unpacked animation takes no space in the page's memory. */
 export async function lottieFile(
   address: string,
   download: (address: string) => Promise<Uint8Array>,

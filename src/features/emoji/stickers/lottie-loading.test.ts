@@ -25,7 +25,7 @@ test.each([
   expect(isLottieSticker(mime, address)).toBe(isOne);
 });
 
-test('two stickers with the same address share one download, and a failed one is tried again', async () => {
+test('stickers with the same URL share one download, and a failed download is retried', async () => {
   const failing = serve(() => new Response('', { status: 404 }));
   await expect(Promise.all([loadLottie(file('a')), loadLottie(file('a'))])).rejects.toThrow('404');
   expect(failing).toHaveBeenCalledTimes(1);
@@ -35,7 +35,7 @@ test('two stickers with the same address share one download, and a failed one is
   expect(fetch).toHaveBeenCalledTimes(1);
 });
 
-test('an animation whose file was cleared away is unpacked anew', async () => {
+test('an animation whose file was cleared is loaded again', async () => {
   const fetch = serve(() => new Response('{"layers":[]}'));
   const animation = await loadLottie(file('cleared'));
   await deleteFile(String(animation));
@@ -45,7 +45,7 @@ test('an animation whose file was cleared away is unpacked anew', async () => {
   expect(fetch).toHaveBeenCalledTimes(2);
 });
 
-test('the animation that was loaded first is the first to be forgotten', async () => {
+test('the cache drops the animation that was loaded first', async () => {
   serve(() => new Response('{"layers":[]}'));
   for (let index = 0; index <= 120; index += 1) await loadLottie(file(`many-${index}`));
   expect(cachedLottie(file('many-0'))).toBeUndefined();

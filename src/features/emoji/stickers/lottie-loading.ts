@@ -8,7 +8,7 @@ const LOTTIE_CACHE_MAX = 120;
 const known = new Map<string, LottieAnimation>();
 const loading = new Map<string, Promise<LottieAnimation>>();
 
-/** Anything else is a picture: an animation is asked for directly, which only our own server may see. */
+/** Anything else counts as an image. Animations are requested directly, which only our own server may see. */
 export const isLottieSticker = (mime: string | null | undefined, address: string) =>
   (mime === TGS_MIME || /\.tgs(\?|$)/i.test(address)) && isOwnStickerFile(address);
 
@@ -17,7 +17,7 @@ export function cachedLottie(address: string): LottieAnimation | undefined {
   return animation && isStillThere(animation) ? animation : undefined;
 }
 
-/** Ready to be played. Who asks at the same time shares one download. */
+/** Loads an animation, ready to play. Concurrent callers share one download. */
 export async function loadLottie(address: string): Promise<LottieAnimation> {
   const there = cachedLottie(address) ?? loading.get(address);
   if (there) return there;

@@ -6,13 +6,13 @@ const bytes = (text: string) => new TextEncoder().encode(text);
 const open = (animation: unknown) => JSON.parse(openLottie(bytes(JSON.stringify(animation))));
 const packed = (text: string) => new Uint8Array(gzipSync(text));
 
-test('a packed animation and a plain one open alike', () => {
+test('compressed and plain animations are read alike', () => {
   const text = JSON.stringify({ nm: 'Огонь', layers: [] });
   expect(openLottie(packed(text))).toBe(text);
   expect(openLottie(bytes(text))).toBe(text);
 });
 
-test('layers without a transform are given one, inside assets, too', () => {
+test('layers without a transform get one, also inside assets', () => {
   const whole = { ks: { o: { a: 0, k: 50 } } };
   const { layers, assets } = open({
     layers: [{}, { ks: 7 }, whole],
@@ -23,7 +23,7 @@ test('layers without a transform are given one, inside assets, too', () => {
   expect(assets).toEqual([{ id: 'picture' }, { layers: [standard] }]);
 });
 
-test('programs inside an animation are dropped, places are kept', () => {
+test('expressions inside an animation are removed, positions are kept', () => {
   const expression = 'while (true) {}';
   const ks = { p: { a: 0, k: [1, 2], x: expression }, o: { x: { a: 0, k: 3 } } };
   const text = JSON.stringify({ layers: [{ ks }] }).replace('"x":"', '"\\u0078":"');
@@ -39,11 +39,11 @@ test.each([
   ['layers of an asset that are no list', bytes('{"layers":[],"assets":[{"layers":{}}]}')],
   ['a damaged file', packed('{"layers":[]}').subarray(0, 15)],
   ['too much, packed small', packed(`{"layers":[]}${' '.repeat(MOST_LOTTIE_BYTES)}`)],
-])('refuses %s', (_, file) => {
+])('rejects %s', (_, file) => {
   expect(() => openLottie(file)).toThrow();
 });
 
-test('unpacks no more than the file says it holds', () => {
+test('unpacks no more than the size stated in the file', () => {
   const file = packed(`{"layers":[]}${'and more'.repeat(1000)}`);
   new DataView(file.buffer, file.byteOffset).setUint32(file.length - 4, 13, true);
   expect(openLottie(file)).toBe('{"layers":[]}');

@@ -1,6 +1,6 @@
 import { gunzipSync, strFromU8 } from 'fflate';
 
-/** Animations are small; what unpacks to more is meant to do harm. */
+/** Animations are small; one that unpacks to more than this is malicious. */
 export const MOST_LOTTIE_BYTES = 4 * 1024 * 1024;
 
 const still = (k: number | number[]) => ({ a: 0, k });
@@ -15,7 +15,7 @@ const DEFAULT_LAYER_TRANSFORM = {
 type Fields = Record<string, unknown>;
 const isObject = (value: unknown): value is Fields => typeof value === 'object' && value !== null;
 
-/** The text of an animation as it was sent, packed or not, made fit to be played. */
+/** Returns the JSON text of an animation, compressed or not, repaired for playback. */
 export function openLottie(bytes: Uint8Array): string {
   const animation: unknown = JSON.parse(strFromU8(unpack(bytes)));
   if (!repairLottie(animation)) throw new Error('a malformed animation');
@@ -25,7 +25,7 @@ export function openLottie(bytes: Uint8Array): string {
 
 function unpack(bytes: Uint8Array): Uint8Array {
   const isPacked = bytes[0] === 0x1f && bytes[1] === 0x8b;
-  // A packed file ends with its size, and no more than that is unpacked.
+  // A compressed file ends with its size, and no more than that is unpacked.
   const size = isPacked
     ? new DataView(bytes.buffer, bytes.byteOffset + bytes.length - 4).getUint32(0, true)
     : bytes.length;
@@ -33,14 +33,17 @@ function unpack(bytes: Uint8Array): Uint8Array {
   return isPacked ? gunzipSync(bytes) : bytes;
 }
 
-/** They are programs, and one without an end would stop every sticker. */
+/** Expressions are programs, and an endless one would stop every sticker. */
 function dropExpressions(value: unknown) {
   if (!isObject(value)) return;
   if (typeof value.x === 'string') delete value.x;
   for (const key in value) dropExpressions(value[key]);
 }
 
-/** Players break down at a layer without a transform, so each is given one. False when it cannot be played. */
+/**
+ * Gives every layer without a transform a default one, because players crash on it. Returns false if the
+ * animation cannot be played.
+ */
 export function repairLottie(animation: unknown): boolean {
   if (!isObject(animation) || !repairLayers(animation.layers)) return false;
   const assets = animation.assets ?? [];

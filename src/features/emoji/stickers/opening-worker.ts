@@ -1,20 +1,20 @@
 import type { WorkerAnswer } from '@/platform/worker-calls';
 import { openLottie } from './lottie-repair';
 
-/** Opens the files of stickers: a screen full of them would hold up the page. */
+/** Decodes sticker files in a worker: a screen full of them would block the page. */
 
 export interface OpenedSticker extends WorkerAnswer {
   animation?: Blob;
-  /** A still picture, none for one that moves. */
+  /** The still image; missing for an animation. */
   picture?: ImageBitmap;
 }
 
 export type StickerFile =
   | { kind: 'animation'; bytes: Uint8Array }
-  /** Its longer side is to have so many pixels, if it has them. */
+  /** Length of the longer side in pixels, unless the original is smaller. */
   | { kind: 'picture'; file: Blob; side: number };
 
-/** GIFs, and what WebP and PNG files say of themselves when they move. */
+/** Matches GIFs, and the markers of animated WebP and PNG files. */
 const MOVES = /^GIF|ANIM|acTL/;
 
 async function drawStill(file: Blob, side: number): Promise<ImageBitmap | undefined> {

@@ -20,22 +20,22 @@ import { StickerVisibilityContext, useInViewport } from './sticker-visibility';
 
 export { StickerSkeleton };
 
-/** What an animation shows while it does not play: its middle tells more than its beginning. */
+/** The frame shown while an animation is not playing: its middle says more than its start. */
 const STILL_PROGRESS = 0.5;
 
 export interface StickerImageProps {
   uri: string;
   mime?: string | null;
-  /** The box it is fitted into. */
+  /** Box that the sticker is fitted into. */
   style: StyleProp<ViewStyle>;
-  /** False shows one still picture of an animation. */
+  /** False shows a single still frame of an animation. */
   autoPlay?: boolean;
   onLoad?: () => void;
   onError?: () => void;
   accessibilityLabel?: string;
 }
 
-/** One sticker, wherever the app shows one. Nothing is fetched before it was in view. */
+/** A sticker, wherever the app shows one. Nothing is fetched until it has been in view. */
 export function StickerImage(props: StickerImageProps) {
   return isLottieSticker(props.mime, props.uri) ? <LottieSticker {...props} /> : <PlainSticker {...props} />;
 }
@@ -72,7 +72,7 @@ function LottieSticker({ uri, autoPlay = true, onLoad, onError, ...boxProps }: S
       {animation && wasSeen && (inView || cachedLottie(uri)) ? (
         <LottiePlayer
           animation={animation}
-          playing={autoPlay && mayMove && inView && (isListed || !isCovered)} // in a list it ends by itself
+          playing={autoPlay && mayMove && inView && (isListed || !isCovered)} // in a list it does not loop, so it stops on its own
           loop={!isListed}
           progress={STILL_PROGRESS}
           onLoad={() => {
@@ -115,7 +115,7 @@ function useSeen(box: RefObject<HostInstance | null>) {
   return { inView, wasSeen };
 }
 
-/** Fetched once the sticker was seen. */
+/** Fetches the animation once the sticker has been in view. */
 function useLottie(uri: string, wasSeen: boolean, onError?: () => void): LottieAnimation | undefined {
   const [own, setOwn] = useState<{ uri: string; animation: LottieAnimation }>();
   const fail = useEffectEvent(() => onError?.());

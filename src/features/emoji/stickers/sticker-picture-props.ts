@@ -1,7 +1,7 @@
-/** The picture fills its parent, and is fitted into it. */
+/** The image fills its parent, and is fitted into it. */
 export interface StickerPictureProps {
   address: string;
-  /** Until then it shows only what is at hand. */
+  /** While false, only cached images are shown. */
   mayFetch: boolean;
   onLoad: () => void;
   onError?: () => void;

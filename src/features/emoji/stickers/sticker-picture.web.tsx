@@ -6,12 +6,12 @@ import type { StickerPictureProps } from './sticker-picture-props';
 import { knownStill, loadStill } from './still-pictures';
 
 /**
- * A browser keeps every picture that it has shown, as large as it came: a megabyte for each sticker. So those that do
- * not move are drawn by us, as large as they are seen.
+ * Browsers keep every image they have displayed in memory at its original size: a megabyte per sticker. So
+ * still images are drawn on a canvas, at the size they are displayed.
  */
 export function StickerPicture({ address, mayFetch, onLoad, onError }: StickerPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  /** One that moves, or that cannot be drawn: the browser shows it, or tells that it fails. */
+  /** URL of an animated or undecodable image: the browser displays it, or reports that it fails. */
   const [leftAlone, setLeftAlone] = useState<string | null>(null);
   const tellLoaded = useEffectEvent(onLoad);
   useEffect(() => {
@@ -27,7 +27,7 @@ export function StickerPicture({ address, mayFetch, onLoad, onError }: StickerPi
       element.getContext('2d')?.drawImage(picture, 0, 0);
       tellLoaded();
     };
-    // The box may grow, and has no size yet on a screen that lies below another one.
+    // The box may grow, and has no size yet on a screen below another one.
     const sizes = new ResizeObserver(() => {
       const side = Math.ceil(Math.max(element.clientWidth, element.clientHeight) * window.devicePixelRatio);
       const known = knownStill(address, side);
@@ -42,7 +42,7 @@ export function StickerPicture({ address, mayFetch, onLoad, onError }: StickerPi
       sizes.disconnect();
     };
   }, [address, mayFetch]);
-  // Those of the GIF service nearly all move.
+  // Images from the GIF service are nearly all animated.
   if (isOwnStickerFile(address) && leftAlone !== address) {
     return <canvas ref={canvas} width={0} height={0} style={CONTAIN} />;
   }

@@ -1,4 +1,4 @@
-/** The longer side of a sticker in a message. */
+/** Length of the longer side of a sticker in a message. */
 const STICKER_BOX_SIZE = 170;
 
 export function stickerBox({ width, height }: { width: number; height: number }) {

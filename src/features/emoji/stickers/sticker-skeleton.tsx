@@ -2,7 +2,7 @@ import Animated from 'react-native-reanimated';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { usePulse } from '@/ui/use-pulse';
 
-/** Pulses in its parent until a sticker is there. */
+/** Pulsing placeholder until a sticker has loaded. */
 export function StickerSkeleton() {
   const styles = useStyles();
   return <Animated.View aria-hidden pointerEvents="none" style={[styles.shape, usePulse()]} />;

@@ -4,7 +4,7 @@ import type { StickerLink } from '@/model/contents/sticker';
 import { StickerImage } from './sticker-image';
 import { stickerBox } from './sticker-size';
 
-/** Some emoji are a black sign without it. */
+/** Without it, some emoji are rendered as a black symbol. */
 const AS_PICTURE = '\uFE0F';
 
 /** A sticker sent as a message. */

@@ -8,7 +8,7 @@ import {
 
 const FIRST_LOOK_MS = 60;
 
-/** Around every scrolling list of stickers; elsewhere a sticker counts as seen all the time. */
+/** Provided around every scrolling list of stickers. Elsewhere, stickers always count as visible. */
 export const StickerVisibilityContext = createContext<StickerVisibilityChannel | null>(null);
 
 export function useStickerVisibilityController(): StickerVisibilityController {
@@ -16,7 +16,7 @@ export function useStickerVisibilityController(): StickerVisibilityController {
   return controller;
 }
 
-/** Whether the view lies in the window. */
+/** Returns whether the view is within the window. */
 export function useInViewport(view: RefObject<HostInstance | null>): boolean {
   const channel = useContext(StickerVisibilityContext);
   const [inView, setInView] = useState(false);

@@ -1,21 +1,21 @@
 import { openSticker } from './open-sticker';
 
 interface Still {
-  /** As many pixels as were asked for; a small original has fewer. */
+  /** Requested length in pixels; a small original may be shorter. */
   side: number;
-  /** None where the picture moves. */
+  /** Missing for an animation. */
   picture?: ImageBitmap;
 }
 
-/** 16 MB: a hundred and more of the panel's, also on a fine screen. */
+/** 16 MB: more than a hundred stickers of the panel, even on a high-density screen. */
 const MOST_PIXELS = 4_000_000;
 
-/** By address, the last used at the end. Who comes back to a sticker has it at once. */
+/** By URL, the most recently used last. Scrolling back to a sticker shows it immediately. */
 const stills = new Map<string, Still>();
 
 const pixelsOf = ({ picture }: Still) => (picture ? picture.width * picture.height : 0);
 
-/** The picture with its longer side at least as large as asked for. */
+/** Returns the image if its longer side is at least as large as requested. */
 export function knownStill(address: string, side: number): Still | undefined {
   const still = stills.get(address);
   if (!still || still.side < side) return undefined;

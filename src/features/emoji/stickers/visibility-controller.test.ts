@@ -4,7 +4,7 @@ import { createStickerVisibilityController } from './visibility-controller';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('stickers hear of a move soon after its end, and now and then while it goes on', () => {
+test('stickers are notified soon after a move ends, and occasionally during it', () => {
   const { ctx, notify } = createStickerVisibilityController();
   const look = vi.fn();
   const leave = ctx.subscribe(look);

@@ -3,19 +3,19 @@ import { createListeners } from '@/tools/listeners';
 const QUIET_MS = 120;
 const DEADLINE_MS = 450;
 
-/** Tells stickers that the list they are in has moved. */
+/** Notifies stickers that their list has moved. */
 export interface StickerVisibilityChannel {
-  /** Returns how to leave again. */
+  /** Returns a function to unsubscribe. */
   subscribe(listener: () => void): () => void;
 }
 
 export interface StickerVisibilityController {
   ctx: StickerVisibilityChannel;
-  /** Whenever the list scrolls, or what is in it changes its size. */
+  /** Called whenever the list scrolls, or its content changes size. */
   notify(): void;
 }
 
-/** Listeners hear of a move soon after it ends, and now and then while it goes on. */
+/** Notifies listeners soon after a move ends, and occasionally during it. */
 export function createStickerVisibilityController(): StickerVisibilityController {
   const moves = createListeners();
   let quiet: ReturnType<typeof setTimeout> | undefined;

@@ -15,7 +15,7 @@ const commentsOf = async ({ discussionConversationId, conversationId, messageId 
   discussionConversationId ??
   (await useMessageStore.getState().openMessageDiscussion(conversationId, messageId));
 
-/** Never fails: what goes wrong is told. */
+/** Never rejects: failures are shown in an alert. */
 export async function openFeedComments(item: FeedItem): Promise<void> {
   try {
     await openChatScreen(item.discussionConversationId ?? (() => commentsOf(item)), { from: 'feed' });
@@ -24,7 +24,7 @@ export async function openFeedComments(item: FeedItem): Promise<void> {
   }
 }
 
-/** Shows the entry in its chat. The chat behind somebody's posts is no place to be. */
+/** Opens the entry in its chat. Does nothing for a user's posts, because the chat behind them is internal. */
 export function openFeedSource(item: FeedItem, source: FeedSource | undefined) {
   if (!source?.isMember || source.feedOwnerId) return;
   void openChatScreen(item.conversationId, { messageId: item.messageId, from: 'feed' });
@@ -42,7 +42,7 @@ export function forwardFeedItem(item: FeedItem) {
     ]);
   getMessageViews([messageId]).then(
     (views) => forward(views.get(messageId)?.renderText),
-    () => forward(), // its words are here
+    () => forward(), // the entry itself has its text
   );
 }
 
@@ -52,7 +52,7 @@ function quoteOf(item: FeedItem, authorId: string): FeedQuote {
   return { conversationId, messageId, authorId, snippet: feedSnippet(item), ...(image && { image }) };
 }
 
-/** Answers the chat that got the text. What the network refuses later stands there as a message that waits. */
+/** Returns the chat that received the text. If the network fails later, the message waits in that chat. */
 export async function sendFeedReply(
   item: FeedItem,
   source: FeedSource,

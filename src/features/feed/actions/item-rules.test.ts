@@ -30,11 +30,11 @@ test.each<[string, Partial<FeedItem>, FeedSource | undefined, FeedReplyRoute | n
     source(),
     'comments',
   ],
-])('where an answer goes: %s', (_name, fields, from, route) => {
+])('reply route: %s', (_name, fields, from, route) => {
   expect(feedReplyRoute(item(fields), from, 'me')).toBe(route);
 });
 
-test('comments are offered where there are some, and where a channel allows them', () => {
+test('comments are offered if there are any, or if the channel allows them', () => {
   expect(feedHasComments(item({ discussionCommentCount: 2 }), source())).toBe(true);
   expect(feedHasComments(item({ kind: 'channel' }), source({ discussionsEnabled: true }))).toBe(true);
   expect(feedHasComments(item({ kind: 'group' }), source({ discussionsEnabled: true }))).toBe(false);
@@ -49,7 +49,7 @@ test.each([
   expect(feedSnippet(item({ text }))).toBe(snippet);
 });
 
-test('what is forwarded arrives as what it is', () => {
+test('forwarding keeps the type of the content', () => {
   const poll = { question: 'Когда?', description: null, options: [], multiple: false, showVoters: true };
   const place = encodeLocationMessage({ latitude: 55.75, longitude: 37.62 });
   expect(forwardedText(item({ poll, text: '📊 Когда?' }), null)).toBe(encodePollMessage(poll));

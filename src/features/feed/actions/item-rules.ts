@@ -3,7 +3,7 @@ import { letterStart } from '@/model/letters';
 import { contentFields, travellingText } from '@/model/message-content';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 
-/** Where an answer goes: into the chat of the entry, under it, or to its author. Null: nowhere. */
+/** Where a reply goes: to the entry's chat, its comments or its author. Null when there can be no reply. */
 export type FeedReplyRoute = 'conversation' | 'comments' | 'author';
 
 const SNIPPET_LENGTH = 140;
@@ -35,7 +35,7 @@ export function feedHasComments(item: FeedItem, source: FeedSource | undefined):
   return item.kind === 'channel' && source.discussionsEnabled;
 }
 
-/** One line of the entry. */
+/** Returns a one-line preview of the entry. */
 export function feedSnippet({ poll, text, attachments }: FeedItem): string {
   const preview = poll ? `📊 ${poll.question}` : attachmentPreviewText(text, attachments);
   return preview.length > SNIPPET_LENGTH
@@ -43,7 +43,7 @@ export function feedSnippet({ poll, text, attachments }: FeedItem): string {
     : preview;
 }
 
-/** An entry has only the words of a place or a contact card; its opened message tells the rest. */
+/** An entry has only the text of a location or a contact card; the decrypted message has the rest. */
 export function forwardedText({ poll, text }: FeedItem, opened: string | null | undefined): string {
   const content = contentFields(opened ?? null);
   return travellingText({ ...content, renderText: text, poll: poll ?? content.poll });

@@ -3,10 +3,10 @@ import type { FeedItem } from '@/model/types/feed';
 import { recordReactionUsage } from '@/storage/reaction-usage';
 import { ownReactionTo, useFeedStore } from '@/store/feed-store';
 
-/** The same emoji again takes it back, another one replaces it. */
+/** Reacting with the same emoji again removes the reaction; another emoji replaces it. */
 export function reactToFeedItem(item: FeedItem, emoji: string) {
   if (ownReactionTo(item) !== emoji) {
-    recordReactionUsage(emoji).catch(() => {}); // the quick row knows one use less
+    recordReactionUsage(emoji).catch(() => {}); // the quick row then does not count this use
     triggerReactionEffect(item.messageId, emoji);
   }
   void useFeedStore.getState().toggleReaction(item, emoji);

@@ -1,14 +1,14 @@
 export const SIDE_IMAGE_SIZE = 84;
 export const SIDE_GAP = 8;
 export const TILE_STEP = SIDE_IMAGE_SIZE + SIDE_GAP;
-/** Of the text, while its letters are not enlarged. */
+/** Line height of the text at the default font scale. */
 export const LINE_HEIGHT = 21;
 const MOST_TILES = 8;
-/** What a line may stand lower than the last picture and still be beside it. */
+/** How far a line may extend below the last image and still be beside it. */
 const OVERHANG = 4;
 
 export interface TextLine {
-  /** How much of the text stands in it. */
+  /** Number of characters in the line. */
   length: number;
   height: number;
 }
@@ -16,11 +16,11 @@ export interface TextLine {
 export interface TextBesidePictures {
   tiles: number;
   columnHeight: number;
-  /** Where the text goes on below the pictures, in the whole width; its length if it does not. */
+  /** Where the text continues below the images at full width, or its length if it does not. */
   end: number;
 }
 
-/** An opened text takes as many pictures beside it as it is high. */
+/** Fits as many images beside an expanded text as its height allows. */
 export function besidePictures(lines: readonly TextLine[], pictures: number): TextBesidePictures {
   const textHeight = lines.reduce((sum, { height }) => sum + height, 0);
   const wanted = Math.round((textHeight + SIDE_GAP) / TILE_STEP);

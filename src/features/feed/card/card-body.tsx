@@ -20,19 +20,19 @@ import { SidePictures } from './side-pictures';
 import { useUnfolding } from './use-unfolding';
 
 const CLOSED_LINES = 4;
-/** Between the text and the pictures beside it. */
+/** Gap between the text and the images beside it. */
 const PICTURES_GAP = 12;
 const MOST_SHORT_LETTERS = 220;
 /** Narrower than any letter. */
 const LETTER_WIDTH = 3;
 const USUAL_LETTER_WIDTH = 8;
-/** More than stand beside the longest column of pictures. */
+/** More than fit beside the longest column of images. */
 const MEASURED_LETTERS = 6000;
 
 const mayBeLong = (text: string) =>
   text.length > MOST_SHORT_LETTERS || text.split('\n').length > CLOSED_LINES;
 
-/** A guess, until the text has been laid out. */
+/** An estimate, until the text has been laid out. */
 const fitsProbably = (text: string, width: number) =>
   text
     .split('\n')
@@ -42,7 +42,7 @@ const fitsProbably = (text: string, width: number) =>
 const beginning = (doc: MarkupDoc, length: number): MarkupDoc =>
   doc.text.length > length ? sliceDoc(doc, 0, letterStart(doc.text, length)) : doc;
 
-/** No less than what can be seen of a closed text. */
+/** Returns at least as much text as is visible while collapsed. */
 function closedPart(doc: MarkupDoc, width: number): MarkupDoc {
   const firstLines = doc.text.split('\n', CLOSED_LINES).join('\n');
   return beginning(doc, Math.min(firstLines.length, Math.ceil((CLOSED_LINES * width) / LETTER_WIDTH)));
@@ -56,13 +56,13 @@ export interface CardBodyProps {
   messageId: string;
   conversationId: string;
   doc: MarkupDoc;
-  /** They stand beside the text. */
+  /** Shown beside the text. */
   pictures: MessageAttachment[];
-  /** Of the card's content. */
+  /** Width of the card's content. */
   width: number;
 }
 
-/** The text of an entry. Of a long one the first lines are shown until it is opened. */
+/** The text of an entry. A long text shows its first lines until the user expands it. */
 export function CardBody({ messageId, conversationId, doc, pictures, width }: CardBodyProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -145,10 +145,10 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
   );
 }
 
-/** What stands before a place. A line feed at its end would open one line more. */
+/** Returns the text before a position, without a trailing line feed, which would add an empty line. */
 const above = (doc: MarkupDoc, end: number) => sliceDoc(doc, 0, doc.text[end - 1] === '\n' ? end - 1 : end);
 
-/** Null until the text was measured as it stands beside the pictures of a card so wide. */
+/** `lines` is null until the text has been measured beside the images at this width. */
 function useLines(doc: MarkupDoc, width: number) {
   const [measured, setMeasured] = useState<{ doc: MarkupDoc; width: number; lines: TextLine[] }>();
   const isKnown = measured?.doc === doc && measured.width === width;
@@ -158,16 +158,16 @@ function useLines(doc: MarkupDoc, width: number) {
   };
 }
 
-/** A page that draws a hundred thousand letters at once answers nobody. */
+/** Renders text in pieces, because a hundred thousand characters at once would freeze the page. */
 function LongText({ doc, ...look }: ComponentProps<typeof TextPiece>) {
   return useTextPieces(doc).map((piece, index) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no names
+    // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text have no ids
     <TextPiece key={index} {...look} {...piece} />
   ));
 }
 
 const useStyles = makeStyles((colors) => ({
-  // Browsers scroll what is only hidden, when a link in it gets the focus.
+  // With `hidden`, browsers still scroll the content when a link in it gets the focus.
   room: { overflow: Platform.OS === 'web' ? ('clip' as 'hidden') : 'hidden' },
   still: { cursor: 'auto' },
   whole: { flexShrink: 0 },

@@ -6,10 +6,10 @@ import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import type { AvatarProps } from '@/ui/avatar';
 
-/** Who speaks in an entry, and where or to whom. */
+/** Who wrote an entry, and where or for whom. */
 export interface CardFace
   extends Pick<AvatarProps, 'name' | 'uri' | 'groupBadge' | 'channelBadge' | 'botBadge'> {
-  /** Behind the picture; null is the colour of notices. */
+  /** Background of the avatar; null for the colour of notices. */
   color: string | null;
   label: string;
 }
@@ -17,7 +17,7 @@ export interface CardFace
 export interface FaceKnowledge {
   source: FeedSource | undefined;
   author: UserSummary | undefined;
-  /** Opened, of a group or channel. */
+  /** Decrypted title of a group or channel. */
   title: string | null | undefined;
   space: Space | undefined;
   spaceNames: Readonly<Record<string, string>>;

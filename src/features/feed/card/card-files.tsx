@@ -12,14 +12,14 @@ import {
 import { getDisplayName, resolveAvatarUri } from '@/model/people';
 import { useFeedStore } from '@/store/feed-store';
 
-/** In a column as wide as a window they would fill it. */
+/** In a column as wide as a window, videos would fill it. */
 const MOST_VIDEO_WIDTH = 360;
 
 interface CardFilesProps extends Omit<CardFileProps, 'file'> {
   files: MessageAttachment[];
 }
 
-/** What is no picture: it plays and opens here, since most entries have no chat to go to. */
+/** All attachments except images. They play and open here, because most entries have no chat to go to. */
 export function CardFiles({ files, ...card }: CardFilesProps) {
   return (
     <View style={styles.files}>
@@ -33,7 +33,7 @@ export function CardFiles({ files, ...card }: CardFilesProps) {
 interface CardFileProps {
   file: MessageAttachment;
   senderId: string | null;
-  /** Of the card's content. */
+  /** Width of the card's content. */
   width: number;
 }
 

@@ -18,7 +18,7 @@ import { groupReactions } from './reaction-groups';
 interface CardReactionsProps {
   item: FeedItem;
   ownId: string | null;
-  /** Null where nobody can react. */
+  /** Null where reactions are not possible. */
   onPick: ((item: FeedItem, y: number) => void) | null;
 }
 
@@ -68,7 +68,7 @@ function AddReaction({ onPress }: { onPress(y: number): void }) {
       ref={button}
       {...hitArea(3)}
       style={pressFade(styles.add)}
-      // A key presses nowhere: the button's own place counts.
+      // A key press has no position, so the button's own is used.
       onPress={() => button.current?.measureInWindow((_x, y, _width, height) => onPress(y + height / 2))}
       accessibilityRole="button"
       accessibilityLabel="Добавить реакцию"
@@ -102,7 +102,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
           onPress={() => void openFeedComments(item)}
         />
       ) : null}
-      {/* A channel is answered in the comments. */}
+      {/* Replies to a channel go to the comments. */}
       {item.kind !== 'channel' && feedReplyRoute(item, source, ownId) ? (
         <Action
           icon="corner-up-left"
@@ -125,7 +125,7 @@ export function CardActions({ item, source, ownId, hasLabels, onReply }: CardAct
 
 interface ActionProps {
   icon: GlyphName;
-  /** Read aloud. */
+  /** For screen readers. */
   name: string;
   text: string | null;
   onPress(): void;
@@ -160,7 +160,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.fillSubtle,
   },
   ownPill: { backgroundColor: colors.accent },
-  newPill: { zIndex: 1 }, // its effect flies over the others
+  newPill: { zIndex: 1 }, // its effect plays above the other pills
   emoji: { fontSize: 16, lineHeight: 20 },
   count: { color: colors.text, fontSize: 13, fontWeight: '600' },
   ownCount: { color: colors.onAccent },

@@ -26,7 +26,7 @@ interface CardHeaderProps {
   source: FeedSource | undefined;
 }
 
-/** Who speaks, where, and how long ago. */
+/** Who wrote the entry, where, and how long ago. */
 export function CardHeader({ item, source }: CardHeaderProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -4,10 +4,10 @@ const SIDE = 12;
 const PADDING = 14;
 const BORDER = 1;
 
-/** Of what stands in a card; the column around it is as wide as the window, or given. */
+/** Returns the width of a card's content. The column is as wide as the window, or given. */
 export const contentWidthIn = (columnWidth: number) => columnWidth - 2 * (SIDE + PADDING);
 
-/** The frame of a card, and of its outline while nothing is known. */
+/** Frame of a card, and of its placeholder while loading. */
 export const useCardFrame = makeStyles((colors) => ({
   card: {
     gap: 10,

@@ -6,13 +6,13 @@ import { SIDE_GAP } from './beside-pictures';
 
 const ROW_TILES = 3;
 
-/** The viewer pages through all pictures of the entry. */
+/** Lets the viewer page through all images of the entry. */
 export const galleryOf = (attachments: MessageAttachment[]) => (): ImageGallery => ({
   attachments,
   actionsByAttachment: attachments.map(() => null),
 });
 
-/** Pictures without a text: one large, or the first three in a row. */
+/** Images without text: one large, or the first three in a row. */
 export function CardPictures({ pictures, width }: { pictures: MessageAttachment[]; width: number }) {
   const styles = useStyles();
   const gallery = galleryOf(pictures);

@@ -32,7 +32,7 @@ export function CardPoll({ item, poll, ownId, disabled }: CardPollProps) {
     const strangers = voters.filter((id) => id !== ownId && !(id in contactsById));
     const wish = new AbortController();
     void useFeedStore.getState().learnPeople(strangers, wish.signal);
-    return () => wish.abort(); // a thousand voters would keep other requests waiting
+    return () => wish.abort(); // a thousand voters would delay other requests
   }, [areVotersOpen, item.reactions, ownId]);
   const vote = (options: number[]) =>
     void useFeedStore.getState().setPollVote(item, options.map(pollVoteKey));

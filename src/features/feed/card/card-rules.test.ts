@@ -21,7 +21,7 @@ test.each([
   [22 * HOUR, '22 часа назад'],
   [6 * 24 * HOUR, '6 дней назад'],
   [7 * 24 * HOUR, '16 декабря'],
-])('what is %d ms old was posted %s', (age, text) => {
+])('an entry %d ms old was posted %s', (age, text) => {
   const now = new Date(2026, 11, 23, 12).getTime();
   expect(entryAge(new Date(now - age).toISOString(), now)).toBe(text);
 });
@@ -33,11 +33,11 @@ test.each([
   ['few pictures, and the text goes on below them', 20, 2, 2, 9 * 30],
   ['as many pictures as the text is high', 15, 10, 4, 15 * 30],
   ['never more than eight', 100, 10, 8, 35 * 30],
-])('a text of %s', (_name, count, pictures, tiles, end) => {
+])('images beside a text: %s', (_name, count, pictures, tiles, end) => {
   expect(besidePictures(lines(count), pictures)).toMatchObject({ tiles, end });
 });
 
-test('votes and reactions to one picture are none to the entry; among equals the first comes first', () => {
+test('groups only reactions to the entry itself, most frequent first, then by arrival', () => {
   const given = [
     ['a', '🔥'],
     ['me', '👍'],
@@ -79,7 +79,7 @@ test.each<[Partial<FeedItem>, string, string, string, string]>([
   [{ kind: 'channel' }, 'Походы', 'Канал', 'Канал', 'Канал'],
   [{ kind: 'bot' }, 'Анна', 'Бот', 'Участник', 'Бот'],
   [{ kind: 'system' }, 'Уведомления · Школа', 'Уведомление', 'Уведомления', 'Уведомление'],
-])('%j is headed by %s, %s', (fields, name, label, nameless, unlabelled) => {
+])('%j has the header %s, %s', (fields, name, label, nameless, unlabelled) => {
   const item = {
     senderId: 'anna',
     conversationId: 'chat',

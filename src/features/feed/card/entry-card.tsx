@@ -3,7 +3,7 @@ import { FeedCard, type FeedCardProps } from './feed-card';
 
 export type EntryCardProps = Pick<FeedCardProps, 'item' | 'onPickReaction' | 'wide'>;
 
-/** The card of an entry that a list holds. */
+/** Connects `FeedCard` to the store. */
 export function EntryCard(props: EntryCardProps) {
   const conversation = useFeedStore(({ conversations }) => conversations[props.item.conversationId]);
   return (

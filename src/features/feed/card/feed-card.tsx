@@ -21,25 +21,28 @@ import { CardPoll } from './card-poll';
 
 export interface FeedCardProps {
   item: FeedItem;
-  /** Missing while the store does not know it: nothing can be done with the entry then but share it. */
+  /** Undefined while the store does not know it. The entry can then only be shared. */
   conversation: FeedSource | undefined;
   onReply(item: FeedItem): void;
-  /** `y` is where the button stands in the window. */
+  /** `y` is the position of the button in the window. */
   onPickReaction(item: FeedItem, y: number): void;
-  /** Of a wide window; without it the card is as wide as the window. `labels`: actions have words beside their icons. */
+  /**
+   * For wide windows; without it, the card is as wide as the window. `labels`: actions have text beside their
+   * icons.
+   */
   wide?: Pick<WideFeedGeometry, 'columnWidth' | 'labels'>;
 }
 
-/** Markup. */
+/** Returns markup. */
 function textOf({ poll, systemNoticePayload, text }: FeedItem): string {
-  if (poll) return ''; // the question stands in the poll
+  if (poll) return ''; // the poll shows the question
   return systemNoticePayload ? getSystemNoticeText(systemNoticePayload) : stripQuoteRange(text ?? '');
 }
 
 const isReadable = ({ decodeStatus, systemNoticePayload }: FeedItem) =>
   decodeStatus === 'decoded' || decodeStatus === 'legacy_stub' || systemNoticePayload !== null;
 
-/** One entry of the feed. Hand over functions that stay the same: it is drawn again only when something has changed. */
+/** One entry of the feed. Memoised: pass stable functions. */
 export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
   const { item, conversation, onReply, onPickReaction, wide } = props;
   const styles = useStyles();
@@ -83,7 +86,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
   );
 });
 
-/** It takes the text by itself: the same text is not read again when somebody reacts. */
+/** A separate component, so that the text is not parsed again when someone reacts. */
 function CardContent({ text, ...content }: Omit<CardBodyProps, 'doc'> & { text: string }) {
   const doc = parseMarkup(text);
   if (doc.text) return <CardBody doc={doc} {...content} />;

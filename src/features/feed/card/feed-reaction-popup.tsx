@@ -9,12 +9,12 @@ import { Outside } from '@/ui/outside';
 import { placeReactions } from './reaction-place';
 
 interface FeedReactionPopupProps {
-  /** What is reacted to; the popup is open while there is something. */
+  /** The entry to react to. The popup is open while this is set. */
   item: FeedItem | null;
-  /** Where the button that opened it stands in the window. */
+  /** Position in the window of the button that opened it. */
   anchorY: number;
   ownEmoji: string | null;
-  /** The same emoji again takes it back. */
+  /** Called with the same emoji again to remove the reaction. */
   onReact(item: FeedItem, emoji: string): void;
   onClose(): void;
 }

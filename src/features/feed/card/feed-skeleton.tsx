@@ -3,7 +3,7 @@ import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useCardFrame } from './card-measures';
 
-/** Stands where the first cards will be. `topInset`: the height of the header that lies over the list. */
+/** Placeholder for the first cards. `topInset` is the height of the header over the list. */
 export function FeedSkeleton({ topInset }: { topInset: number }) {
   return (
     <View style={{ flex: 1, paddingTop: topInset + 6, overflow: 'hidden' }}>

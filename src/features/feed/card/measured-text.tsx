@@ -7,7 +7,7 @@ export interface MeasuredTextProps extends ComponentProps<typeof TextPiece> {
   onLines(lines: TextLine[]): void;
 }
 
-/** A text that tells its lines. */
+/** Text that reports its lines. */
 export function MeasuredText({ onLines, ...text }: MeasuredTextProps) {
   return (
     <Text

@@ -4,7 +4,7 @@ import { TextPiece } from '@/features/chat/text/message-text';
 import { LINE_HEIGHT, type TextLine } from './beside-pictures';
 import type { MeasuredTextProps } from './measured-text';
 
-/** Browsers tell no lines, only where each letter stands. */
+/** Browsers do not report lines, only the position of each character. */
 function linesOf(element: HTMLElement): TextLine[] {
   const nodes: { node: Node; start: number }[] = [];
   let length = 0;

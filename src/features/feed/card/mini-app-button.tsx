@@ -11,12 +11,12 @@ interface MiniAppButtonProps {
   botAvatarUri: string | null;
 }
 
-/** Opens the page that a bot offers in its menu. Draws nothing for a bot that has none. */
+/** Opens the mini app in a bot's menu. Renders nothing for a bot without one. */
 export function MiniAppButton({ botUserId, chatId, botAvatarUri }: MiniAppButtonProps) {
   const { colors } = useTheme();
   const menu = useBotStore(({ byKey }) => byKey[botCardKey(botUserId, chatId)]?.info.menuButton);
   useEffect(() => {
-    // Cards come and go while somebody scrolls: what is fresh will do.
+    // Cards mount and unmount while the user scrolls, so recently loaded data is good enough.
     void useBotStore.getState().load(botUserId, chatId);
   }, [botUserId, chatId]);
   if (menu?.type !== 'web_app') return null;

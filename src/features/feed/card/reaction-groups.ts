@@ -1,7 +1,7 @@
 import { countReactions, type ReactionGroup } from '@/features/chat/rows/reactions';
 import type { FeedItem } from '@/model/types/feed';
 
-/** To the entry as a whole; the most frequent first, among equals the one that came first. */
+/** Groups the reactions to the entry as a whole, most frequent first, then in order of arrival. */
 export const groupReactions = (
   { reactions }: Pick<FeedItem, 'reactions'>,
   ownId: string | null,

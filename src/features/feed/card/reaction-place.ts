@@ -12,11 +12,11 @@ const GAP = 10;
 interface Room {
   width: number;
   height: number;
-  /** What the system takes above and below. */
+  /** System insets above and below. */
   insets: { top: number; bottom: number };
 }
 
-/** Above what was pressed, or below it where the search would not fit over the reactions. */
+/** Places the reactions above the tapped position, or below it if the search would not fit above them. */
 export function placeReactions(anchorY: number, { width: windowWidth, height, insets }: Room) {
   const width = Math.min(windowWidth - SIDES, REACTION_ROW_WIDTH);
   const highest = insets.top + REACTION_SEARCH_BLOCK_HEIGHT + EDGE;

@@ -12,13 +12,13 @@ const CLOSING_STEP_MS = 40;
 
 interface SidePicturesProps {
   pictures: MessageAttachment[];
-  /** Null while only the first one is shown. */
+  /** Null while only the first image is shown. */
   opened: TextBesidePictures | null;
-  /** False already while they fold up. */
+  /** Already false while they collapse. */
   isOpen: boolean;
 }
 
-/** The pictures beside a text. They come out from under the first one when the text is opened. */
+/** The images beside a text. They move out from under the first one when the text is expanded. */
 export function SidePictures({ pictures, opened, isOpen }: SidePicturesProps) {
   const styles = useStyles();
   const total = opened?.tiles ?? 1;
@@ -55,7 +55,7 @@ interface SideTileProps {
   children: ReactNode;
 }
 
-/** Lies under the first tile, and moves to its own place from there: the upper ones first, and back last. */
+/** Moves from under the first tile to its own position. The upper tiles move first, and return last. */
 function SideTile({ index, total, isOpen, children }: SideTileProps) {
   const styles = useStyles();
   const [progress] = useState(() => new Animated.Value(0));
@@ -81,7 +81,7 @@ function SideTile({ index, total, isOpen, children }: SideTileProps) {
   );
 }
 
-/** How many more pictures there are, in the darkened corner of a tile. */
+/** The number of further images, in the darkened corner of a tile. */
 function CornerFade({ label }: { label: string }) {
   const styles = useStyles();
   return (

@@ -4,15 +4,15 @@ import { Animated, Easing } from 'react-native';
 const FOLD_MS = 260;
 
 /**
- * Opens and closes a text of which only the beginning is shown at first. Its room grows and shrinks in the list's
- * normal flow; at rest an opened text is as high as it wants to be.
+ * Expands and collapses a text of which only the start is shown at first. Its height changes within the
+ * list's normal layout; once expanded, the text takes its natural height.
  */
 export function useUnfolding(closedHeight: number) {
   const [isOpen, setOpen] = useState(false);
-  /** The room of the beginning, one that is changing, or as much as is needed. */
+  /** Collapsed to the start of the text, animating, or at its natural height. */
   const [room, setRoom] = useState<'closed' | 'moving' | 'free'>('closed');
   const [height] = useState(() => new Animated.Value(0));
-  /** Of the whole text; 0 while that was not drawn. */
+  /** Height of the whole text; 0 until it has been rendered. */
   const wholeHeight = useRef(0);
 
   const moveTo = (toValue: number, end: 'closed' | 'free') => {
@@ -24,7 +24,7 @@ export function useUnfolding(closedHeight: number) {
   };
   const toggle = () => {
     setOpen(!isOpen);
-    if (room === 'closed') return; // it moves once it is known how far
+    if (room === 'closed') return; // the animation starts once the whole height is known
     if (room === 'free') height.setValue(wholeHeight.current);
     if (isOpen) moveTo(Math.min(closedHeight, wholeHeight.current), 'closed');
     else moveTo(wholeHeight.current, 'free');
@@ -37,7 +37,7 @@ export function useUnfolding(closedHeight: number) {
   };
   return {
     isOpen,
-    /** The whole text is drawn: also while it closes. */
+    /** The whole text is rendered, also while it collapses. */
     isWhole: isOpen || room !== 'closed',
     roomStyle: room === 'closed' ? { maxHeight: closedHeight } : room === 'moving' ? { height } : null,
     toggle,

@@ -1,6 +1,6 @@
 import { onAppStateChange } from '@/platform/app-state';
 
-/** Another app, or the phone's own screens, have come in front. */
+/** Calls the listener when another app or a system screen comes to the front. */
 export function onAppLeft(listener: () => void): () => void {
   return onAppStateChange((state) => {
     if (state !== 'active') listener();

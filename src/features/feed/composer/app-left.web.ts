@@ -1,4 +1,4 @@
-/** Who looks into another tab comes back to what he was writing. */
+/** Never calls the listener: a user who looks at another tab comes back to what they were writing. */
 export function onAppLeft(_listener: () => void): () => void {
   return () => {};
 }

@@ -5,7 +5,7 @@ import { alertOfFailure, appAlert } from '@/store/alert-store';
 import { openComposers, openWindow } from './recording';
 import { useWrittenStore } from './written';
 
-/** What can go along with a post. */
+/** Opens the menu of what can be attached to a post. */
 export function openAttachMenu() {
   const comeBack = openComposers.goInFront();
   const { stage } = useWrittenStore.getState();

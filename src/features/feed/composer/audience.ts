@@ -6,13 +6,13 @@ import { spaceNameIn } from '../card/card-face';
 
 interface PostReaders {
   audience: FeedAudience;
-  /** Stands above a post while it is written. */
+  /** Text above a post while it is being written. */
   line: string;
 }
 
 const isGlobal = ({ id, isLegacy }: Space) => isLegacy || id === LEGACY_SPACE_ID;
 
-/** Who sees a post that is written in the feed of a space, or in that of all spaces. */
+/** Returns who sees a post written in the feed of one space, or of all spaces. */
 function readersIn(
   spaceId: string | null,
   spaces: Space[],
@@ -43,7 +43,7 @@ export function usePostReaders(): PostReaders {
   return readersIn(activeSpaceId, spaces, names);
 }
 
-/** As it is named above the post at this moment. */
+/** Returns the audience that is currently shown above the post. */
 export function presentAudience(): FeedAudience {
   const { spaces, spaceNames } = useSpacesStore.getState();
   return readersIn(useFeedStore.getState().activeSpaceId, spaces, spaceNames).audience;

@@ -29,14 +29,13 @@ const INPUT_MAX_HEIGHT = 140;
 
 interface ComposerBodyProps {
   input: RefObject<TextInputInstance | null>;
-  /** Null: a post is written. */
+  /** Null when writing a post. */
   target: FeedItem | null;
   isShown: boolean;
   isInline?: boolean;
   onClose(): void;
 }
 
-/** All that is between the edges of a composer. */
 export function ComposerBody({ input, target, isShown, isInline = false, onClose }: ComposerBodyProps) {
   const styles = useStyles();
   const drafts = useWrittenStore((state) => state.drafts);
@@ -118,7 +117,7 @@ interface Selection {
 
 type Field = ReturnType<typeof useWritingField>;
 
-/** The text with its caret, and the people whose name is begun behind an "@". */
+/** State of the text field: its text and caret, and suggestions for an "@" mention. */
 function useWritingField(
   key: string,
   text: string,
@@ -127,7 +126,7 @@ function useWritingField(
   isInline: boolean,
 ) {
   const [selection, setSelection] = useState<Selection>({ start: 0, end: 0 });
-  /** Only a caret that a suggestion has set: the user's own is further than what was reported of it. */
+  /** Controlled only after a suggestion: the user's own caret is ahead of the last reported selection. */
   const [caret, setCaret] = useState<Selection>();
   const [isFocused, setFocused] = useState(false);
   const people = useMentionable(target, isShown && (!isInline || isFocused));
@@ -135,7 +134,7 @@ function useWritingField(
   const write = (written: string) => useWrittenStore.getState().write(key, written);
   const type = (written: string) => {
     const { newEnd } = findTextChange(text, written, selection.start);
-    setSelection({ start: newEnd, end: newEnd }); // not every change of the text is followed by a report of the caret
+    setSelection({ start: newEnd, end: newEnd }); // not every text change is followed by a selection event
     setCaret(undefined);
     write(written);
   };

@@ -16,13 +16,13 @@ import { ComposerWindows } from './composer-windows';
 import { openComposers } from './recording';
 
 const SLIDE = { duration: 240, easing: Easing.out(Easing.cubic) };
-/** The sheet has come to rest by then: a keyboard that opens meanwhile makes it stutter. */
+/** The sheet has settled by then: a keyboard that opens during the animation makes it stutter. */
 const FOCUS_AFTER_MS = 280;
 const FIRST_HEIGHT = 160;
-/** Hidden, it is this much further away than it is high. */
+/** Extra distance to the hidden sheet, in addition to its height. */
 const BEYOND = 40;
 
-/** Comes up for a post or an answer, from the bottom or from under the header. */
+/** Sheet for a post or a reply. Slides in from the bottom, or from under the header. */
 export function ComposerSheet({ atTop }: { atTop: boolean }) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
@@ -34,7 +34,7 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
   const close = () => useFeedStore.getState().hideComposer();
   useBackPress(isShown, close);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening brings the keyboard
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening shows the keyboard
   useEffect(() => {
     if (!isShown) return;
     const timer = setTimeout(() => input.current?.focus(), FOCUS_AFTER_MS);
@@ -70,7 +70,7 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
   );
 }
 
-/** Tells what happens around the sheet to those who know what closes it. Answers whether it is up. */
+/** Keeps `openComposers` informed, which decides when the sheet closes. Returns whether it is open. */
 function useSheetLife(): boolean {
   const { open, nonce } = useFeedStore((state) => state.composer);
   const isOnFeed = usePathname() === '/feed';
@@ -101,7 +101,7 @@ function useSheetLife(): boolean {
   return isShown;
 }
 
-/** While the sheet leaves, a second press on its button must not reach the tabs below. */
+/** Stays true while the sheet slides out: a second tap on its button must not reach the tabs below. */
 function useUntilGone(isShown: boolean): boolean {
   const [isThere, setThere] = useState(isShown);
   if (isShown && !isThere) setThere(true);

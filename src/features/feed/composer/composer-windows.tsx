@@ -12,7 +12,10 @@ const VideoNoteRecorder = fetchedLater(
   async () => (await import('@/features/media/camera/video-note-recorder')).VideoNoteRecorder,
 );
 
-/** Over everything, whichever composer has asked for them: that one may go when the window changes its width. */
+/**
+ * Windows above everything, whichever composer opened them: that composer may unmount when the window is
+ * resized.
+ */
 export function ComposerWindows() {
   const window = useStore(openComposers.store, (state) => state.window);
   const close = openComposers.closeWindow;
@@ -22,7 +25,7 @@ export function ComposerWindows() {
         onCreate={(poll, images) => {
           close();
           useWrittenStore.getState().choosePoll({ poll, images });
-          router.navigate('/feed'); // a browser's way back may have left it
+          router.navigate('/feed'); // the browser's back button may have left the feed
         }}
         onClose={close}
       />

@@ -55,7 +55,7 @@ export function SendButton({ isSending, disabled, onPress }: SendButtonProps) {
   );
 }
 
-/** In place of the text while a voice is recorded. */
+/** Replaces the text field while a voice message is recorded. */
 export function RecordingRow() {
   const styles = useStyles();
   const { colors } = useTheme();

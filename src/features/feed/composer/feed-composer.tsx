@@ -12,7 +12,7 @@ interface FeedComposerProps {
   inline?: boolean;
 }
 
-/** Where a post or an answer to an entry of the feed is written. */
+/** Composer for a post, or for a reply to an entry of the feed. */
 export function FeedComposer({ atTop = false, inline = false }: FeedComposerProps) {
   return inline ? <InlineComposer /> : <ComposerSheet atTop={atTop} />;
 }
@@ -31,5 +31,5 @@ function InlineComposer() {
   );
 }
 
-/** Its edges stand above those of the cards. */
+/** Aligns its edges with those of the cards. */
 const styles = StyleSheet.create({ inline: { paddingTop: 8, paddingHorizontal: 12 } });

@@ -13,7 +13,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 const BUMP_WIDTH = 150;
 const BUMP_HEIGHT = 22;
 const BUTTON_SIZE = 38;
-/** The corners of the tab bar are round: its edge has no line there. */
+/** The tab bar has rounded corners, where its edge has no line. */
 const EDGE_INSET = 20;
 const RISE = { duration: 260, easing: Easing.out(Easing.cubic) };
 
@@ -21,11 +21,11 @@ const bump = (base: number) =>
   `M0 ${base} C38 ${base} 46 1 ${BUMP_WIDTH / 2} 1 C104 1 112 ${base} ${BUMP_WIDTH} ${base}`;
 
 interface FeedPlusButtonProps {
-  /** From the bottom of the screen to the top edge of the tab bar. */
+  /** Distance from the bottom of the screen to the top edge of the tab bar. */
   barHeight: number;
 }
 
-/** Rises out of the tab bar while the feed is open, and begins a new post. */
+/** Rises out of the tab bar while the feed is open, and starts a new post. */
 export function FeedPlusButton({ barHeight }: FeedPlusButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -69,7 +69,7 @@ function useRise(isVisible: boolean) {
   useEffect(() => {
     progress.set(withTiming(isVisible ? 1 : 0, RISE));
   }, [isVisible, progress]);
-  /** Grows up from its base. */
+  /** Scales up from its base. */
   const rise = useAnimatedStyle(() => ({
     transform: [{ translateY: ((1 - progress.get()) * BUMP_HEIGHT) / 2 }, { scaleY: progress.get() }],
   }));

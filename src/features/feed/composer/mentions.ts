@@ -13,7 +13,7 @@ import { presentAudience } from './audience';
 
 const usersOf = (members: { user: UserSummary }[]) => members.map(({ user }) => user);
 
-/** Those who will be able to read the answer. Between two people nobody is mentioned. */
+/** Returns the users who will be able to read the reply. There are no mentions in direct chats. */
 async function readersOfReply(target: FeedItem): Promise<UserSummary[]> {
   const source = useFeedStore.getState().conversations[target.conversationId];
   const route = feedReplyRoute(target, source, ownUserId());
@@ -27,7 +27,7 @@ async function readersOfReply(target: FeedItem): Promise<UserSummary[]> {
 
 async function readersOfPost({ toContacts, spaceIds }: FeedAudience): Promise<UserSummary[]> {
   const membersOf = (id: string) => refreshSpaceData(`members:${id}`, () => getSpaceMembers(id));
-  const members = await Promise.all(spaceIds.map((id) => membersOf(id).catch(() => []))); // the others are known
+  const members = await Promise.all(spaceIds.map((id) => membersOf(id).catch(() => []))); // members of other spaces are still offered
   return [...(toContacts ? useContactsStore.getState().contacts : []), ...members.flatMap(usersOf)];
 }
 
@@ -39,12 +39,12 @@ async function findReaders(target: FeedItem | null): Promise<UserSummary[]> {
 
 const NOBODY: UserSummary[] = [];
 
-/** The people who can be mentioned, asked for each time the composer opens. */
+/** Returns the people who can be mentioned, reloaded each time the composer opens. */
 export function useMentionable(target: FeedItem | null, isShown: boolean): UserSummary[] {
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
   const context = target
     ? `${target.conversationId} ${target.discussionConversationId}`
     : `post ${activeSpaceId}`;
   const { status, value } = useAnswer(isShown ? context : null, () => findReaders(target));
-  return status === 'success' && value ? value : NOBODY; // then names are typed
+  return status === 'success' && value ? value : NOBODY; // names can still be typed
 }

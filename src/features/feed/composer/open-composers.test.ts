@@ -52,20 +52,20 @@ test.each<[Step[], string]>([
   [['keyboard up', 'keyboard down'], 'closed'],
   [['app away'], 'closed'],
   [['other route'], 'closed'],
-  // The keyboard goes late, after what was in front has gone.
+  // The keyboard hides late, after the layer in front has closed.
   [['keyboard up', 'something in front', 'the first in front ends', 'keyboard down'], 'open'],
   [['something in front', 'app away', 'the first in front ends'], 'open'],
   [['something in front', 'the first in front ends', 'app away'], 'closed'],
   [['something in front', 'other route'], 'closed'],
   [['poll window', 'keyboard up', 'app away', 'window closes', 'keyboard down'], 'open'],
-  // The end of what an earlier sheet had opened says nothing of this one.
+  // The end of a layer from an earlier sheet does not affect this one.
   [
     ['something in front', 'another sheet', 'something in front', 'the first in front ends', 'app away'],
     'open',
   ],
   [['something in front', 'another sheet', 'app away'], 'closed'],
   [['keyboard up', 'another sheet', 'keyboard down'], 'open'],
-])('a sheet that meets %j is %s', (steps, expected) => {
+])('after %j the sheet is %s', (steps, expected) => {
   open();
   for (const step of steps) STEPS[step]();
   expect(isOpen ? 'open' : 'closed').toBe(expected);
@@ -86,7 +86,7 @@ test.each<[Step[], number]>([
   expect(dropped).toBe(expected);
 });
 
-test('a window over everything goes with the feed', () => {
+test('leaving the feed closes the window on top', () => {
   composers.openWindow('video-note');
   composers.change({ isOnFeed: false });
   expect(composers.store.getState().window).toBeNull();

@@ -1,14 +1,14 @@
 import { createStore } from 'zustand/vanilla';
 import { hasUnsavedScreen } from '@/store/unsaved-work';
 
-/** Windows over everything, for the post that is being written. */
+/** Windows above everything, for the post being written. */
 export type ComposerWindow = 'poll' | 'video-note';
 
 interface Composers {
   isOnFeed: boolean;
-  /** The sheet that is up, by the number of its opening. */
+  /** The open sheet, identified by the number of its opening. */
   sheet: { nonce: number } | null;
-  /** The composer that is part of a wide page. */
+  /** The composer is part of a wide page. */
   isInline: boolean;
 }
 
@@ -20,16 +20,16 @@ interface ComposerActs {
 export type OpenComposers = ReturnType<typeof createOpenComposers>;
 
 /**
- * What closes composers, and what only seems to: the keyboard, another route, the app in the background, and late ends of
- * what was opened from a composer come in any order.
+ * Decides when composers close. Keyboard, route and app state changes, and late endings of what was opened
+ * from a composer, arrive in any order, and only some of them mean that the user has left.
  */
 export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs) {
   const store = createStore<{ window: ComposerWindow | null }>()(() => ({ window: null }));
   let now: Composers = { isOnFeed: false, sheet: null, isInline: false };
   let hasKeyboard = false;
-  /** A menu, a picker of the system, a question for permission: they take the keyboard, or the whole screen. */
+  /** Open menus, system pickers and permission prompts: they take the keyboard, or the whole screen. */
   let inFront = new Set<object>();
-  /** The composer in which a recording was begun: the sheet of this number, or the one of the page. */
+  /** The composer in which a recording was started: the sheet with this number, or the one in the page. */
   let recordedIn: number | 'page' | null = null;
 
   const isCovered = () => inFront.size > 0 || store.getState().window !== null;
@@ -52,7 +52,7 @@ export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs)
       store.setState({ window });
     },
     closeWindow: () => store.setState({ window: null }),
-    /** It ends with the composer that is in front now. */
+    /** The recording ends when the composer now in front closes. */
     beginRecording() {
       recordedIn = now.sheet?.nonce ?? 'page';
     },
@@ -68,7 +68,7 @@ export function createOpenComposers({ closeSheet, dropRecording }: ComposerActs)
         recordedIn = null;
         dropRecording();
       }
-      if (now.isOnFeed || hasUnsavedScreen()) return; // a poll that was begun leads back to the feed
+      if (now.isOnFeed || hasUnsavedScreen()) return; // an unfinished poll leads back to the feed
       store.setState({ window: null });
       if (now.sheet) closeSheet();
     },

@@ -12,7 +12,7 @@ import { useWrittenStore } from './written';
 
 const TILE = 72;
 
-/** The files and the poll that go out with the post. */
+/** The files and the poll attached to the post. */
 export function PostAttachments() {
   const styles = useStyles();
   const staged = useWrittenStore((state) => state.staged);
@@ -22,7 +22,7 @@ export function PostAttachments() {
       {staged.length > 0 ? (
         <PillTabsScroller keyboardShouldPersistTaps="always" contentContainerStyle={styles.tiles}>
           {staged.map((file, index) => (
-            // One file may have been chosen twice.
+            // The same file may have been attached twice.
             // biome-ignore lint/suspicious/noArrayIndexKey: tiles keep no state
             <Tile key={index} file={file} />
           ))}

@@ -9,10 +9,10 @@ import { type ComposerWindow, createOpenComposers } from './open-composers';
 import { publishVoice } from './sends';
 import { useWrittenStore } from './written';
 
-/** Of a voice that is being sent: whom it was meant for when that was decided. */
+/** Audience of the voice message being sent, as of when the user sent it. */
 let voiceAudience: FeedAudience = { toContacts: false, spaceIds: [] };
 
-/** One microphone for all composers of the feed. */
+/** One recorder for all composers of the feed. */
 export const voice = createVoiceRecording(
   (message) => void publishVoice(message, voiceAudience),
   (message) => useWrittenStore.getState().stage([stagedVoice(message)]),
@@ -23,7 +23,7 @@ export const openComposers = createOpenComposers({
   dropRecording: voice.keepRecording,
 });
 
-/** What is begun here ends with the account and its world. */
+/** Recordings and windows end with the account and its world. */
 const beginInWorld = perWorld(
   () => ({}),
   () => {

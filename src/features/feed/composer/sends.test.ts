@@ -26,7 +26,7 @@ vi.mock('@/features/media/picking/prepare', () => ({
   prepareForSend: async (files: unknown[]) => files,
   prepareAhead() {},
 }));
-/** The server names the chat of the own posts when it is let to. */
+/** The server's response with the chat of the user's own posts, resolved by the tests. */
 let answer: PromiseWithResolvers<string>;
 vi.mock('@/api/feed-api', async (importOriginal) => ({
   ...(await importOriginal<object>()),
@@ -51,7 +51,7 @@ beforeEach(() => {
   useFeedStore.getState().setActiveSpace('s1');
 });
 
-test('a post that was begun for a space is not left for others when the space goes', () => {
+test('a post started for a space is discarded when the space is removed', () => {
   written().write('post', 'Только для своих');
   useFeedStore.getState().setActiveSpace(null);
   useFeedStore.getState().setActiveSpace('s1');
@@ -61,14 +61,14 @@ test('a post that was begun for a space is not left for others when the space go
   expect(writtenFor(null, written()).text).toBe('');
 });
 
-test('a post goes to those named above it, and takes only what was there when it was sent', async () => {
+test('a post goes to the audience shown above it, with only what was there when it was sent', async () => {
   const poll = { poll: { question: 'Куда?', options: ['a', 'b'] } as never, images: [] };
   useFeedStore.getState().openPostComposer();
   written().write('post', '\n\nПривет [b]');
   written().stage([photo('blob:1')]);
   written().choosePoll(poll);
   const sending = sendWritten(null);
-  void sendWritten(null); // a second press
+  void sendWritten(null); // a second tap
   useFeedStore.getState().setActiveSpace('s2');
   written().write('post', '\n\nПривет [b] и ещё');
   written().stage([photo('blob:2')]);
@@ -94,7 +94,7 @@ test('a post goes to those named above it, and takes only what was there when it
 test.each([
   [new TypeError('Failed to fetch'), 'Проверьте соединение и попробуйте снова.'],
   [new Error('database or disk is full'), 'На устройстве закончилось место'],
-])('after "%s" a post stays as it was, and so does its sheet', async (failure, told) => {
+])('after "%s" the post stays unchanged and its sheet stays open', async (failure, told) => {
   useFeedStore.getState().openPostComposer();
   written().write('post', 'Привет');
   answer.reject(failure);
@@ -103,7 +103,7 @@ test.each([
   expect([written().drafts, written().sending, composer().open]).toEqual([{ post: 'Привет' }, {}, true]);
 });
 
-test('a sent answer opens its chat, keeps what waits for a post, and closes no other sheet', async () => {
+test('a sent reply opens its chat, keeps the attachments of a post, and closes no other sheet', async () => {
   useFeedStore.getState().addSource({ id: 'c1', discussionsEnabled: true } as FeedSource);
   written().stage([photo('blob:1')]);
   for (const isOtherSheet of [false, true]) {
@@ -119,7 +119,7 @@ test('a sent answer opens its chat, keeps what waits for a post, and closes no o
   expect(useFeedStore.getState().repliedIds).toEqual({ m1: true });
 });
 
-test('a sent answer leads nobody away from the chat that he has pressed meanwhile', async () => {
+test('a sent reply does not navigate away from a chat opened meanwhile', async () => {
   useFeedStore.getState().addSource({ id: 'c1', discussionsEnabled: true } as FeedSource);
   written().write('m1', 'Да');
   const sending = sendWritten(channelPost);
@@ -129,7 +129,7 @@ test('a sent answer leads nobody away from the chat that he has pressed meanwhil
   expect(openChatScreen).not.toHaveBeenCalled();
 });
 
-test('an answer lands in the topic in which the message stands', async () => {
+test('a reply goes to the topic of the message', async () => {
   useFeedStore.getState().addSource({ id: 'c1', type: 'GROUP', isMember: true } as FeedSource);
   const inTopic: FeedItem = { ...channelPost, kind: 'group', threadId: 'route' };
   written().write('m1', 'Вдоль берега');
@@ -140,7 +140,7 @@ test('an answer lands in the topic in which the message stands', async () => {
   expect(useGroupTopicsStore.getState().selection).toEqual({ c1: 'route' });
 });
 
-test('a child learns why it may not answer somebody', async () => {
+test('a child is told why they may not reply to someone', async () => {
   useFeedStore.getState().addSource({ id: 'c1' } as FeedSource);
   directChat.mockRejectedValueOnce(new ApiError(403, { message: 'PARENTAL_CONTROL_RESTRICTED' }));
   written().write('m1', 'Да');
@@ -154,7 +154,7 @@ test('a child learns why it may not answer somebody', async () => {
   expect(written().drafts).toEqual({ m1: 'Да' });
 });
 
-test('an answer that has nowhere to go is refused in words, and its text stays', async () => {
+test('a reply that has nowhere to go shows an error, and its text is kept', async () => {
   useFeedStore.getState().openReplyComposer(channelPost);
   written().write('m1', 'Да');
   await sendWritten(channelPost);

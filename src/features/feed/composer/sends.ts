@@ -20,7 +20,7 @@ import { feedReplyRoute, sendFeedReply } from '../actions/item-actions';
 import { presentAudience } from './audience';
 import { hasContent, useWrittenStore, type WrittenPiece, writtenFor } from './written';
 
-/** Requests name their failure by a number: only what was put in words is repeated. */
+/** Failed requests carry only a status code, so the alert quotes only errors with a readable message. */
 function tell(title: string, error: unknown) {
   if (error instanceof LateAnswerError || tellRefusal(error)) return;
   const isInWords = error instanceof Error && error.name === 'Error' && error.message;
@@ -28,7 +28,7 @@ function tell(title: string, error: unknown) {
   appAlert(title, unlessNoRoom(error, reason));
 }
 
-/** The number of the sheet that is up. What was sent from it closes it, and no other one. */
+/** Returns the number of the open sheet. Sending closes only the sheet it started from. */
 function openSheet(): number | null {
   const { open, nonce } = useFeedStore.getState().composer;
   return open ? nonce : null;
@@ -45,7 +45,7 @@ async function publish(text: string, attachments: Promise<OutgoingAttachment[]>,
   await useMessageStore.getState().sendMessage(feed, text, null, null, files, options);
 }
 
-/** The poll is a post of its own, before the text. */
+/** Sends the poll first, as a separate post. */
 async function sendPost({ key, text, staged, poll }: WrittenPiece, audience: FeedAudience) {
   const { takeOut } = useWrittenStore.getState();
   if (poll) {
@@ -57,7 +57,7 @@ async function sendPost({ key, text, staged, poll }: WrittenPiece, audience: Fee
   takeOut({ key, text, staged });
 }
 
-/** Answers the chat that got it. */
+/** Returns the chat that received the reply. */
 async function sendReply(target: FeedItem, { key, text }: WrittenPiece): Promise<string> {
   const source = useFeedStore.getState().conversations[target.conversationId];
   const route = feedReplyRoute(target, source, ownUserId());
@@ -69,13 +69,13 @@ async function sendReply(target: FeedItem, { key, text }: WrittenPiece): Promise
   return chatId;
 }
 
-/** The chat that got the answer, in the topic that got it. */
+/** Opens the chat that received the reply, in the right topic. */
 async function openAnswered({ conversationId, threadId }: FeedItem, chatId: string) {
   if (threadId && chatId === conversationId) useGroupTopicsStore.getState().select(chatId, threadId);
   await openChatScreen(chatId, { from: 'feed' });
 }
 
-/** Sends what is written to the entry, or as a post to those who are named above it now. */
+/** Sends the written text as a reply to the entry, or as a post to the audience now shown above it. */
 export async function sendWritten(target: FeedItem | null): Promise<void> {
   const written = useWrittenStore.getState();
   const piece = writtenFor(target, written);
@@ -86,7 +86,7 @@ export async function sendWritten(target: FeedItem | null): Promise<void> {
   try {
     if (target) {
       const chatId = await sendReply(target, piece);
-      // Who has gone on to something else is left there.
+      // A user who has moved on to something else stays there.
       const isWaiting = openSheet() === sheet && isStillHere();
       closeSheet(sheet);
       if (isWaiting) await openAnswered(target, chatId);
@@ -101,7 +101,7 @@ export async function sendWritten(target: FeedItem | null): Promise<void> {
   }
 }
 
-/** A post of its own: nothing that was written goes along. What cannot be sent waits in the composer. */
+/** Publishes a separate post, without any written text. What cannot be sent waits in the composer. */
 async function publishRecording(title: string, file: OutgoingAttachment, audience: FeedAudience) {
   const sheet = openSheet();
   const { stage } = useWrittenStore.getState();

@@ -18,7 +18,7 @@ import { useCardFrame } from '../card/card-measures';
 
 const TILE = 72;
 const MOST_LINES = 4;
-/** Most posts are gone by then: until then there is nothing to decide. */
+/** Most posts have been sent by then; before that, there is nothing to decide. */
 const PATIENCE_MS = 3000;
 
 const retry = (post: WaitingPost) => void useFeedStore.getState().retryPost(post);
@@ -28,7 +28,7 @@ const discard = (post: WaitingPost) =>
     .discardPost(post)
     .catch((error) => toast(unlessNoRoom(error, 'Не удалось удалить')));
 
-/** Above the newest entries: posts of the user that were not sent yet, with ways to try again and to give them up. */
+/** The user's unsent posts, above the newest entries, with buttons to retry or discard them. */
 export function WaitingPosts() {
   const posts = useFeedStore((state) => state.waitingPosts);
   return posts.map((post) => <WaitingCard key={post.localPendingId} post={post} />);
@@ -64,7 +64,7 @@ function useIsStuck({ row }: WaitingPost): boolean {
   const [isLate, setLate] = useState(false);
   useEffect(() => {
     const left = Date.parse(row.createdAt) + PATIENCE_MS - serverNow();
-    // One that was written before may have the time of a device that was ahead.
+    // The post's timestamp may come from a device whose clock was ahead.
     const timer = setTimeout(() => setLate(true), Math.min(left, PATIENCE_MS));
     return () => clearTimeout(timer);
   }, [row.createdAt]);

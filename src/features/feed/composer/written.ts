@@ -9,17 +9,17 @@ import { useSpacesStore } from '@/store/spaces-store';
 
 export interface WrittenPoll {
   poll: Poll;
-  /** In the order of the options that have one. */
+  /** In the order of the options that have an image. */
   images: StagedAttachment[];
 }
 
-/** To the next post. */
+/** For the next post. */
 interface Attached {
   staged: StagedAttachment[];
   poll: WrittenPoll | null;
 }
 
-/** What one press on "send" takes along. */
+/** Everything that one tap on "send" includes. */
 export interface WrittenPiece extends Attached {
   /** See `draftKeyOf`. */
   key: string;
@@ -36,11 +36,11 @@ interface WrittenState extends Attached {
   unstage(file: StagedAttachment): void;
   choosePoll(poll: WrittenPoll | null): void;
   setSending(key: string, isSending: boolean): void;
-  /** It has been sent. What was written or chosen since stays. */
+  /** Removes what has been sent. Anything written or attached since stays. */
   takeOut(sent: Partial<WrittenPiece> & Pick<WrittenPiece, 'key'>): void;
 }
 
-/** Posts have one draft, answers one for each entry. */
+/** Posts share one draft; replies have one per entry. */
 const draftKeyOf = (target: FeedItem | null): string => target?.messageId ?? 'post';
 
 function without<Value>(record: Readonly<Record<string, Value>>, key: string) {
@@ -49,14 +49,14 @@ function without<Value>(record: Readonly<Record<string, Value>>, key: string) {
 }
 
 function textLeft(written: string, sent: string): string {
-  if (!sent) return written; // a poll went out alone; the text behind it is still to be found as it was
+  if (!sent) return written; // only the poll was sent; a trimmed text would not be found once it is sent too
   const start = written.indexOf(sent);
   return start < 0 ? written : (written.slice(0, start) + written.slice(start + sent.length)).trimStart();
 }
 
 /**
- * What is being written in the feed, for as long as the app runs. All composers show it: a window that changes its width
- * has another one.
+ * What is being written in the feed, for as long as the app runs. Shared by all composers, because resizing
+ * the window can switch to a different one.
  */
 export const useWrittenStore = createAccountStore<WrittenState>(
   (set, get) => {
@@ -94,7 +94,7 @@ export const useWrittenStore = createAccountStore<WrittenState>(
   { keep: ['drafts', 'staged', 'poll'], reload: { name: 'feed-drafts', fields: ['drafts'] } },
 );
 
-/** Files and poll belong to posts: an answer is a text. */
+/** Files and polls belong to posts; a reply is only text. */
 export function writtenFor(
   target: FeedItem | null,
   { drafts, staged, poll }: Pick<WrittenState, 'drafts' | 'staged' | 'poll'>,
@@ -107,10 +107,13 @@ export function writtenFor(
 export const hasContent = ({ text, staged, poll }: WrittenPiece): boolean =>
   text.trim() !== '' || staged.length > 0 || poll !== null;
 
-/** A post that was begun for the people of a space goes with it, as messages do: it would be offered to all contacts. */
+/**
+ * A post started for the members of a space is discarded with the space, like messages: otherwise it would be
+ * offered to all contacts.
+ */
 useFeedStore.subscribe(({ activeSpaceId }, { activeSpaceId: formerId }) => {
   const { spaces } = useSpacesStore.getState();
-  // Without an account, or with made-up chats, there are no spaces.
+  // There are also no spaces without an account, or with the decoy chats.
   if (!formerId || activeSpaceId || spaces.length === 0 || spaces.some(({ id }) => id === formerId)) return;
   const written = useWrittenStore.getState();
   written.takeOut(writtenFor(null, written));

@@ -2,10 +2,10 @@ import type { ReactElement, ReactNode, Ref } from 'react';
 import type { FeedItem } from '@/model/types/feed';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 
-/** How far down the reader still counts as being at the top: new posts come into view there. */
+/** Offset up to which the reader counts as being at the top, where new posts come into view. */
 export const NEAR_TOP = 150;
 
-/** Above the first card, below the header. */
+/** Gap between the header and the first card. */
 export const FIRST_CARD_GAP = 6;
 
 export interface ListMeasures {
@@ -19,19 +19,19 @@ export interface CardListHandle {
 }
 
 export interface CardListProps {
-  /** Newest first. Cards that come above while somebody reads further down do not move what he reads. */
+  /** Newest first. Cards added above do not move what the user is reading further down. */
   items: FeedItem[];
-  /** The same function as long as the cards are the same. */
+  /** Stable as long as the cards are the same. */
   renderCard(item: FeedItem): ReactNode;
   /** Above the first card, and below the last one. */
   top: ReactElement;
   bottom: ReactElement;
-  /** In place of the cards when there are none. It has the whole height. */
+  /** Shown at full height if there are no cards. */
   empty: ReactElement;
-  /** It lies over the list. Without `isScrolled` another list moves it. */
+  /** Overlays the list. Without `isScrolled`, another list controls it. */
   header: ScrollAwayHeader;
   isScrolled: boolean;
-  /** Where the list begins. */
+  /** Initial scroll offset. */
   startOffset: number;
   isRefreshing: boolean;
   onRefresh(): void;

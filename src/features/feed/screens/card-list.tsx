@@ -53,7 +53,7 @@ export function CardList(props: CardListProps) {
       onEndReachedThreshold={2}
       onEndReached={({ distanceFromEnd }) => {
         const { height, contentHeight } = measures.current;
-        measure({ offset: Math.max(0, contentHeight - height - distanceFromEnd) }); // it may still run
+        measure({ offset: Math.max(0, contentHeight - height - distanceFromEnd) }); // the list may still be scrolling
       }}
       onLayout={({ nativeEvent }) => measure({ height: nativeEvent.layout.height })}
       onContentSizeChange={(_width, contentHeight) => {

@@ -23,16 +23,16 @@ const ROOM = { flexShrink: 0 } as const;
 const keysOf = (items: FeedItem[]) => items.map(({ messageId }) => messageId);
 const topOf = (element: Element) => element.getBoundingClientRect().top;
 
-/** Somebody who has not scrolled for so long reads. */
+/** A user who has not scrolled for this long is reading. */
 const REST_MS = 150;
 
 /**
- * Only the cards around the view are drawn, one below the other, with room in place of the others. Whatever changes
- * above the card that is being read, the room above takes it up: a list that is scrolled by its reader must not be
- * scrolled by us as well.
+ * Virtualised list: renders only the cards around the viewport, with spacers in place of the others. The
+ * upper spacer absorbs every change above the card being read, because we must not scroll a list while the
+ * user is scrolling it.
  */
 export function CardList(props: CardListProps) {
-  'use no memo'; // heights are measured and kept outside of the state
+  'use no memo'; // heights are measured and kept outside React state
 
   const { items, renderCard, top, bottom, empty, header, isScrolled, startOffset, onMeasure, ref } = props;
   const scroller = useRef<HTMLDivElement>(null);
@@ -42,13 +42,13 @@ export function CardList(props: CardListProps) {
   const [itemsBefore, setItemsBefore] = useState(items);
   if (itemsBefore !== items) {
     setItemsBefore(items);
-    setPart(withoutGone(part, keysOf(itemsBefore), keysOf(items))); // before anything is drawn
+    setPart(withoutGone(part, keysOf(itemsBefore), keysOf(items))); // before anything is rendered
   }
   const [heights] = useState(() => new Map<string, number>());
   const room = useRef(0);
-  /** Where the cards stand that are being read. None at the top: new ones push the others down there. */
+  /** Positions of the cards being read. Empty at the top, where new cards push the others down. */
   const places = useRef<{ key: string; top: number; bottom: number }[]>([]);
-  /** The list goes up by itself: first the top is drawn. */
+  /** An automatic scroll to the top, which has to render the top first. */
   const rise = useRef<'asked' | 'at once' | 'under way' | null>(null);
   const frame = useRef(0);
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -76,14 +76,14 @@ export function CardList(props: CardListProps) {
     const drawn = new Map(cells().map((cell) => [cell.dataset.card, cell]));
     const held = places.current.find(({ key }) => drawn.has(key));
     if (!held) {
-      // The reader has jumped, or stands at the top.
+      // The reader has jumped, or is at the top.
       if (places.current.length > 0 || part.from === null) setRoom(part.above);
       return;
     }
     const { top, height } = drawn.get(held.key)!.getBoundingClientRect();
     const view = scroller.current!.getBoundingClientRect();
     let place = held.top;
-    // Of a long text that is closed further down, the end stays in view: the next cards would go up unseen.
+    // Keeps the end of a long text in view when it collapses: the next cards would move past unseen.
     if (held.top < view.top) place = Math.max(place, Math.min(held.bottom, view.bottom) - height);
     const moved = top - place;
     if (Math.abs(moved) < 0.1) return;
@@ -91,7 +91,7 @@ export function CardList(props: CardListProps) {
     setRoom(Math.max(0, room.current - moved));
     if (missing > 0) scroller.current!.scrollTop += missing;
   });
-  /** At rest the room becomes what the cards in it will need. */
+  /** At rest, gives the upper spacer the height that its cards will need. */
   const settle = useEffectEvent(() => {
     const change = Math.round(part.above - room.current);
     if (change === 0 || rise.current) return;
@@ -104,10 +104,10 @@ export function CardList(props: CardListProps) {
     resting.current = setTimeout(() => settle(), REST_MS);
   };
 
-  /** Draws what has come into view at once, and what may come next a card a frame. */
+  /** Renders what has come into view immediately, and cards further ahead one per frame. */
   const look = useEffectEvent(() => {
     const element = scroller.current;
-    if (!element || element.clientHeight === 0) return; // behind another screen
+    if (!element || element.clientHeight === 0) return; // hidden behind another screen
     const drawn = cells();
     for (const cell of drawn) heights.set(cell.dataset.card!, cell.offsetHeight);
     const first = drawn[0];
@@ -134,12 +134,12 @@ export function CardList(props: CardListProps) {
     rise.current = isSmooth && element.scrollTop > 0 ? 'under way' : null;
     places.current = [];
     setRoom(0);
-    // The way is short, through cards that are drawn.
+    // The distance is short, through cards that are rendered.
     element.scrollTop = isSmooth ? Math.min(element.scrollTop, element.clientHeight / 2) : 0;
     if (isSmooth) element.scrollTo({ top: 0, behavior: 'smooth' });
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other cards are drawn
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when other cards are rendered
   useLayoutEffect(() => {
     if (rise.current === 'asked' || rise.current === 'at once') beginRise();
     else holdPlaces();
@@ -149,7 +149,7 @@ export function CardList(props: CardListProps) {
     lookSoon();
     settleSoon();
   }, [items, part]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only on mount
   useLayoutEffect(() => {
     scroller.current!.scrollTop = startOffset;
     look();

@@ -4,7 +4,7 @@ import { aroundView, type DrawnPart, firstPart, withoutGone } from './drawn-part
 const KEYS = Array.from({ length: 40 }, (_, index) => `card ${index}`);
 const VIEW = { keys: KEYS, heights: new Map<string, number>(), viewHeight: 800, isAtTop: false };
 
-/** Frame by frame, until nothing more is drawn ahead. */
+/** Runs frame by frame until nothing more is rendered ahead. */
 function settle(part: DrawnPart, view: Parameters<typeof aroundView>[1]) {
   const counts: number[] = [];
   let { firstTop } = view;
@@ -19,7 +19,7 @@ function settle(part: DrawnPart, view: Parameters<typeof aroundView>[1]) {
   throw new Error('still drawing');
 }
 
-test('the view is filled at once, the rest comes a card at a time', () => {
+test('the viewport is filled immediately, the rest is rendered one card at a time', () => {
   const { part, counts } = settle(firstPart(40), { ...VIEW, firstTop: 100 });
   expect(part.from).toBe('card 0');
   expect(counts[0]).toBeGreaterThanOrEqual(3);
@@ -27,7 +27,7 @@ test('the view is filled at once, the rest comes a card at a time', () => {
   expect(part.above + part.count * 320 + part.below).toBe(40 * 320);
 });
 
-test('far down only the cards around the view are drawn, and those that come above are not', () => {
+test('far down, only cards around the viewport are rendered, not new ones at the top', () => {
   const { part } = settle(firstPart(40), { ...VIEW, firstTop: -6400 });
   expect(KEYS.indexOf(part.from!)).toBeGreaterThan(12);
   expect(part.count).toBeLessThan(12);
@@ -38,11 +38,11 @@ test('far down only the cards around the view are drawn, and those that come abo
   expect(after.above - part.above).toBe(200 * 320);
 });
 
-test('at the top the newest card is drawn, whichever it is', () => {
+test('at the top, the newest card is rendered, whichever it is', () => {
   expect(aroundView(firstPart(3), { ...VIEW, firstTop: 100, isAtTop: true }).part.from).toBeNull();
 });
 
-test('when the first drawn card goes, the drawn part begins with the next one that is left', () => {
+test('when the first rendered card is removed, the next remaining one takes its place', () => {
   const part = { from: 'b', count: 3, above: 320, below: 0 };
   expect(withoutGone(part, ['a', 'b', 'c', 'd'], ['a', 'd'])).toEqual({ ...part, from: 'd' });
   expect(withoutGone(part, ['a', 'b', 'c'], ['new', 'a', 'b'])).toBe(part);

@@ -1,6 +1,6 @@
-/** The cards that are drawn of a long list, and the room that the others need. */
+/** The rendered cards of a long list, and the space that the others need. */
 export interface DrawnPart {
-  /** The first one; null: the newest, whichever that is. */
+  /** Key of the first card; null for the newest, whichever that is. */
   from: string | null;
   count: number;
   above: number;
@@ -9,18 +9,18 @@ export interface DrawnPart {
 
 interface View {
   keys: string[];
-  /** Of the cards that were drawn once. */
+  /** Heights of the cards that have been rendered once. */
   heights: ReadonlyMap<string, number>;
-  /** Where the first drawn card stands, seen from the top of the view. */
+  /** Position of the first rendered card, relative to the top of the viewport. */
   firstTop: number;
   viewHeight: number;
-  /** Cards that come above are to be seen. */
+  /** New cards above should come into view. */
   isAtTop: boolean;
 }
 
 const FIRST_COUNT = 3;
 const GUESSED_HEIGHT = 320;
-/** In views: so far around what is seen cards are drawn ahead, and so far they stay. */
+/** In viewport heights: how far ahead cards are rendered, and how far away they are kept. */
 const AHEAD = 1;
 const STAYS = 2;
 
@@ -31,7 +31,7 @@ export const firstPart = (length: number): DrawnPart => ({
   below: Math.max(0, length - FIRST_COUNT) * GUESSED_HEIGHT,
 });
 
-/** When the first drawn card has gone, the next one that is still there takes its place. */
+/** If the first rendered card was removed, starts with the next remaining one. */
 export function withoutGone(part: DrawnPart, before: string[], keys: string[]): DrawnPart {
   if (part.from === null || keys.includes(part.from)) return part;
   const left = new Set(keys);
@@ -39,7 +39,7 @@ export function withoutGone(part: DrawnPart, before: string[], keys: string[]): 
   return { ...part, from: from ?? keys.at(-1) ?? null };
 }
 
-/** The same object when nothing changes. `isComplete`: nothing more is to be drawn ahead. */
+/** Returns the same `part` if nothing changes. `isComplete`: nothing more is to be rendered ahead. */
 export function aroundView(part: DrawnPart, view: View): { part: DrawnPart; isComplete: boolean } {
   const { keys, heights, viewHeight } = view;
   const known = keys.flatMap((key) => heights.get(key) ?? []);

@@ -4,11 +4,11 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
 
-/** Besides the feed that merges all of them. */
+/** Returns the spaces that have a feed besides the merged one. */
 export const useFeedSpaces = () =>
   useSpacesStore((state) => state.spaces).filter(({ isLegacy }) => !isLegacy);
 
-/** Chooses whose feed is shown. `position`: the highlight follows a swipe. */
+/** Chips for choosing a feed. With `position`, the highlight follows a swipe. */
 export function FeedChips({ position }: { position?: SharedValue<number> }) {
   const spaces = useFeedSpaces();
   const spaceNames = useSpacesStore((state) => state.spaceNames);

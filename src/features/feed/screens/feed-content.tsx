@@ -12,7 +12,7 @@ interface FeedContentProps {
   children: ReactNode;
 }
 
-/** What a search has found, or outlines, or the feed itself. */
+/** Shows search results, loading placeholders, or the feed itself. */
 export function FeedContent({
   feed: { search, isOutlined, activeSpaceId, pickReaction },
   header,

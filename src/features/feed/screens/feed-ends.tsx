@@ -10,7 +10,7 @@ const RETRY = HAS_PULL
   ? 'Потяните вниз, чтобы попробовать снова'
   : 'Нажмите «Обновить» вверху, чтобы попробовать снова';
 
-/** Why there is nothing to read. */
+/** Explains why the feed is empty. */
 export function EmptyFeed({ list }: { list: FeedListState | undefined }) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -30,7 +30,7 @@ export function EmptyFeed({ list }: { list: FeedListState | undefined }) {
   );
 }
 
-/** Under the last card. */
+/** Shown below the last card. */
 export function ListEnd({ isLoading }: { isLoading: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();

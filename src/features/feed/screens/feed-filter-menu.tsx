@@ -7,7 +7,7 @@ import { FilterRows } from './filter-rows';
 
 const BELOW_BUTTON = 52;
 
-/** Stays open while kinds are switched. */
+/** Stays open while the user toggles kinds of entries. */
 export function FeedFilterMenu({ onClose }: { onClose(): void }) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();

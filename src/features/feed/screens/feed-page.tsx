@@ -21,13 +21,13 @@ import { afterArrivals, beginReading, isNewTo } from './new-posts';
 import type { useEndless } from './use-endless';
 import { useVisibleItems } from './use-feed';
 
-/** Of a feed that lies beside the one in view. */
+/** Number of cards in a feed next to the visible one. */
 const CARDS_AT_REST = 6;
 const MOST_COUNTED = 99;
 
 interface FeedPageProps {
   spaceId: string | null;
-  /** Otherwise it lies beside the one in view, at its top. */
+  /** If false, the feed is next to the visible one, scrolled to its top. */
   isShown: boolean;
   header: ScrollAwayHeader;
   endless: ReturnType<typeof useEndless>;
@@ -40,7 +40,7 @@ export function FeedPage(props: FeedPageProps) {
   const { spaceId, isShown, header, endless, onPickReaction, wide } = props;
   const list = useFeedStore(({ lists }) => lists[feedKey(spaceId)]);
   const visible = useVisibleItems(spaceId);
-  // The feed in view is drawn first, its neighbours right after.
+  // The visible feed is rendered first, its neighbours right after.
   const cardsAtRest = useDeferredValue(CARDS_AT_REST, 0);
   const items = isShown ? visible : visible.slice(0, cardsAtRest);
   const cards = useRef<CardListHandle>(null);
@@ -55,7 +55,7 @@ export function FeedPage(props: FeedPageProps) {
   };
   useRises(isShown, wide !== undefined, rise);
   const isNew = useRef(true);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each change
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change
   useLayoutEffect(() => {
     if (isShown) header.reset(isNew.current ? startOffset : 0);
     else cards.current?.scrollToTop(false);
@@ -70,7 +70,7 @@ export function FeedPage(props: FeedPageProps) {
     arrivals.see(measures.offset);
     endless.measure(measures);
   };
-  // A phone's list tells its size only when that changes: it may have done so beside the one in view.
+  // A phone's list reports its size only when it changes, possibly before the feed became visible.
   const goOnFromRest = useEffectEvent(() => last.current && endless.measure(last.current));
   useEffect(() => {
     if (isShown) goOnFromRest();
@@ -100,7 +100,10 @@ export function FeedPage(props: FeedPageProps) {
 
 const worldPlace = perWorld(() => ({ feed: '', offset: 0 }));
 
-/** Where the reader of a feed stands, for a screen that is made anew. Another choice of kinds begins at the top. */
+/**
+ * Remembers the scroll offset of a feed for when the screen is mounted again. A different filter starts at
+ * the top.
+ */
 function usePlace(spaceId: string | null) {
   const feed = useFeedStore(({ hiddenKinds }) => [feedKey(spaceId), ...hiddenKinds].join());
   return {
@@ -109,7 +112,10 @@ function usePlace(spaceId: string | null) {
   };
 }
 
-/** A press on the tab's own button leads up; on wide windows the feed begins at its top each time it is opened. */
+/**
+ * Tapping the active tab scrolls to the top. In wide windows, the feed starts at the top each time it is
+ * opened.
+ */
 function useRises(isShown: boolean, isWide: boolean, onRise: (animated: boolean) => void) {
   const navigation = useNavigation();
   const rise = useEffectEvent(onRise);
@@ -122,7 +128,10 @@ function useRises(isShown: boolean, isWide: boolean, onRise: (animated: boolean)
   }, [navigation, isShown, isWide]);
 }
 
-/** What has come above since the reader went down. At the top new cards unfold instead. Wide windows do neither. */
+/**
+ * Counts the entries added above since the user scrolled down. At the top, new cards unfold instead. Neither
+ * happens in wide windows.
+ */
 function useArrivals(items: FeedItem[], isOn: boolean) {
   const [missed, setMissed] = useState(0);
   const [reader] = useState(() => {

@@ -8,7 +8,7 @@ import { type SearchRow, searchRows } from './search-rows';
 
 const posts = (...sequences: number[]) => sequences.map((sequence) => ({ sequence: String(sequence) }));
 
-test('posts are counted that come above while somebody reads further down', () => {
+test('posts added above are counted while the user reads further down', () => {
   const first = afterArrivals(beginReading(), posts(10, 9), false);
   expect(first.missed).toBe(0);
   expect(isNewTo(first, posts(11)[0]!)).toBe(true);
@@ -16,8 +16,8 @@ test('posts are counted that come above while somebody reads further down', () =
   for (const [shown, missed] of [
     [posts(100, 11, 10), 1],
     [posts(101, 100, 11, 10), 2],
-    [posts(101, 100, 12, 11, 10), 3], // somebody else's came later than the newest
-    [posts(100, 12, 11), 2], // the newest one was deleted
+    [posts(101, 100, 12, 11, 10), 3], // another user's post arrived after a newer one
+    [posts(100, 12, 11), 2], // the newest post was deleted
   ] as const) {
     reading = afterArrivals(reading, shown, false);
     expect(reading.missed).toBe(missed);
@@ -68,14 +68,14 @@ test.each([
 });
 
 test.each([['loading'], ['error']] as const)(
-  'nobody is missing while the directory is in state %s',
+  'search does not come up empty while the directory is in state %s',
   (status) => {
     const directory = { status, results: [] };
     expect(keysOf(searchRows({ ...SOUGHT, query: 'марина', directory }))).toEqual([status]);
   },
 );
 
-test('a muted source has the name of its bot, its own title, or none yet', () => {
+test('a muted source is named after its bot or its own title, or has no name yet', () => {
   const source = { id: 'c', botUserId: null, isChannel: true, title: 'Новости', avatarRef: null };
   const known = {
     conversations: { c: source, b: { ...source, id: 'b', botUserId: 'bot', isChannel: false } } as never,

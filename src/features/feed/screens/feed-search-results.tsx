@@ -22,10 +22,10 @@ import { useVisibleItems } from './use-feed';
 
 interface FeedSearchResultsProps extends Pick<EntryCardProps, 'onPickReaction' | 'wide'> {
   query: string;
-  /** Whose feed is shown; null: that of all spaces. */
+  /** Space whose feed is shown; null for all spaces. */
   spaceId: string | null;
   topInset: number;
-  /** A chat or a profile has opened. Until then the results stay, and tell what went wrong. */
+  /** Called once a chat or a profile has opened. Until then, the results stay and show errors. */
   onOpened(): void;
 }
 

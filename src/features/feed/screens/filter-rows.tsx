@@ -9,13 +9,13 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { FEED_FILTER_OPTIONS } from './filter-options';
 
 interface FilterRowsProps {
-  /** Each row tells what it is about. */
+  /** Each row has a description. */
   hasHints?: boolean;
-  /** Another page opens. */
+  /** Called when another page opens. */
   onLeave?: () => void;
 }
 
-/** What the feed shows, and the way to the sources that were taken out of it. */
+/** Filters for the feed, and a link to the sources removed from it. */
 export function FilterRows({ hasHints, onLeave }: FilterRowsProps) {
   const styles = useStyles();
   const { colors } = useTheme();

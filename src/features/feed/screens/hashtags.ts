@@ -4,10 +4,10 @@ type HashtagListener = (hashtag: string) => void;
 
 let listener: HashtagListener | null = null;
 
-/** For the texts of cards. The hashtag begins with its "#". */
+/** For the texts of cards. The hashtag includes its "#". */
 export const pressHashtag: HashtagListener = (hashtag) => listener?.(hashtag);
 
-/** While its screen exists, presses on hashtags in the feed come here. */
+/** Handles taps on hashtags in the feed while the calling screen is mounted. */
 export function useHashtagHandler(onPress: HashtagListener) {
   const handle = useEffectEvent(onPress);
   useEffect(() => {

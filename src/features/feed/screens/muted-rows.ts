@@ -13,7 +13,7 @@ export interface MutedFeedSourceRow {
 
 type Known = Pick<FeedData, 'conversations' | 'users' | 'titles'>;
 
-/** What is to be told of a source that was taken out of the feed. */
+/** Returns what to display for a source that was removed from the feed. */
 export function mutedRow(id: string, { conversations, users, titles }: Known): MutedFeedSourceRow {
   const source = conversations[id];
   const bot = source?.botUserId ? users[source.botUserId] : undefined;

@@ -3,17 +3,17 @@ import { compareSequences } from '@/store/message-store/timeline/chain';
 
 type Entry = Pick<FeedItem, 'sequence'>;
 
-/** What the reader of one feed knows. */
+/** What the reader of one feed has seen. */
 export interface Reading {
-  /** The newest entry that has stood on top; null before the first one. */
+  /** Sequence of the newest entry that has been at the top; null before the first one. */
   newest: string | null;
-  /** The same at the moment when he left the top. */
+  /** `newest` as of when the reader left the top. */
   left: string | null;
-  /** Entries above that one. */
+  /** Number of entries newer than `left`. */
   missed: number;
 }
 
-/** At the top, where nothing is missed. */
+/** Starts at the top, where nothing is missed. */
 export const beginReading = (newest: string | null = null): Reading => ({ newest, left: newest, missed: 0 });
 
 const isNewer = ({ sequence }: Entry, than: string | null) =>
@@ -21,7 +21,7 @@ const isNewer = ({ sequence }: Entry, than: string | null) =>
 
 export const isNewTo = ({ newest }: Reading, entry: Entry): boolean => isNewer(entry, newest);
 
-/** Those of several writers come in any order. */
+/** Entries from several authors arrive in any order. */
 export function afterArrivals(reading: Reading, items: readonly Entry[], isAtTop: boolean): Reading {
   const first = items[0];
   if (!first) return reading;

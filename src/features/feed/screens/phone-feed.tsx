@@ -19,7 +19,7 @@ import { FeedSearchField } from './use-feed-search';
 
 const spaceOf = (key: string | undefined) => (key === undefined || key === ALL_FEED_KEY ? null : key);
 
-/** One feed at a time: that of all spaces, and beside it those of each space. */
+/** One feed at a time: the merged one, with those of each space next to it. */
 export function PhoneFeed() {
   const styles = useStyles();
   const window = useWindowDimensions();
@@ -82,14 +82,14 @@ export function PhoneFeed() {
   );
 }
 
-/** What a swipe brings into view is there before it. */
+/** Preloads the feeds that a swipe can bring into view. */
 function useNeighbours(keys: string[]) {
   const load = useEffectEvent(() => {
     const { lists, load: loadFeed } = useFeedStore.getState();
     for (const key of keys) if (!lists[key]?.loaded) void loadFeed(spaceOf(key));
   });
   const order = keys.join();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other neighbours
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the neighbours change
   useEffect(() => load(), [order]);
 }
 

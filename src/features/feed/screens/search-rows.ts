@@ -22,9 +22,9 @@ export type SearchRow =
 interface Sought {
   /** As it was typed. */
   query: string;
-  /** Null: all chats. */
+  /** Null for all chats. */
   spaceId: string | null;
-  /** Of the feed in view, as far as the device holds them. */
+  /** Entries of the visible feed, as far as they are on the device. */
   items: FeedItem[];
   chats: LocalConversationRecord[];
   contacts: Contact[];
@@ -36,7 +36,7 @@ const hasHashtag = ({ text }: FeedItem, wanted: string) =>
     (token) => token.kind === 'hashtag' && foldForSearch(token.text) === wanted,
   );
 
-/** What the search of the feed finds: chats, contacts and other people; for a hashtag also entries. */
+/** Returns what a search in the feed finds: chats, contacts, other people, and entries for a hashtag. */
 export function searchRows({ query, spaceId, items, chats, contacts, directory }: Sought): SearchRow[] {
   const wanted = foldForSearch(normalizeSearchQuery(query));
   if (!wanted) return [];

@@ -3,24 +3,27 @@ import { feedKey } from '@/model/feed';
 import { useFeedStore } from '@/store/feed-store';
 import type { ListMeasures } from './card-list-types';
 
-/** One after the other without a sign of the reader. What he hides may leave nothing of them. */
+/** Pages loaded in a row without user interaction. Filters may hide everything in them. */
 const MOST_PAGES = 10;
-/** In views: with less than that below the last card seen, the next page is due. */
+/** In viewport heights: the next page is loaded when less than this is left below. */
 const AHEAD = 2;
-/** New cards have told their heights by then. */
+/** New cards have reported their heights by then. */
 const MEASURED_MS = 50;
 
 interface Progress {
   measures: ListMeasures | null;
   pagesLeft: number;
-  /** Where the last page asked for begins: what could not be loaded is asked for again only if the reader goes on. */
+  /**
+   * Cursor of the last page requested. If it could not be loaded, it is requested again only when the user
+   * scrolls on.
+   */
   asked: string | null;
-  /** The store fetches one more page ahead: asked too soon it would fetch it twice. */
+  /** The store prefetches one more page: a request made too soon would fetch it twice. */
   isBusy: boolean;
   timer: ReturnType<typeof setTimeout> | undefined;
 }
 
-/** Loads older pages of the feed on show until the screen is full, and then as it is scrolled. */
+/** Loads older pages of the visible feed until the screen is full, and then as the user scrolls. */
 export function useEndless(spaceId: string | null) {
   const key = feedKey(spaceId);
   const hasOlder = useFeedStore(({ lists }) => Boolean(lists[key]?.hasMore && lists[key].nextCursor));
@@ -73,10 +76,10 @@ export function useEndless(spaceId: string | null) {
   };
 
   const hiddenKinds = useFeedStore((state) => state.hiddenKinds);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another feed, or another choice of kinds
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for another feed or another filter
   useEffect(goOn, [spaceId, hiddenKinds]);
-  // Whatever changes the list may leave room below it.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another feed
+  // Any change of the list may leave space below it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for another feed
   useEffect(() => {
     const stop = useFeedStore.subscribe(({ lists }, before) => {
       if (lists[key] !== before.lists[key]) checkSoon();
@@ -90,14 +93,14 @@ export function useEndless(spaceId: string | null) {
   }, [key]);
 
   return {
-    /** Nothing of the feed can be seen yet, but there may be something further down. */
+    /** Nothing in the feed is visible yet, but there may be something further down. */
     isSearching: hasOlder && !hasPaused,
     measure(measures: ListMeasures) {
       if (progress.measures && progress.measures.offset !== measures.offset) goOn();
       progress.measures = measures;
       checkSoon();
     },
-    /** The reader asks for news; from a screen that is not full, for more. */
+    /** Refreshes the feed, or loads more if the screen is not full. */
     refresh() {
       const { measures } = progress;
       const isFull = !measures || measures.contentHeight > measures.height;

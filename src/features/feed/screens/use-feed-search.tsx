@@ -7,7 +7,7 @@ import { useHashtagHandler } from './hashtags';
 
 export type FeedSearch = ReturnType<typeof useFeedSearch>;
 
-/** Open while its field has the focus or a text. */
+/** The search is open while its field has the focus or contains text. */
 export function useFeedSearch(header: ScrollAwayHeader, focused: boolean) {
   const { ref, focusSoon } = useSearchFieldFocus();
   const [query, setQuery] = useState('');
@@ -24,11 +24,11 @@ export function useFeedSearch(header: ScrollAwayHeader, focused: boolean) {
     setFocus(true);
   });
   useBackPress(focused && isOpen, clear);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change
   useEffect(() => {
     if (isOpen) header.reset();
   }, [isOpen]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change
   useEffect(() => {
     if (!focused) clear();
   }, [focused]);

@@ -17,7 +17,7 @@ const isWanted = ({ hiddenKinds, mutedIds }: Pick<FeedData, 'hiddenKinds' | 'mut
   return ({ kind, conversationId }: FeedItem) => !hiddenKinds.includes(kind) && !muted.has(conversationId);
 };
 
-/** The entries of a feed that the user wants to see. */
+/** Returns the entries of a feed without hidden kinds and muted sources. */
 export function useVisibleItems(spaceId: string | null): FeedItem[] {
   const items = useFeedStore(({ lists }) => lists[feedKey(spaceId)]?.items) ?? NO_ITEMS;
   const hiddenKinds = useFeedStore((state) => state.hiddenKinds);
@@ -31,7 +31,7 @@ export function useVisibleItems(spaceId: string | null): FeedItem[] {
   );
 }
 
-/** After another choice of kinds the list is seen to begin anew. */
+/** Briefly returns true after a filter change, to show that the list starts over. */
 function useFlash(): boolean {
   const kinds = useFeedStore(({ hiddenKinds }) => [...hiddenKinds].sort().join());
   const [isOn, setOn] = useState(false);
@@ -46,7 +46,7 @@ function useFlash(): boolean {
   return isOn;
 }
 
-/** What the feed of a phone and that of a wide window have in common. */
+/** Shared by the feeds of phones and wide windows. */
 export function useFeed(header: ScrollAwayHeader) {
   const focused = useIsFocused();
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
@@ -77,11 +77,11 @@ export function useFeed(header: ScrollAwayHeader) {
     focused,
     activeSpaceId,
     isUpdating,
-    /** Outlines stand in place of the cards. */
+    /** Placeholders are shown instead of the cards. */
     isOutlined: isFlashing || isUnknown,
     search: useFeedSearch(header, focused),
     endless: useEndless(activeSpaceId),
-    /** Of the popup that chooses a reaction. */
+    /** State of the reaction popup. */
     reaction: {
       item: reaction?.item ?? null,
       anchorY: reaction?.y ?? 0,

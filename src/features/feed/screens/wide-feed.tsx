@@ -22,7 +22,7 @@ import { FilterRows } from './filter-rows';
 import { useFeed } from './use-feed';
 import { FeedSearchField } from './use-feed-search';
 
-/** The feed in a column in the middle of the window, beside it what to show, where there is room. */
+/** The feed in a centred column, with its filters beside it if there is space. */
 export function WideFeed() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -36,7 +36,7 @@ export function WideFeed() {
   const wide = { columnWidth, labels };
   const isAway = header.collapsed && !search.isOpen;
   const openSearch = () => {
-    hideComposer(); // it lies over the field
+    hideComposer(); // it covers the search field
     search.focusSoon();
   };
 

@@ -7,7 +7,7 @@ interface BotChatRightsSheetProps extends BotRightsProps<ConversationMember, str
   isChannel: boolean;
 }
 
-/** What a bot may do as an admin of a group or channel. */
+/** Edits the admin rights of a bot in a group or channel. */
 export function BotChatRightsSheet({ isChannel, onSave, ...props }: BotChatRightsSheetProps) {
   const rights = rightsOf(isChannel);
   const known = rights.map(({ key }) => key);

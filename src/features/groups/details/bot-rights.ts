@@ -25,7 +25,7 @@ const CHANNEL_RIGHTS: BotAdminRight[] = [
 
 export const rightsOf = (isChannel: boolean): BotAdminRight[] => (isChannel ? CHANNEL_RIGHTS : GROUP_RIGHTS);
 
-/** What an admin has, or else what the bot asks for. A list that is not there stands for all rights. */
+/** Returns the rights of an admin bot, or else those the bot requests. A missing list means all rights. */
 export function firstChosenRights(
   { role, botAdminRights, botRequestedAdminRights }: ConversationMember,
   isChannel: boolean,

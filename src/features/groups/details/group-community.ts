@@ -9,7 +9,7 @@ import type { ConversationDetail, ConversationMember } from '@/model/types/chats
 import { isManager } from './member-list-rules';
 import type { Group } from './use-group';
 
-/** A group or channel for the menus and sheets of its members. */
+/** Adapts a group or channel to the shared menus and sheets for members. */
 export function groupCommunity(
   detail: ConversationDetail,
   { putMember, dropMember }: Group,

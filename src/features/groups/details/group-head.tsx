@@ -31,13 +31,13 @@ interface GroupHeadProps {
   muted: boolean;
   error: string | null;
   onLeave(): void;
-  /** What the menus lie over. */
+  /** Frame in which the menus are positioned. */
   frame: Measured;
   onOpenMenu(menu: 'more' | 'notifications', topOffset?: number): void;
   onShowQr(link: string): void;
 }
 
-/** Above the members of a group, and above everything that was sent in a channel. */
+/** Header above the members of a group, or above the shared media of a channel. */
 export function GroupHead(props: GroupHeadProps) {
   const { group, detail, muted, error, frame, onLeave, onOpenMenu, onShowQr } = props;
   const styles = useStyles();
@@ -97,13 +97,13 @@ export function GroupHead(props: GroupHeadProps) {
 
 function useCountLine({ isChannel, memberCount }: ConversationDetail, members: ConversationMember[] | null) {
   const people = useMemberCountLine(isChannel ? null : members, memberCount);
-  // Who only reads a channel is told its leaders.
+  // Subscribers of a channel receive only its admins as `members`, so `memberCount` takes precedence.
   return isChannel ? formatSubscriberCount(memberCount ?? members?.length ?? 0) : people;
 }
 
 type Open = (pathname: string) => void;
 
-/** Those who have asked to join, where the administrators decide or have decided. */
+/** Row for the join requests, shown if admins approve new members or requests are still pending. */
 const requestsRow = (
   { joinRequestsEnabled, pendingJoinRequestCount = 0 }: ConversationDetail,
   open: Open,

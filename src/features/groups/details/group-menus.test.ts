@@ -17,7 +17,7 @@ vi.mock('@/ui/action-menu', () => ({
 
 const { show } = openPage();
 
-test.each([false, true])('only a group forgets its messages by itself (channel: %s)', (isChannel) => {
+test.each([false, true])('auto-delete is offered for groups only (channel: %s)', (isChannel) => {
   const detail = { id: 'club', isChannel, myRole: 'OWNER' } as ConversationDetail;
   const exits = { confirmLeave: () => {}, confirmDelete: () => {} };
   const menu = { kind: 'more' } as const;

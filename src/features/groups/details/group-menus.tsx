@@ -12,11 +12,11 @@ import { isManager } from './member-list-rules';
 
 export interface GroupMenu {
   kind: 'more' | 'notifications' | 'auto-delete';
-  /** Below the button that opened it. */
+  /** Position below the button that opened the menu. */
   topOffset?: number;
 }
 
-/** When a chat gives no notifications. */
+/** Mute settings of a chat. */
 export type Silence = Pick<ConversationDetail, 'muted' | 'mutedUntil' | keyof NotificationSchedule>;
 
 interface GroupMenusProps {
@@ -28,7 +28,7 @@ interface GroupMenusProps {
   onChanged(change: Partial<ConversationDetail>): void;
 }
 
-/** The menus of a group's page, each of which leads to the next. */
+/** Menus of a group page; one can open the next. */
 export function GroupMenus({ menu, setMenu, detail, silence, exits, onChanged }: GroupMenusProps) {
   const router = useRouter();
   const { id, isChannel, myRole } = detail;

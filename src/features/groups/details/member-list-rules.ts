@@ -1,5 +1,5 @@
 import type { ConversationDetail } from '@/model/types/chats';
 
-/** May lead the group: its owner and its admins. */
+/** Returns whether the user is the owner or an admin of the group. */
 export const isManager = ({ myRole }: Pick<ConversationDetail, 'myRole'>) =>
   myRole === 'OWNER' || myRole === 'ADMIN';

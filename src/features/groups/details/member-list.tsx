@@ -7,7 +7,7 @@ import { useSpaceTags } from './use-space-tags';
 interface MemberListProps {
   detail: ConversationDetail;
   members: ConversationMember[];
-  /** Whose role is being changed. */
+  /** Member whose role is being changed. */
   busyId: string | null;
   onOpen(target: MemberTarget<ConversationMember>): void;
 }

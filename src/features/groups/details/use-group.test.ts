@@ -50,7 +50,7 @@ function Head() {
 test.each([
   ['its open chat', group('anna'), 'anna'],
   ['nothing', null, 'nobody yet'],
-])('a page that begins with %s goes on to the device, then to the server', async (_, ofChat, first) => {
+])('a page that starts with %s shows device data, then server data', async (_, ofChat, first) => {
   const fromDevice = Promise.withResolvers<ConversationDetail>();
   const fromServer = Promise.withResolvers<ConversationDetail['members']>();
   device.getPreparedConversationOpenDetail.mockReturnValue(ofChat);
@@ -65,7 +65,7 @@ test.each([
   expect(document.body.textContent).toBe('vera');
 });
 
-test('a known group whose people cannot be loaded says so', async () => {
+test('a known group whose members cannot be loaded shows an error', async () => {
   device.getPreparedConversationOpenDetail.mockReturnValue({ id: 'chat' });
   device.prepareConversationOpenDetail.mockResolvedValue(null);
   api.getConversation.mockResolvedValue({ id: 'chat' });
@@ -74,7 +74,7 @@ test('a known group whose people cannot be loaded says so', async () => {
   expect(document.body.textContent).toBe('Не удалось загрузить участников');
 });
 
-test('name and description open when their key comes', async () => {
+test('the name and description are decrypted once their key arrives', async () => {
   const sealed = { id: 'chat', titleCiphertext: 'title', descriptionCiphertext: 'description' };
   device.getPreparedConversationOpenDetail.mockReturnValue(sealed);
   device.prepareConversationOpenDetail.mockResolvedValue(null);
@@ -92,7 +92,7 @@ test('name and description open when their key comes', async () => {
   await vi.waitFor(() => expect(document.body.textContent).toBe('Поход: В субботу'));
 });
 
-test('a page in view is read again when its people or its name have changed, once for a burst of newcomers', async () => {
+test('a visible page reloads when its members or its name change, once per burst of new members', async () => {
   signInSomebodyNew();
   setOwnUserId('me');
   device.getPreparedConversationOpenDetail.mockReturnValue(null);
@@ -118,7 +118,7 @@ test('a page in view is read again when its people or its name have changed, onc
   vi.useRealTimers();
 });
 
-test('a device that answers after the server changes nothing', async () => {
+test('data from the device is ignored after the server has responded', async () => {
   const fromDevice = Promise.withResolvers<ConversationDetail>();
   device.getPreparedConversationOpenDetail.mockReturnValue(group('anna'));
   device.prepareConversationOpenDetail.mockReturnValue(fromDevice.promise);
@@ -129,7 +129,7 @@ test('a device that answers after the server changes nothing', async () => {
   expect(document.body.textContent).toBe('vera');
 });
 
-test('whoever was taken out of the group does not come back with an answer from before', async () => {
+test('a removed member is not brought back by an older response', async () => {
   device.getPreparedConversationOpenDetail.mockReturnValue(group('anna', 'boris'));
   device.prepareConversationOpenDetail.mockResolvedValue(null);
   const before = Promise.withResolvers<ConversationDetail['members']>();

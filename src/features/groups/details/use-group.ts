@@ -22,18 +22,20 @@ import { useContents } from '@/ui/use-contents';
 
 const ignore = () => {};
 
-/** Of the pages in view. In a channel each newcomer is a change, so a burst of them is read once. */
+/** Reload functions of the visible pages. Every new channel subscriber is a change, so bursts are merged. */
 const readers = new Set<() => void>();
 const readAgain = oncePerBurst(() => {
   for (const read of readers) read();
 });
 
-/** The first rises with its people and their roles, the second with its name, picture and settings. */
+/** The first rises with changes to members and roles, the second to the name, avatar and settings. */
 const VERSIONS = ['groupStateVersion', 'metadataVersion'] as const;
 
 const peopleOf = (detail: ConversationDetail | null) => (detail?.members?.length ? detail.members : null);
 
-/** A group or channel with its people: as its open chat has them, then from the device, then from the server. */
+/**
+ * Loads a group or channel with its members: from its open chat, then from the device, then from the server.
+ */
 export function useGroup(chatId: string | undefined) {
   const [prepared] = useState(() => (chatId ? getPreparedConversationOpenDetail(chatId) : null));
   const [detail, setDetail] = useState(prepared);
@@ -52,7 +54,7 @@ export function useGroup(chatId: string | undefined) {
     const showMembers = async (people: ConversationMember[]) => {
       setMembers(people);
       const { storeMembers } = useGroupMemberNamesStore.getState();
-      await storeMembers(id, people).catch(ignore); // the next look brings them again
+      await storeMembers(id, people).catch(ignore); // the next load retries
     };
     await answers.ask(() => getConversationMembers(id), showMembers, 'members');
   };
@@ -112,7 +114,7 @@ export function useGroup(chatId: string | undefined) {
   return {
     detail,
     members,
-    /** For what neither the device nor the server has told. */
+    /** Reports a failure only after the device has been read, too. */
     missing: isDeviceRead ? missing : { ...missing, failure: null },
     title: useOpenedTitle(detail),
     description: useDescription(detail),
@@ -143,7 +145,7 @@ function useOpenedTitle(detail: ConversationDetail | null): string {
   return opened || detail?.title || (detail?.isChannel ? 'Канал' : 'Группа');
 }
 
-/** The device keeps what was opened last. It does not know the sealed text: only the server's answer has that. */
+/** The device stores the decrypted description without its ciphertext, which only the server returns. */
 function useDescription(detail: ConversationDetail | null): string | null {
   const { id, descriptionCiphertext } = detail ?? {};
   const [text, setText] = useState<string | null>(null);

@@ -7,15 +7,15 @@ type SpaceTags = ReadonlyMap<string, string | null>;
 
 const NO_TAGS: SpaceTags = new Map();
 
-/** What the members of a space are called there: from the device at once, then from the server. */
+/** Returns the tags of a space's members, first from the device, then from the server. */
 export function useSpaceTags(spaceId: string | null | undefined): SpaceTags {
   const asked = spaceId && spaceId !== LEGACY_SPACE_ID ? spaceId : null;
-  // Names stand without them.
+  // Names are shown without tags until they have loaded.
   const stored = useAnswer(asked, () => listLocalSpaceMemberTags(asked!));
   const fresh = useAnswer(asked, async () => {
     const members = await getSpaceMembers(asked!);
     const tags = new Map(members.map(({ userId, tag }) => [userId, tag]));
-    replaceLocalSpaceMemberTags(asked!, tags).catch(() => {}); // the next look does it
+    replaceLocalSpaceMemberTags(asked!, tags).catch(() => {}); // the next load retries
     return tags;
   });
   const known = [fresh, stored].find(({ status }) => status === 'success');

@@ -14,14 +14,14 @@ interface ChannelNameFieldProps {
   name: string;
   onChange(name: string): void;
   status: ChannelUsernameStatus;
-  /** Under the field while nothing is being said about the name itself. */
+  /** Shown below the field when there is no message about the name. */
   hint: string;
-  /** Said of a name that is free; without it the hint stays. */
+  /** Shown when the name is available; without it the hint stays. */
   freeText?: string | null;
   children?: ReactNode;
 }
 
-/** The public name of a channel, with what the server says of it. */
+/** Input for a channel's public name, with the result of the server check. */
 export function ChannelNameField({
   name,
   onChange,

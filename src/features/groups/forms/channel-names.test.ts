@@ -10,10 +10,10 @@ test.each([
   ['канал', false],
   ['News_24-7', true],
   ['news\n', false],
-])('%j as a public name: %s', (name, isValid) => {
+])('%j is a valid public name: %s', (name, isValid) => {
   expect(isValidChannelUsername(name)).toBe(isValid);
 });
 
-test('a pasted handle loses its white space and leading signs', () => {
+test('a pasted handle loses its whitespace and leading @ signs', () => {
   expect(cleanChannelUsernameInput(' @@my news@x\n')).toBe('mynews@x');
 });

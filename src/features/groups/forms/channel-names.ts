@@ -8,10 +8,10 @@ const VALID_NAME = new RegExp(`^[a-zA-Z0-9_-]{${CHANNEL_USERNAME_MIN},${CHANNEL_
 
 export const isValidChannelUsername = (name: string) => VALID_NAME.test(name);
 
-/** For every change of a field with a name. */
+/** Cleans the text on every change of a name field. */
 export const cleanChannelUsernameInput = (text: string) => text.replace(/\s/g, '').replace(/^@+/, '');
 
 export const channelLink = (name: string) => `${settings.shortLinkSite}/@${name}`;
 
-/** As people read it aloud. */
+/** Strips the scheme for display. */
 export const withoutScheme = (link: string) => link.replace(/^https?:\/\//, '');

@@ -7,7 +7,7 @@ import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** The space of a new group: the one it was begun in, or else the one that is open. */
+/** Selects the space of a new group: initially the one it was started in, otherwise the active one. */
 export function useSpaceChoice(spaceId?: string) {
   const [chosen, choose] = useState(() => spaceId || useSpacesStore.getState().activeSpaceId);
   return { chosen, choose, requested: ownSpaceOf({ spaceId: chosen }) ?? undefined };

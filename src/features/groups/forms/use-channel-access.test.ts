@@ -38,7 +38,7 @@ function Requests() {
   return access.channel?.joinRequestsEnabled ? 'on' : 'off';
 }
 
-test('a switch that was just turned is not turned back by an answer from before', async () => {
+test('a switch that was just changed is not reverted by an older response', async () => {
   const before = Promise.withResolvers<object>();
   api.getConversation.mockResolvedValueOnce(channel(false)).mockReturnValueOnce(before.promise);
   api.getConversation.mockResolvedValue(channel(true));
@@ -57,7 +57,7 @@ test.each([
   ['public', { isOpen: true }, '/@news'],
   ['public in a space', { isOpen: true, spaceId: 'studio' }, '/@news'],
   ['private', { isOpen: false }, 'invitation token'],
-])('the link of a %s channel lets nobody into its space unless it has to', async (_, more, link) => {
+])('only the link of a private channel also admits to its space: %s', async (_, more, link) => {
   api.getConversation.mockResolvedValue(channel(false, { channelUsername: 'news', ...more }));
   await act(async () => show(createElement(Requests)));
   expect(access.link).toContain(link);

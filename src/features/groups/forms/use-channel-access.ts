@@ -18,7 +18,7 @@ import { useChannelUsernameCheck } from './use-channel-username-check';
 
 const SAVING_FAILED = 'Не удалось сохранить изменения';
 
-/** A channel's kind, public name and link, each of which is saved at once. */
+/** Manages a channel's type, public name and link. Each change is saved immediately. */
 export function useChannelAccess() {
   const { chatId, fresh, title } = useLocalSearchParams<{ chatId: string; fresh?: string; title?: string }>();
   const isFresh = fresh === '1';
@@ -30,7 +30,7 @@ export function useChannelAccess() {
   const [typedName, setTypedName] = useState<string | null>(null);
   const { isBusy: isSaving, error, run } = useRequest();
 
-  // An invitation also leads into the channel's space: what is public does without one.
+  // An invitation also admits to the channel's space, so public channels do not use one.
   const needsInvite = channel !== undefined && !channel.isOpen;
   const { value: invite, missing: missingInvite } = useContents(
     needsInvite ? chatId : null,
@@ -53,7 +53,7 @@ export function useChannelAccess() {
       void useConversationListStore.getState().syncFromServer();
     }, failure);
   };
-  // Any link could carry a title: only the form that has just made the channel is believed.
+  // Any link could contain a title, so it is trusted only right after the channel was created.
   const ownTitle = isFresh ? title : undefined;
   const change = (settings: GroupChange) =>
     void save(() => changeGroup(chatId, settings, ownTitle), SAVING_FAILED);

@@ -7,13 +7,13 @@ const PAUSE_MS = 400;
 export type ChannelUsernameStatus = 'empty' | 'invalid' | 'checking' | 'available' | 'taken' | 'error';
 
 interface CheckOptions {
-  /** The channel that has the name, or will have it. */
+  /** The channel that has the name or will get it. */
   conversationId?: string;
-  /** It is known to be free. */
+  /** The name is known to be available. */
   skip?: boolean;
 }
 
-/** Whether a channel may have this public name. The server is asked once the typing pauses. */
+/** Checks whether a channel can use this public name. The request is debounced. */
 export function useChannelUsernameCheck(
   name: string,
   { conversationId, skip = false }: CheckOptions = {},

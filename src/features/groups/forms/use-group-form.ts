@@ -13,7 +13,7 @@ export interface GroupSwitch {
   value: boolean;
   isBusy: boolean;
   change(isOn: boolean): Promise<void>;
-  /** Behind the rest of the row. */
+  /** Opened by tapping the rest of the row. */
   leadsTo?: { pathname: '/group/topics'; params: { chatId: string } };
 }
 
@@ -96,7 +96,7 @@ export function useGroupForm(chatId: string) {
     setBusyWith(setting, true);
     setError(null);
     try {
-      // A title that was typed here goes along; else the one that the server has.
+      // Also sends a title typed here; otherwise the server's title is used.
       const { name } = form.changes;
       const own: GroupChange = name && hasAlnumEdges(name) ? { title: name } : {};
       const changed = await changeGroup(chatId, { ...own, [setting]: isOn });
@@ -112,7 +112,7 @@ export function useGroupForm(chatId: string) {
   const switches = Object.entries(group?.isChannel ? CHANNEL_TEXTS : GROUP_TEXTS).flatMap(
     ([name, { label, hint, failure }]): GroupSwitch[] => {
       const setting = name as Setting;
-      // A server without topics says nothing of them.
+      // A server without topic support omits the field.
       if (!group || (setting === 'topicsEnabled' && group.topicsEnabled === undefined)) return [];
       const isTopics = setting === 'topicsEnabled';
       const layout = group.topicsEnabled ? (group.topicsLayout === 'list' ? ' · список' : ' · вкладки') : '';

@@ -22,14 +22,14 @@ vi.mock('@/ui/theme/wallpaper', () => ({ ChatWallpaper: () => null }));
 const { show } = openPage();
 const join = () => act(async () => document.querySelector<HTMLElement>('[role=button]')!.click());
 
-test('whom a channel does not let in is told why', async () => {
+test('a user who is not admitted to a channel sees the reason', async () => {
   vi.stubGlobal('fetch', async () => Response.json({ message: 'not open to you' }, { status: 403 }));
   show(createElement(JoinGroupView, { preview: { chatId: 'news', isChannel: '1' } }));
   await join();
   await vi.waitFor(() => expect(document.body.textContent).toContain('Канал закрыт или'));
 });
 
-test('who has chosen another chat while he was let in stays there', async () => {
+test('a user who opens another chat while joining stays there', async () => {
   const answer = Promise.withResolvers<Response>();
   vi.stubGlobal('fetch', () => answer.promise);
   const pane = useWidePaneStore.getState();

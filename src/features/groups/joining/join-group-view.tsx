@@ -22,7 +22,7 @@ import { enterOpenGroup } from './open-groups';
 
 interface JoinGroupViewProps {
   preview: JoinPreview;
-  /** In the right pane of a wide window. */
+  /** Displayed in the right pane of a wide window. */
   embedded?: boolean;
 }
 
@@ -47,7 +47,7 @@ const GROUP: typeof CHANNEL = {
   join: 'Вступить',
   failed: FAILED.group,
   gone: GONE.group,
-  refused: FAILED.group, // it is offered in its space only: somebody has closed it since
+  refused: FAILED.group, // only offered within its space, so it was closed in the meantime
   count: (count) => `Открытая группа · ${memberCountText(count)}`,
 };
 
@@ -99,7 +99,7 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
   );
 }
 
-/** As the opener gave it, or opened here. Empty when there is none. */
+/** Returns the description from the preview, or decrypts it. Empty if there is none. */
 function useDescription({ chatId, description, descriptionCiphertext }: JoinPreview): string {
   const [opened, setOpened] = useState('');
   useEffect(() => {
@@ -108,7 +108,7 @@ function useDescription({ chatId, description, descriptionCiphertext }: JoinPrev
     let isCurrent = true;
     decryptGroupDescription(chatId, descriptionCiphertext).then(
       (text) => isCurrent && setOpened(text ?? ''),
-      () => {}, // it stands for itself without
+      () => {}, // the preview works without a description
     );
     return () => {
       isCurrent = false;

@@ -8,7 +8,7 @@ import { toast } from '@/store/toast';
 import { FAILED, GONE } from './join-texts';
 import { enterOpenGroup, type OpenGroup, useJoiningStore } from './open-groups';
 
-/** What it is, before one belongs to it. */
+/** Opens the preview of a group that the user has not joined. */
 export const openGroupPreview = (group: OpenGroup) =>
   router.push({
     pathname: '/group/join',
@@ -22,7 +22,7 @@ export const openGroupPreview = (group: OpenGroup) =>
     },
   });
 
-/** True when the chat is open now. */
+/** Returns true if the chat was opened. */
 export async function joinGroup({ id, isChannel }: OpenGroup): Promise<boolean> {
   if (useJoiningStore.getState().joiningGroupId) return false;
   useJoiningStore.setState({ joiningGroupId: id });

@@ -6,20 +6,20 @@ import type { JoinStatus } from '@/model/types/groups';
 import { useSpacesStore } from '@/store/spaces-store';
 import { type Answer, useAnswer } from '@/ui/use-answer';
 
-/** A group or channel that people of its space may join. */
+/** A group or channel that members of its space can join. */
 export interface OpenGroup {
   id: string;
   title: string;
   avatarRef: string | null;
   memberCount: number;
   isChannel: boolean;
-  /** Without asking its admins. */
+  /** Can be joined without admin approval. */
   isOpen: boolean;
   spaceId: string;
   descriptionCiphertext: string | null;
 }
 
-/** Of all the user's spaces; as long as none is known, of the one in view. */
+/** Loads the open groups of all the user's spaces, or of the active space while the spaces are unknown. */
 export function useOpenGroups(): Answer<OpenGroup[]> {
   const spaces = useSpacesStore((state) => state.spaces);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
@@ -27,7 +27,7 @@ export function useOpenGroups(): Answer<OpenGroup[]> {
   return useAnswer(ids.join(), () => openGroupsIn(ids));
 }
 
-/** A space that does not answer has none for now, unless nobody answers. */
+/** Skips spaces whose request fails; rejects if all of them fail. */
 async function openGroupsIn(spaceIds: string[]): Promise<OpenGroup[]> {
   const answers = await Promise.allSettled(spaceIds.map(openGroupsOf));
   const lists = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));
@@ -59,18 +59,18 @@ async function toOpenGroup(card: ConversationCard, spaceId: string): Promise<Ope
 }
 
 interface JoiningState {
-  /** One at a time, wherever its button stands. */
+  /** Only one group can be joined at a time, across all buttons. */
   joiningGroupId: string | null;
   joinedGroupIds: readonly string[];
 }
 
-/** What the user joins, or has asked to join, in this run. */
+/** Groups that the user has joined or asked to join since the app started. */
 export const useJoiningStore = createAccountStore<JoiningState>(() => ({
   joiningGroupId: null,
   joinedGroupIds: [],
 }));
 
-/** Joins, or asks for it where the administrators decide. The group is offered no more. */
+/** Joins the group, or requests to join if the admins decide. The group is no longer offered afterwards. */
 export async function enterOpenGroup(id: string): Promise<JoinStatus> {
   const answer = await joinOpenGroup(id);
   useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));

@@ -22,7 +22,7 @@ vi.mock('@/session/api-client', async (original) => ({
   },
 }));
 
-test('a closed group that is opened has its name and description for people without its key', async () => {
+test('a closed group that becomes open has a name and description readable without its key', async () => {
   group.key = { key: new Uint8Array(32).fill(7), keyVersion: 1, kid: 'ab'.repeat(16) };
   Object.assign(group.record, await changeGroup('club', { title: 'Велоклуб', description: 'По субботам' }));
   const opened = await changeGroup('club', { isOpen: true });

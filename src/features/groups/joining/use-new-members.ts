@@ -12,7 +12,7 @@ import { useGoBackFromHere } from '@/ui/back-button';
 import { useContents } from '@/ui/use-contents';
 import { isManager } from '../details/member-list-rules';
 
-/** The group to which people or bots are added, and the people of its space. Null: it is not there for the user. */
+/** Loads the group and the members of its space. Returns null if the user has no access to the group. */
 async function loadGroup(chatId: string) {
   const group = await ifRefused(getConversation(chatId), null);
   if (!group) return null;
@@ -48,7 +48,7 @@ export function useNewMembers() {
   return { group, spacePeople, missing, wantsBots, ...adding };
 }
 
-/** Who comes into a group of a space comes into the space, too: some may be in as many as they can. */
+/** Joining a group also joins its space, so people can be refused because of their space limit. */
 export const notAddedText = (count: number, isAnyFull: boolean) =>
   `Не добавлено: ${count} (запретили приглашения ${isAnyFull ? 'или лимит пространств' : 'в группы'})`;
 

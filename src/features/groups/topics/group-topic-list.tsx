@@ -13,21 +13,21 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { TopicIcon } from './topic-icon';
 import { type ByThread, GENERAL, type ThreadLastMessage, type ThreadRow, threadRows } from './topic-order';
 
-/** Beside the messages. */
+/** Width of the column beside the messages. */
 export const TOPIC_COLUMN_WIDTH = 260;
 
 interface GroupTopicListProps {
   topics: readonly GroupTopic[];
   unread: ByThread<number>;
   lastMessages: ByThread<ThreadLastMessage>;
-  /** False where the last message is only too old to be known. */
+  /** Returns false if there are messages, but the last one is too old to be known. */
   isEmpty?(topicId: string | null): boolean;
   /** The open thread, marked in the list. */
   selected?: TopicSelection;
   onSelect(topicId: string | null): void;
   onLongPress?(topic: GroupTopic): void;
   onCreate?(): void;
-  /** A narrow column beside the messages. */
+  /** Renders a narrow column beside the messages. */
   compact?: boolean;
 }
 

@@ -6,14 +6,14 @@ import type { ChatThread } from '@/model/types/groups';
 import { useTheme } from '@/ui/theme/use-theme';
 
 interface TopicIconProps {
-  /** Without one, the icon of the general thread. */
+  /** Without a topic, shows the icon of the general thread. */
   topic?: Pick<ChatThread, 'id' | 'title' | 'iconEmoji'> | null;
   size?: number;
-  /** Of the general thread's icon. */
+  /** Colour of the general thread's icon. */
   color?: string;
 }
 
-/** A topic keeps the colour of its letter when it is renamed. */
+/** Icon of a topic. Its colour depends on the id, so renaming does not change it. */
 export function TopicIcon({ topic, size = 20, color }: TopicIconProps) {
   const { colors } = useTheme();
   if (!topic) return <Feather name="hash" size={size} color={color ?? colors.textSecondary} />;
@@ -22,7 +22,7 @@ export function TopicIcon({ topic, size = 20, color }: TopicIconProps) {
     const backgroundColor = getAvatarColor(topic.id);
     return (
       <View style={{ width: size, height: size, borderRadius: size / 2, backgroundColor }} aria-hidden>
-        {/* Larger than the initials of a picture: these circles are small. */}
+        {/* Larger than avatar initials, because these circles are small. */}
         <Text
           allowFontScaling={false}
           style={{

@@ -9,7 +9,7 @@ const topics = [topic('quiet'), topic('new', '2026-12-01T00:00:00Z'), topic('liv
 const NOW = Date.parse('2026-12-02T00:00:00Z');
 const last = (at: number) => ({ author: '', text: '', at });
 
-test('topics stand by their newest message, or else by their age', () => {
+test('topics are sorted by their newest message, or by creation time if there is none', () => {
   expect(byActivity(topics, { lively: NOW }).map(({ id }) => id)).toEqual(['lively', 'new', 'quiet']);
   const rows = (messages: Record<string, ReturnType<typeof last>>) =>
     threadRows(topics, messages).map(({ key }) => key);

@@ -3,20 +3,20 @@ import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 
 export const GENERAL = 'General';
 
-/** By topic id, the general thread under its own key. */
+/** Keyed by topic id; the general thread has its own key. */
 export type ByThread<Value> = Readonly<Record<string, Value>>;
 
 export interface ThreadLastMessage {
   /** "Вы", or the sender's name. */
   author: string;
   text: string;
-  /** In milliseconds. */
+  /** Timestamp in milliseconds. */
   at: number;
 }
 
 const timeOf = (time: string) => Date.parse(time) || 0;
 
-/** The liveliest first. */
+/** Sorts by latest activity, newest first. */
 export const byActivity = <Topic extends ChatThread>(
   topics: readonly Topic[],
   lastActivity: ByThread<number>,
@@ -27,7 +27,7 @@ export const byActivity = <Topic extends ChatThread>(
 
 export interface ThreadRow {
   key: string;
-  /** Null: the general thread. */
+  /** Null for the general thread. */
   topic: GroupTopic | null;
   last?: ThreadLastMessage;
 }

@@ -5,7 +5,10 @@ const MOST = 160;
 const FLAT_BELOW = 0.02;
 const FLOOR = 0.12;
 
-/** As many bars as fit, each from 0 to 1: the loudest moment of its piece, stretched so that loud and soft differ. */
+/**
+ * Returns as many bars as fit, from 0 to 1. Each is the peak of its section, and all are stretched to make
+ * loud and quiet parts differ.
+ */
 export function fittingBars(waveform: readonly number[], width: number): number[] {
   const count = Math.max(FEWEST, Math.min(MOST, Math.floor((width + GAP) / (BAR_WIDTH + GAP))));
   const bars = Array.from({ length: count }, (_, bar) => {

@@ -9,14 +9,14 @@ import {
 import { soundWatch } from '@/store/sounding';
 import type { AttachmentFileState } from '../use-attachment-file';
 
-/** What the player shows of a sound. */
+/** What the player displays for a sound. */
 export type SoundLabel = Omit<AudioPlaybackSession, 'attachmentId' | 'uri'>;
 
 type FileState = Pick<AttachmentFileState, 'place' | 'isStopped' | 'uri' | 'download'>;
 
 const sessionNow = () => useAudioPlaybackStore.getState().session;
 
-/** Begins, pauses and goes on. A sound that is not on the device plays while it comes, or at least comes. */
+/** Starts, pauses or resumes a sound. If it is not on the device, it is streamed, or at least downloaded. */
 export async function playOrPause(attachment: MessageAttachment, file: FileState, label: SoundLabel) {
   const { attachmentId } = attachment;
   const before = sessionNow();
@@ -31,7 +31,7 @@ export async function playOrPause(attachment: MessageAttachment, file: FileState
   const isSameAccount = accountWatch();
   const isSilent = soundWatch();
   const uri = file.uri ?? (await startStreaming(attachment));
-  const isWanted = sessionNow() === before && isSilent(); // nothing else was begun or closed meanwhile
+  const isWanted = sessionNow() === before && isSilent(); // nothing else was started or closed meanwhile
   if (uri && isWanted) useAudioPlaybackStore.getState().startSession({ ...label, attachmentId, uri });
   else if (uri) stopStreaming(attachmentId);
   else if (file.place !== 'coming' && isSameAccount()) file.download();

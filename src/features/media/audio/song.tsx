@@ -117,7 +117,7 @@ function Cover({ uri, file: { place, isStopped, progress }, isPlaying, own, onCa
 
 const useStyles = makeStyles((colors) => ({
   card: { flexDirection: 'row', alignItems: 'center', gap: 10, marginBottom: 4 },
-  last: { paddingBottom: 5, marginBottom: -22 }, // the time stands beside it
+  last: { paddingBottom: 5, marginBottom: -22 }, // the message time is beside it
   cover: {
     width: 56,
     height: 56,

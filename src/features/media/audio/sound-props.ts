@@ -2,15 +2,15 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 
 export interface SoundProps {
   attachment: MessageAttachment;
-  /** In the colours of the user's own messages. */
+  /** Uses the colours of the user's own messages. */
   own: boolean;
   senderName?: string | null;
   senderAvatarUri?: string | null;
   selectionMode?: boolean;
   onToggleSelect?(): void;
   onLongPress?(): void;
-  /** Closes a message without a text. */
+  /** Ends a message without text. */
   last?: boolean;
-  /** In a list of its own, outside a message. */
+  /** In a separate list, outside a message. */
   standalone?: boolean;
 }

@@ -1,7 +1,7 @@
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
 
-/** Where the player is with a sound. All zero while something else plays. */
+/** The player's state for a sound. All zero while something else is playing. */
 export interface Playback {
   isPlaying: boolean;
   /** Seconds, like `duration`, which is 0 until the player knows it. */
@@ -14,7 +14,7 @@ const timeText = (seconds: number) => formatPlaybackTime(Math.round(seconds));
 const sizeText = ({ plainSize }: Pick<MessageAttachment, 'plainSize'>) =>
   plainSize ? formatFileSize(plainSize) : null;
 
-/** `total` is 0 while nobody knows how long it is. */
+/** `total` is 0 while the duration is unknown. */
 export function voiceText(
   { isPlaying, position, duration }: Playback,
   total: number,

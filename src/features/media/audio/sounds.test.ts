@@ -18,14 +18,14 @@ test.each([
   [200, 40],
   [40, 12],
   [1000, 160],
-])('a row of %d points holds %d bars', (width, count) => {
+])('a waveform %d points wide has %d bars', (width, count) => {
   const waveform = Array.from({ length: 32 }, (_, index) => index / 64);
   const bars = fittingBars(waveform, width);
   expect(bars).toHaveLength(count);
   expect([Math.min(...bars), Math.max(...bars)]).toEqual([0.12, 1]);
 });
 
-test('a sound without loud and soft keeps its height, and each bar is the loudest of its piece', () => {
+test('a sound of constant volume keeps its height, and each bar is the peak of its section', () => {
   expect(fittingBars([0.5, 0.51], 60)).toEqual([...Array(6).fill(0.5), ...Array(6).fill(0.51)]);
   const peaks = Array.from({ length: 24 }, (_, index) => (index === 5 ? 1 : index % 2 === 0 ? 0 : 0.5));
   expect(fittingBars(peaks, 60).indexOf(1)).toBe(2);
@@ -41,7 +41,7 @@ test.each([
   ['paused there', at(0, false), 42, '0:42', '0:42, 2 КБ'],
   ['paused later', at(6.6, false), 42, '0:07', '0:07 / 0:42, 2 КБ'],
   ['of unknown length', SILENT, 0, '2 КБ', '2 КБ'],
-])('the line under a sound, %s', (_, playback, total, voice, song) => {
+])('the text under a sound, %s', (_, playback, total, voice, song) => {
   expect(voiceText(playback, total, file)).toBe(voice);
   expect(songText(playback, total, file)).toBe(song);
 });
@@ -71,7 +71,7 @@ test.each<[FilePlace, string, object]>([
   ['coming', 'plays while it comes', { uri: '/m/sound', downloads: 0 }],
   ['failed', 'is fetched', { uri: undefined, downloads: 1 }],
   ['cancelled', 'is fetched', { uri: undefined, downloads: 1 }],
-])('a press on a sound that is %s: it %s', async (place, _, expected) => {
+])('tapping a sound that is %s: it %s', async (place, _, expected) => {
   await press(place);
   expect({ uri: playing(), downloads: download.mock.calls.length }).toEqual(expected);
   await press(place);
@@ -81,7 +81,7 @@ test.each<[FilePlace, string, object]>([
 test.each([
   ['cannot be streamed', false],
   ['has no address now', true],
-])('a sound that %s is fetched, but once', async (_, isPossible) => {
+])('a sound that %s is downloaded only once', async (_, isPossible) => {
   streaming.isPossible = isPossible;
   vi.mocked(startStreaming).mockResolvedValue(null);
   await press('absent');
@@ -89,7 +89,7 @@ test.each([
   expect(download).toHaveBeenCalledTimes(1);
 });
 
-test('a sound whose address comes late takes nobody’s place', async () => {
+test('a sound whose stream starts late does not replace another one', async () => {
   const pressed = press('absent');
   useAudioPlaybackStore.getState().startSession({ ...label, attachmentId: 'other', uri: 'file:///other' });
   await pressed;

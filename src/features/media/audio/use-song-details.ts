@@ -8,7 +8,7 @@ import type { AudioTags } from '../id3';
 
 const MEASURE_AT_MOST_MS = 8000;
 
-/** What the file says of itself, for a message that says less. */
+/** Returns the file's own tags, for a message that lacks them. */
 export function useSongTags(attachment: MessageAttachment, uri: string | null): AudioTags | null {
   const { attachmentId, audioTitle, audioCover } = attachment;
   const [tags, setTags] = useState<AudioTags | null>(null);
@@ -24,10 +24,10 @@ export function useSongTags(attachment: MessageAttachment, uri: string | null): 
   return tags;
 }
 
-/** Seconds, by attachment. */
+/** Measured durations in seconds, by attachment id. */
 const measured = perAccount(() => new Map<string, number>());
 
-/** Seconds; 0 until it is known. A player measures songs whose message does not tell. */
+/** Returns the duration in seconds, or 0 until known. A player measures it if the message lacks it. */
 export function useSongLength({ attachmentId, durationSeconds }: MessageAttachment, uri: string | null) {
   const [length, setLength] = useState(() => durationSeconds || measured().get(attachmentId) || 0);
   const source = length > 0 ? null : uri;
@@ -42,13 +42,13 @@ export function useSongLength({ attachmentId, durationSeconds }: MessageAttachme
     const onStatus = ({ duration }: AudioPlayerStatus) => {
       if (isOver || !(duration > 0)) return;
       measured().set(attachmentId, duration);
-      setLength(duration); // which also ends the player
+      setLength(duration); // which also releases the player
     };
     fetchAhead(() => import('@/platform/audio-player')).then(
       ({ createAudioPlayer }) => {
         if (!isOver) player = createAudioPlayer(source, { onStatus });
       },
-      () => {}, // offline: the next start of the app has it
+      () => {}, // offline: measured after the next start of the app
     );
     const timer = setTimeout(end, MEASURE_AT_MOST_MS);
     return () => {

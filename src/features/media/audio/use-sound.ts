@@ -6,7 +6,7 @@ import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } fro
 import { playOrPause, type SoundLabel } from './play-sound';
 import type { Playback } from './sound-texts';
 
-/** Sounds are fetched as soon as they are shown, whatever the settings say of pictures and videos. */
+/** Downloads sounds as soon as they are shown, whatever the settings for photos and videos. */
 export function useSoundFile(attachment: MessageAttachment): AttachmentFileState {
   const file = useAttachmentFile(attachment);
   useDownloadWhenShown(file, true);
@@ -16,7 +16,7 @@ export function useSoundFile(attachment: MessageAttachment): AttachmentFileState
 
 type PlaybackState = ReturnType<typeof useAudioPlaybackStore.getState>;
 
-/** Redraws with the player only what plays. */
+/** Re-renders with the player only for the sound being played. */
 export function usePlayback({ attachmentId }: MessageAttachment): Playback & { isCurrent: boolean } {
   const isCurrent = ({ session }: PlaybackState) => session?.attachmentId === attachmentId;
   return {
@@ -27,7 +27,10 @@ export function usePlayback({ attachmentId }: MessageAttachment): Playback & { i
   };
 }
 
-/** Voice messages follow each other: the one whose turn it is begins as soon as it can. The answer is for presses. */
+/**
+ * Plays voice messages one after another: the next one starts as soon as it can. Returns the handler for
+ * taps.
+ */
 export function usePlay(attachment: MessageAttachment, file: AttachmentFileState, label: SoundLabel) {
   const { attachmentId } = attachment;
   const { uri, place, hasTransfer } = file;
@@ -38,7 +41,7 @@ export function usePlay(attachment: MessageAttachment, file: AttachmentFileState
   const take = useEffectEvent((since: number, found: string | null, fetchesAnew: boolean) => {
     const { autoClaimedAt, isAutoClaimExpired, stop, consumeAutoClaim, startSession } =
       useAudioPlaybackStore.getState();
-    if (autoClaimedAt !== since) return; // the same one has begun where it is drawn as well
+    if (autoClaimedAt !== since) return; // another view of the same message has already started it
     if (isAutoClaimExpired(since)) {
       stop(attachmentId);
     } else if (found) {

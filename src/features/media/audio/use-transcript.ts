@@ -10,7 +10,7 @@ const fadeNextLayout = (entry?: TranscriptionEntry) =>
     LayoutAnimation.create(fadeMs(entry?.text?.length ?? 0), 'easeInEaseOut', 'opacity'),
   );
 
-/** What is said in a voice message, and the press that opens and closes it. */
+/** Returns the transcript of a voice message, and a function that opens and closes it. */
 export function useTranscript({ attachmentId, keyB64 }: MessageAttachment) {
   const entry = useTranscriptionStore(({ byAttachmentId }) => byAttachmentId[attachmentId]);
   const isOpen = useTranscriptionStore(({ open }) => open[attachmentId] ?? false);
@@ -35,7 +35,7 @@ export function useTranscript({ attachmentId, keyB64 }: MessageAttachment) {
   return {
     isPending,
     isReady: isReady || entry?.status === 'done',
-    /** Null while it is closed. */
+    /** Null while closed. */
     text: isShown ? (entry.text ?? 'Речь не распознана, попробуйте ещё.') : null,
     toggle,
   };

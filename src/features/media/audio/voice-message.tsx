@@ -135,7 +135,7 @@ function TranscriptButton({ transcript, own, isCentred, onPress }: TranscriptBut
 
 const useStyles = makeStyles((colors) => ({
   message: { marginBottom: 4 },
-  last: { paddingBottom: 5, marginBottom: -22 }, // the time stands beside it
+  last: { paddingBottom: 5, marginBottom: -22 }, // the message time is beside it
   card: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   mark: {
     width: 40,

@@ -7,7 +7,7 @@ const HIGHEST = 19;
 
 interface WaveformProps {
   values: readonly number[];
-  /** From 0 to 1. */
+  /** Fraction already played, from 0 to 1. */
   played: number;
   color: string;
   restColor: string;
@@ -21,7 +21,7 @@ export function Waveform({ values, played, color, restColor }: WaveformProps) {
     <View style={styles.row} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
       {bars.map((value, index) => (
         <View
-          // biome-ignore lint/suspicious/noArrayIndexKey: bars stay where they are
+          // biome-ignore lint/suspicious/noArrayIndexKey: bars keep their order
           key={index}
           style={[
             styles.bar,

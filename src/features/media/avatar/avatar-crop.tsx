@@ -24,7 +24,7 @@ const LARGE = { width: 800, height: 800, quality: 0.72 };
 
 const log = createDevLogger('avatar-crop');
 
-/** Lets the person choose the part of a picture that others see of him, of a group or of a space. */
+/** Lets the user crop an avatar for themselves, a group or a space. */
 export function AvatarCropModal() {
   const session = useAvatarCropStore((state) => state.session);
   return session ? <CropView key={session.imageUri} imageUri={session.imageUri} /> : null;
@@ -91,7 +91,7 @@ function CropStageView({ imageUri, picture, onCancel }: CropStageViewProps) {
     );
     setEncoding(false);
     const { session: current, close } = useAvatarCropStore.getState();
-    if (current !== session) return; // left meanwhile
+    if (current !== session) return; // closed meanwhile
     close(result);
     if (!result) appAlert('Не удалось обрезать фото', 'Попробуйте ещё раз или выберите другое.');
   };
@@ -129,7 +129,7 @@ function CropStageView({ imageUri, picture, onCancel }: CropStageViewProps) {
 /** Wide enough to reach the corners of every stage. */
 const SHADE_WIDTH = 520;
 
-/** Darkens what is not chosen. */
+/** Darkens everything outside the crop. */
 function CircleMask({ diameter }: { diameter: number }) {
   const styles = useStyles();
   const outer = diameter + 2 * SHADE_WIDTH;
@@ -158,7 +158,7 @@ function ZoomButton({ sign, label, onPress }: { sign: string; label: string; onP
 
 interface CropButtonsProps {
   onCancel(): void;
-  /** Absent while there is nothing to cut. */
+  /** Missing while there is nothing to crop. */
   onFinish?(): void;
   isEncoding?: boolean;
 }

@@ -14,12 +14,12 @@ const UPRIGHT = { width: 3000, height: 4000 };
 test.each([
   [WIDE, { zoom: 1, x: 0, y: 0 }, [500, 0, 3000]],
   [WIDE, { zoom: 2, x: 0, y: 0 }, [1250, 750, 1500]],
-  // As far as it goes to the right; up and down there is no room.
+  // As far right as possible; there is no space to move up or down.
   [WIDE, { zoom: 1, x: 9999, y: 50 }, [0, 0, 3000]],
   [UPRIGHT, { zoom: 1, x: 50, y: -9999 }, [0, 1000, 3000]],
   [WIDE, { zoom: 9, x: 0, y: 0 }, [1700, 1200, 600]],
   [{ width: 3, height: 2 }, { zoom: 5, x: 9999, y: 9999 }, [0, 0, 1]],
-])('of a picture of %j at %j the square %j is cut', (picture, wished, [x, y, side]) => {
+])('an image of %j at %j is cropped to the square %j', (picture, wished, [x, y, side]) => {
   const stage = cropStage(PHONE, picture);
   const square = squareUnderCircle(placeWithin(wished, stage), stage, picture);
   expect(square).toEqual({ x, y, width: side, height: side });
@@ -28,7 +28,7 @@ test.each([
 const crop = useAvatarCropStore;
 const isOpen = () => vi.waitFor(() => expect(crop.getState().session).not.toBe(null));
 
-test('who sends the small picture finds the large one', async () => {
+test('the large avatar is found by the small one', async () => {
   const picked = pickAvatarDataUri();
   await isOpen();
   crop.getState().close({ avatar: 'small', avatarFull: 'large' });
@@ -39,7 +39,7 @@ test.each<[string, () => void]>([
   ['was cancelled', () => crop.getState().close()],
   ['gave way to another', () => void crop.getState().open('blob:other')],
   ['went with its account', () => setActiveAccountScope('somebody-else')],
-])('a dialog that %s gives no picture', async (_way, end) => {
+])('a dialog that %s returns no avatar', async (_way, end) => {
   const picked = pickAvatarDataUri();
   await isOpen();
   end();

@@ -1,10 +1,10 @@
 import type { PictureArea, PictureSize } from '@/platform/pictures-types';
 
-/** How a picture lies under the circle that is cut out of it. Lengths are points of the window. */
+/** Geometry of an image under its circular crop. Lengths are in window points. */
 
 const WIDEST_STAGE = 520;
 const LOWEST_STAGE = 240;
-/** The title, the hint and the buttons around the stage. */
+/** Height of the title, the hint and the buttons around the stage. */
 const ROOM_AROUND = 260;
 const MARGIN = 40;
 
@@ -13,14 +13,14 @@ const MAX_ZOOM = 5;
 
 export interface CropStage extends PictureSize {
   diameter: number;
-  /** The picture at zoom 1: its shorter side spans the circle. */
+  /** Size of the image at zoom 1, where its shorter side spans the circle. */
   baseWidth: number;
   baseHeight: number;
 }
 
 export interface CropPlace {
   zoom: number;
-  /** From the middle of the stage to that of the picture. */
+  /** Offset from the centre of the stage to that of the image. */
   x: number;
   y: number;
 }
@@ -39,7 +39,7 @@ export function cropStage(window: PictureSize, picture: PictureSize): CropStage 
   };
 }
 
-/** The nearest place where the picture fills the circle. */
+/** Returns the nearest position in which the image fills the circle. */
 export function placeWithin({ zoom: wished, x, y }: CropPlace, stage: CropStage): CropPlace {
   'worklet';
   const zoom = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, wished));
@@ -52,7 +52,7 @@ export function placeWithin({ zoom: wished, x, y }: CropPlace, stage: CropStage)
   };
 }
 
-/** The square around the circle, in whole pixels of the picture and inside it. */
+/** Returns the square around the circle, in whole pixels inside the image. */
 export function squareUnderCircle(
   { zoom, x, y }: CropPlace,
   { diameter, baseWidth }: CropStage,

@@ -11,13 +11,13 @@ export class ImagePickerUnavailableError extends Error {
   }
 }
 
-/** A new picture of a person, group or space, cut from one of the device's. Null when there is none after all. */
+/** Lets the user pick and crop an avatar for themselves, a group or a space. Returns null if they cancel. */
 export async function pickAvatarSet(): Promise<AvatarSet | null> {
   if (!hasPictureModules()) throw new ImagePickerUnavailableError();
   const [picture] = await pickPictures(1);
   if (!picture) return null;
   const pictures = await useAvatarCropStore.getState().open(picture.uri);
-  // Whoever sends the small one sends the large one with it.
+  // Remembered so that whatever uploads the small avatar can include the large one.
   if (pictures) rememberAvatarFull(pictures.avatar, pictures.avatarFull);
   return pictures;
 }

@@ -7,7 +7,7 @@ import { type CropPlace, type CropStage, placeWithin } from './crop-maths';
 
 const MIDDLE: CropPlace = { zoom: 1, x: 0, y: 0 };
 
-/** The picture follows fingers, mouse and wheel without the dialog being drawn anew. */
+/** Moves and zooms the image by touch, mouse and wheel without re-rendering the dialog. */
 export function useCropPlace(layer: RefObject<ComponentRef<typeof View> | null>, stage: CropStage) {
   const place = useSharedValue(MIDDLE);
   const start = useSharedValue(MIDDLE);
@@ -50,7 +50,7 @@ export function useCropPlace(layer: RefObject<ComponentRef<typeof View> | null>,
   return {
     gesture: useSimultaneousGestures(pan, pinch),
     style,
-    current: () => placeWithin(place.get(), stage), // the window may have changed since
+    current: () => placeWithin(place.get(), stage), // the window may have been resized since
     zoomBy: (step: number) => change({ zoom: place.get().zoom + step }),
   };
 }

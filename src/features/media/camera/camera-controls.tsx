@@ -17,7 +17,7 @@ interface RoundButtonProps {
   onPress(): void;
 }
 
-/** To be seen on any picture. */
+/** Visible on any background. */
 export function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps) {
   return (
     <IconButton
@@ -33,7 +33,6 @@ export function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps
   );
 }
 
-/** How long the recording is by now. */
 export function RecordingTime({ recording }: { recording: VideoRecording }) {
   const styles = useStyles();
   useShown(recording);
@@ -48,7 +47,7 @@ export function RecordingTime({ recording }: { recording: VideoRecording }) {
 
 interface CaptureButtonProps {
   label: string;
-  /** From rim to rim. */
+  /** Outer diameter. */
   size: number;
   ringColor: string;
   discSize: number;
@@ -82,7 +81,7 @@ interface CaptureMarkProps {
   color: string;
 }
 
-/** A disc, and a square while a video is recorded. */
+/** A disc, or a square while a video is being recorded. */
 export function CaptureMark({ isRecording, discSize, squareSize, color }: CaptureMarkProps) {
   const { colors } = useTheme();
   const size = isRecording ? squareSize : discSize;

@@ -32,7 +32,7 @@ export interface CameraCaptureScreenProps {
 
 type Mode = 'video' | 'photo';
 
-/** Over the whole window: a photo or video for a message. */
+/** Full-window camera that takes a photo or a video for a message. */
 export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const { onCaptured } = props;
   const styles = useStyles();
@@ -49,7 +49,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const isRecording = useStore(recording.store, (now) => now.isRecording);
   useUnsaved(isRecording);
   const isBusy = useStore(recording.store, (now) => now.isStarting || now.isRecording);
-  // One question after the other.
+  // Asks for one permission at a time.
   const recent = useRecentMedia(state.isReady || state.isRefused);
 
   const isReady = state.isReady && !state.isRefused;
@@ -137,7 +137,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   );
 }
 
-/** Filters and edits make PNGs of a photo. */
+/** Filters and edits turn a photo into a PNG. */
 function pickedPhoto({ uri, width, height }: PictureFile, isPng: boolean): PickedMedia {
   const [mime, ending] = isPng ? ['image/png', 'png'] : ['image/jpeg', 'jpg'];
   return { uri, mime, name: `photo-${Date.now()}.${ending}`, kind: 'image', width, height };
@@ -147,7 +147,7 @@ function pickedVideo({ uri, mime }: RecordedVideo): PickedMedia {
   return { uri, mime, name: `video-${Date.now()}.${mime.split('/')[1]}`, kind: 'video' };
 }
 
-/** Over the camera until it is ready, or in its place. */
+/** Covers the camera until it is ready, or replaces it. */
 function Waiting({ camera }: { camera: CameraState }) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -212,7 +212,7 @@ const useStyles = makeStyles(() => ({
   slot: { width: 44, height: 44 },
   bottom: { alignItems: 'center', gap: 18 },
   controls: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 48 },
-  // As high without its chips: nothing moves under the finger that starts a video.
+  // Same height without its chips, so that nothing moves under the finger that starts a video.
   modes: { flexDirection: 'row', gap: 6, height: 32 },
   chip: {
     justifyContent: 'center',

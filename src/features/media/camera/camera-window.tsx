@@ -7,12 +7,12 @@ import { ModalWindow } from '@/ui/modal-window';
 interface CameraWindowProps {
   label: string;
   style?: StyleProp<ViewStyle>;
-  /** By the way back. */
+  /** Called when the user goes back. */
   onLeave(): void;
   children: ReactNode;
 }
 
-/** Fills the whole window. Layers inside may take the way back for themselves. */
+/** Fills the whole window. Layers inside may handle going back themselves. */
 export function CameraWindow({ label, style, onLeave, children }: CameraWindowProps) {
   return (
     <ModalWindow label={label} opaque animationType="slide" onRequestClose={onLeave}>

@@ -10,7 +10,7 @@ vi.mock('@/platform/pictures', () => ({
 
 beforeEach(() => void vi.clearAllMocks());
 
-test('two quick presses take one photo; a photo that nobody took over goes with the screen', async () => {
+test('two quick taps take one photo, and unused photos are deleted with the screen', async () => {
   const capture = createPhotoCapture();
   const camera = vi.fn(async () => 'file:///1');
   await Promise.all([capture.take(camera), capture.take(camera)]);
@@ -23,7 +23,7 @@ test('two quick presses take one photo; a photo that nobody took over goes with 
   expect(deletePicture.mock.calls.flat()).toEqual(['file:///1', 'file:///1-small', 'file:///2']);
 });
 
-test('a photo that fails is told of only while the screen is there', async () => {
+test('a failed photo is reported only while the screen is open', async () => {
   const capture = createPhotoCapture();
   const fail = () => Promise.reject(new Error('нет места'));
   await capture.take(fail);

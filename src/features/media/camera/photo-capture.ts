@@ -5,11 +5,11 @@ import { compressImageForSend } from '../picking/previews';
 
 interface PhotoCaptureState {
   isTaking: boolean;
-  /** The one that was taken, until it is put away. */
+  /** The photo taken, until it is dismissed. */
   photo: string | null;
 }
 
-/** The photos of one screen, one at a time from the first press on. */
+/** Takes the photos of one screen, one at a time. */
 export function createPhotoCapture() {
   const store = createStore<PhotoCaptureState>()(() => ({ isTaking: false, photo: null }));
   const files = trackMadePictures();
@@ -32,7 +32,7 @@ export function createPhotoCapture() {
       }
     },
     putAway: () => store.setState({ photo: null }),
-    /** What nobody else has taken over goes with the screen. */
+    /** Hands a photo over to the caller. `leave` deletes all others. */
     giveAway: files.giveAway,
     leave() {
       isLeft = true;

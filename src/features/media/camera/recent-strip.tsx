@@ -13,7 +13,7 @@ import {
 
 const MOST_SHOWN = 30;
 
-/** The newest of the device's gallery. Empty until it is there, and when it cannot be read. */
+/** Returns the latest items of the device's gallery, or none until they are loaded, or if that fails. */
 export function useRecentMedia(mayAsk: boolean): GalleryItem[] {
   const [items, setItems] = useState<GalleryItem[]>([]);
   useEffect(() => {
@@ -23,7 +23,7 @@ export function useRecentMedia(mayAsk: boolean): GalleryItem[] {
       const recent = (await ensureGalleryPermission()) ? await loadRecentMedia(MOST_SHOWN) : [];
       if (!isLeft) setItems(recent);
     };
-    load().catch(() => {}); // the camera does without
+    load().catch(() => {}); // the camera works without them
     return () => {
       isLeft = true;
     };
@@ -31,7 +31,7 @@ export function useRecentMedia(mayAsk: boolean): GalleryItem[] {
   return items;
 }
 
-/** A tap picks. */
+/** Recent photos and videos to pick from. */
 export function RecentStrip({ items, onPick }: { items: GalleryItem[]; onPick(media: PickedMedia): void }) {
   return (
     <FlatList

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** Something of one screen that must let go of its camera when the screen goes. */
+/** Creates a capture for one screen, which releases its camera when the screen unmounts. */
 export function useWhileShown<Capture extends { leave(): void }>(create: () => Capture): Capture {
   const [capture] = useState(create);
   useEffect(() => capture.leave, [capture]);

@@ -23,19 +23,19 @@ import { useWhileShown } from './use-while-shown';
 import { createVideoRecording, type VideoRecording } from './video-recording';
 
 const LIMITS = { seconds: VIDEO_NOTE_MAX_DURATION_SECONDS, bytes: 12 * 1024 * 1024 };
-/** From here on the ring warns that the time ends. */
+/** From this fraction on, the ring warns that the time is running out. */
 const NEARLY_FULL = 0.85;
 
 export interface VideoNoteRecorderProps {
   onRecorded(video: RecordedVideo, durationSeconds: number): void;
-  /** A call or another page has ended it. */
+  /** Called when a call or another page has ended the recording. */
   onKeep(video: RecordedVideo, durationSeconds: number): void;
   onCancel(): void;
-  /** Begins by itself as soon as the camera is ready. */
+  /** Starts recording as soon as the camera is ready. */
   autoStart?: boolean;
 }
 
-/** Over the whole window: a short round video. */
+/** Full-window recorder for a short round video. */
 export function VideoNoteRecorder({
   onRecorded,
   onKeep,
@@ -63,7 +63,7 @@ export function VideoNoteRecorder({
     if (autoStart && isReady) startItself();
   }, [autoStart, isReady]);
 
-  // Also before the camera is ready: a recording that begins by itself would begin in the call.
+  // Also before the camera is ready: a recording that starts automatically would start during the call.
   const leave = useEffectEvent(() => {
     if (!isRecording) onCancel();
   });
@@ -124,7 +124,7 @@ export function VideoNoteRecorder({
   );
 }
 
-/** Over the camera until it is ready, or in its place. */
+/** Covers the camera until it is ready, or replaces it. */
 function Veil({ camera }: { camera: CameraState }) {
   const styles = useStyles();
   const { colors } = useTheme();

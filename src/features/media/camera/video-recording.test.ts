@@ -10,7 +10,7 @@ const VIDEO = { uri: 'file:///note.mp4', mime: 'video/mp4' };
 let recording: ReturnType<typeof createVideoRecording>;
 const onRecorded = vi.fn();
 const onKeep = vi.fn();
-/** How often a video was handed over, and how often kept. */
+/** Number of calls to `onRecorded` and to `onKeep`. */
 const taken = () => [onRecorded, onKeep].map(({ mock }) => mock.calls.length);
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const isRecording = () => recording.store.getState().isRecording;
@@ -28,14 +28,14 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** One that is ready after so long, and may end by itself. */
+/** A recorder that becomes ready after a delay, and may stop by itself. */
 function makeRecorder({ readyMs = 0, limitMs = 30_000 } = {}) {
   const { promise: video, resolve: end, reject: fail } = Promise.withResolvers<RecordedVideo>();
   const recorder = {
     video,
     stop: vi.fn(async () => end(VIDEO)),
     cancel: vi.fn(async () => {
-      end(VIDEO); // some tell of a cancelled one, too
+      end(VIDEO); // some also report a cancelled video
       throw new Error('not recording');
     }),
   } satisfies VideoRecorder;
@@ -50,7 +50,7 @@ function makeRecorder({ readyMs = 0, limitMs = 30_000 } = {}) {
 test.each([
   [4600, 5],
   [40_000, 30],
-])('stopped after %d ms, a video of %d s is handed over once', async (ms, seconds) => {
+])('a recording stopped after %d ms yields one video of %d s', async (ms, seconds) => {
   const { open } = makeRecorder({ readyMs: 500 });
   void recording.start(open, onRecorded);
   await pass(500 + ms);
@@ -60,7 +60,7 @@ test.each([
   expect([isRecording(), hasUnsavedWork()]).toEqual([false, false]);
 });
 
-test('presses that follow the first start nothing', async () => {
+test('taps after the first one start nothing', async () => {
   const { open } = makeRecorder({ readyMs: 500 });
   for (const _ of [1, 2, 3]) {
     void recording.start(open, onRecorded);
@@ -73,7 +73,7 @@ test('presses that follow the first start nothing', async () => {
 test.each([
   ['before the recorder is ready', 100],
   ['while it records', 2000],
-])('who leaves %s gets no video and no alert', async (_when, ms) => {
+])('leaving %s yields no video and no alert', async (_when, ms) => {
   const { open, recorder } = makeRecorder({ readyMs: 500 });
   void recording.start(open, onRecorded);
   await pass(ms);
@@ -100,7 +100,7 @@ test.each([
   expect(taken()).toEqual(takenThen);
 
   await pass(60_000);
-  void recording.start(makeRecorder().open, onRecorded); // on purpose, during the call
+  void recording.start(makeRecorder().open, onRecorded); // deliberately, during the call
   useCallStore.getState().set({ phase: 'active' });
   await pass(2000);
   expect(isRecording()).toBe(true);
@@ -110,7 +110,7 @@ test.each([
 test.each([
   ['handed over', undefined, [1, 0]],
   ['kept where it would be sent at once', onKeep, [0, 1]],
-])('a video that is hidden ends, and is %s', async (_how, keep, takenThen) => {
+])('hiding a recording ends it, and the video is %s', async (_how, keep, takenThen) => {
   recording = createVideoRecording(keep);
   void recording.start(makeRecorder().open, onRecorded);
   const hide = recording.show();
@@ -124,7 +124,7 @@ test.each([
 test.each([
   ['a video is handed over', undefined, [1, 0]],
   ['a video note is not sent unasked', onKeep, [0, 1]],
-])('where the microphone goes, %s', async (_what, keep, takenThen) => {
+])('when the microphone is lost, %s', async (_what, keep, takenThen) => {
   recording = createVideoRecording(keep);
   const { open, recorder } = makeRecorder();
   recorder.video = Promise.resolve({ ...VIDEO, isCutOff: true });
@@ -134,7 +134,7 @@ test.each([
   expect(taken()).toEqual(takenThen);
 });
 
-test('each failure is told of, and another try begins anew', async () => {
+test('each failure is reported, and the next attempt starts from scratch', async () => {
   await recording.start(async () => null, onRecorded);
   await recording.start(() => Promise.reject(new Error('камера занята')), onRecorded);
   const { open, fail } = makeRecorder();

@@ -12,7 +12,7 @@ const TICK_MS = 50;
 const log = createDevLogger('video-recording');
 
 interface VideoRecordingState {
-  /** From the press on until the recorder is ready. */
+  /** From the tap until the recorder is ready. */
   isStarting: boolean;
   isRecording: boolean;
   elapsedMs: number;
@@ -25,13 +25,14 @@ type OnRecorded = (video: RecordedVideo, durationSeconds: number) => void;
 export type VideoRecording = ReturnType<typeof createVideoRecording>;
 
 /**
- * The recordings of one screen, one at a time. The start of a recorder, its end by a limit, the stop and the leaving of
- * the screen come in any order. A call, and whatever hides that it runs, ends a recording that was begun before. Where a
- * video is sent at once, `onKeep` takes such a one instead: nobody has said that it shall be sent.
+ * Manages the recordings of one screen, one at a time. The recorder's start, its end by a time limit, a stop
+ * and the closing of the screen can happen in any order. A call, or hiding the recording, ends a recording
+ * that was started before. Where videos are sent immediately, `onKeep` receives such a video instead, because
+ * the user has not chosen to send it.
  */
 export function createVideoRecording(onKeep?: OnRecorded) {
   const store = createStore<VideoRecordingState>()(() => IDLE);
-  /** The screen is there and waits for a video. */
+  /** The screen is open and waiting for a video. */
   let isWanted = false;
   let recorder: VideoRecorder | null = null;
   let timer: ReturnType<typeof setInterval> | undefined;
@@ -39,8 +40,8 @@ export function createVideoRecording(onKeep?: OnRecorded) {
   let isInterrupted = false;
 
   function drop(dropped: VideoRecorder) {
-    dropped.video.catch(() => {}); // nobody waits for it
-    dropped.cancel().catch((error) => log('not cancelled', { error: String(error) })); // it may just have ended
+    dropped.video.catch(() => {}); // no one is waiting for it
+    dropped.cancel().catch((error) => log('not cancelled', { error: String(error) })); // it may have just ended
   }
 
   function forget() {
@@ -55,7 +56,7 @@ export function createVideoRecording(onKeep?: OnRecorded) {
     const elapsedMs = () => performance.now() - begun;
     recorder = started;
     isInterrupted = false;
-    useVideoNotePlaybackStore.getState().play('recording'); // or it would be recorded
+    useVideoNotePlaybackStore.getState().play('recording'); // stops other playback, which would be recorded
     store.setState({ isRecording: true, elapsedMs: 0 });
     stopListening = stopAll(onCallBegin(interrupt), addUnsavedWork());
     timer = setInterval(() => store.setState({ elapsedMs: elapsedMs() }), TICK_MS);
@@ -74,10 +75,10 @@ export function createVideoRecording(onKeep?: OnRecorded) {
   }
 
   function stop() {
-    recorder?.stop().catch((error) => log('not stopped', { error: String(error) })); // it may just have ended
+    recorder?.stop().catch((error) => log('not stopped', { error: String(error) })); // it may have just ended
   }
 
-  /** The screen goes, and with it what was recorded or is about to be. */
+  /** The screen closes: discards what was recorded, or is about to be. */
   function leave() {
     isWanted = false;
     if (!recorder) return;
@@ -95,9 +96,9 @@ export function createVideoRecording(onKeep?: OnRecorded) {
     store,
     stop,
     leave,
-    /** Where it can be seen, until the answer is called. */
+    /** Call when the recording becomes visible, and the returned function when it is hidden. */
     show: () => interrupt,
-    /** `open` gives null when the app may not hear. */
+    /** `open` resolves to null if the app has no access to the microphone. */
     async start(open: () => Promise<VideoRecorder | null>, onRecorded: OnRecorded) {
       if (store.getState().isStarting || recorder) return;
       store.setState({ isStarting: true });

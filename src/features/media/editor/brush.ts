@@ -15,7 +15,6 @@ export const PALETTE: Record<string, string> = {
 
 export type Brush = ReturnType<typeof useBrush>;
 
-/** What the finger draws with. */
 export function useBrush() {
   const [tool, setTool] = useState<EditStroke['tool']>('pen');
   const [color, setColor] = useState('#FF3B30');
@@ -28,7 +27,7 @@ export function useBrush() {
     chooseColor(chosen: string) {
       setColor(chosen);
       setPaletteOpen(false);
-      if (tool === 'blur') setTool('pen'); // it has no colour
+      if (tool === 'blur') setTool('pen'); // blur has no colour
     },
     isPaletteOpen,
     setPaletteOpen,

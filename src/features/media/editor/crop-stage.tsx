@@ -10,13 +10,13 @@ const MARGIN = 28;
 
 interface CropStageProps {
   state: EditState;
-  /** What stays, in pixels of the picture. */
+  /** The area to keep, in pixels of the image. */
   rect: PictureArea;
   onRectChange(rect: PictureArea): void;
   stage: PictureSize;
 }
 
-/** The picture with a frame that is moved, or changed by its corners. */
+/** The image with a frame that can be moved, or resized by its corners. */
 export function CropStage({ state, rect, onRectChange, stage }: CropStageProps) {
   const fit = fitPicture(state, stage, MARGIN);
   const shown = {

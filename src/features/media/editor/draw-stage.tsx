@@ -30,22 +30,22 @@ import {
 } from './stage-maths';
 
 const MARGIN = 12;
-/** Points nearer to the last one say nothing new. */
+/** Points closer to the previous one add nothing. */
 const LEAST_DISTANCE = 2;
 const RESET = { duration: 200 };
 
 interface DrawStageProps {
   state: EditState;
-  /** The size of the area around the picture. */
+  /** Size of the area around the image. */
   stage: PictureSize;
   tool: EditStroke['tool'];
   color: string;
-  /** In points of the screen, however far the picture is zoomed. */
+  /** In screen points, however far the image is zoomed. */
   brushSize: number;
   onStroke(stroke: EditStroke): void;
 }
 
-/** One finger draws, two zoom and move. */
+/** One finger draws, two fingers zoom and pan. */
 export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: DrawStageProps) {
   const fit = fitPicture(state, stage, MARGIN);
   const { view, isZoomed, gesture: pinch, moved, change, reset } = useZoom(fit);
@@ -64,7 +64,7 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
   });
 
   const [live, setLive] = useState<EditStroke | null>(null);
-  // Several touches can come between two drawings.
+  // Several touch events can arrive between two renders.
   const drawn = useRef<EditStroke | null>(null);
   const draw = (stroke: EditStroke | null) => {
     drawn.current = stroke;

@@ -4,7 +4,7 @@ import { paintingOf } from './stroke-paths';
 
 interface EditCanvasProps {
   state: EditState;
-  /** Still under the finger. */
+  /** The stroke being drawn. */
   live?: EditStroke | null;
   width: number;
   height: number;

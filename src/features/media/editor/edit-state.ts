@@ -14,7 +14,7 @@ const LONGEST_SIDE = 2560;
 
 const log = createDevLogger('image-editor');
 
-/** Null when it cannot be made; the picture has no blur then. */
+/** Returns null if no blurred copy can be made; blurring then has no effect. */
 export async function makeBlurSource(uri: string, width: number, height: number): Promise<string | null> {
   try {
     return await blurPicture(uri, { width, height });
@@ -29,9 +29,9 @@ export async function loadEditState(source: string): Promise<EditState> {
   return { uri, width, height, blurUri: await makeBlurSource(uri, width, height), strokes: [] };
 }
 
-// The blurred copy is turned and cut along. One made anew of a small part would show what was hidden there.
+// The blurred copy is rotated and cropped too. A new one of a small part would reveal what was hidden.
 
-/** A quarter to the left. */
+/** Rotates the image by 90° to the left. */
 export async function rotateEditState(state: EditState): Promise<EditState> {
   const blurUri = state.blurUri && (await turnPicture(state.blurUri)).uri;
   return {
@@ -44,7 +44,7 @@ export async function rotateEditState(state: EditState): Promise<EditState> {
   };
 }
 
-/** The nearest whole pixels of a picture, one at least. */
+/** Rounds an area to whole pixels within the image, at least one. */
 function pixelsIn(picture: PictureSize, area: PictureArea): PictureArea {
   const x = Math.min(Math.max(0, Math.round(area.x)), picture.width - 1);
   const y = Math.min(Math.max(0, Math.round(area.y)), picture.height - 1);
@@ -68,7 +68,7 @@ async function cutBlur(uri: string, { width }: PictureSize, area: PictureArea): 
   return (await cutPicture(uri, pixelsIn(size, part))).uri;
 }
 
-/** The same state when nothing is cut off. Strokes go on outside the new picture. */
+/** Returns the same state if nothing is cut off. Strokes continue outside the new image. */
 export async function cropEditState(state: EditState, area: PictureArea): Promise<EditState> {
   const part = pixelsIn(state, area);
   if (part.width === state.width && part.height === state.height) return state;
@@ -83,7 +83,7 @@ export async function cropEditState(state: EditState, area: PictureArea): Promis
   };
 }
 
-/** A PNG of the picture with what is painted on it, as large as it was up to what chats show. */
+/** Saves the image as a PNG with everything painted on it, at its own size or the largest that chats show. */
 export function savePainted(picture: PictureFile, painting: Painting): Promise<PictureFile> {
   const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height));
   const side = (pixels: number) => Math.max(1, Math.round(pixels * scale));

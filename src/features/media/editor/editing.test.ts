@@ -47,7 +47,7 @@ beforeEach(() => {
   paintPicture.mockClear();
 });
 
-test('a step back after a cut brings all of the picture and its strokes', async () => {
+test('undo after a crop restores the whole image and its strokes', async () => {
   const { openCrop, moveCrop, applyCrop, addStroke, undo, reset, current, steps } = await open();
   addStroke(LINE);
   openCrop();
@@ -61,7 +61,7 @@ test('a step back after a cut brings all of the picture and its strokes', async 
   expect([steps(), current().strokes]).toEqual([1, []]);
 });
 
-test('what is blurred is no easier to read in a small part of the picture', async () => {
+test('blurred content is no easier to read after cropping to a small part', async () => {
   const { openCrop, moveCrop, applyCrop, rotateDraft, current } = await open();
   openCrop();
   moveCrop({ x: 1000, y: 1500, width: 1000, height: 500 });
@@ -73,7 +73,7 @@ test('what is blurred is no easier to read in a small part of the picture', asyn
   expect(files.get(current().blurUri!)).toEqual({ width: 80, height: 160 });
 });
 
-test('a cut that cuts nothing is no step, and a turn alone is one', async () => {
+test('a crop that removes nothing is not an undo step, but a rotation alone is', async () => {
   const { openCrop, applyCrop, rotateDraft, cancelCrop, addStroke, current, steps } = await open();
   addStroke(LINE);
   const before = files.size;
@@ -101,7 +101,7 @@ test('a cut that cuts nothing is no step, and a turn alone is one', async () => 
   expect(current()).toMatchObject({ width: 4000, height: 3000, strokes: [LINE] });
 });
 
-test('who leaves a step gets nothing of it', async () => {
+test('a cancelled step has no effect', async () => {
   const { store, openCrop, applyCrop, moveCrop, cancelCrop, finish, end, steps } = await open();
   openCrop();
   moveCrop({ x: 0, y: 0, width: 100, height: 100 });
@@ -122,7 +122,7 @@ test.each([
   [4000, 3000, 2560, 1920],
   [376, 5120, 188, 2560],
   [1280, 960, 1280, 960],
-])('a picture of %d × %d is finished as %d × %d, and the only file that stays', async (...sides) => {
+])('an image of %d × %d is saved as %d × %d, and all intermediate files are deleted', async (...sides) => {
   const [width, height, finalWidth, finalHeight] = sides;
   const { finish, end, addStroke } = await open(width, height);
   addStroke(LINE);
@@ -135,7 +135,7 @@ test.each([
   expect(paintPicture.mock.calls[0]![2].lines).toHaveLength(1);
 });
 
-test('looks at the finished picture before it is sent', async () => {
+test('the finished image is previewed before it is sent', async () => {
   const { store, finish, leaveResult, send, end } = await open();
   await finish();
   leaveResult();
@@ -147,7 +147,7 @@ test('looks at the finished picture before it is sent', async () => {
   expect([...files.keys()]).toEqual(['photo', store.getState().result!.uri]);
 });
 
-test('a picture that cannot be read is told, and leaves nothing to do', async () => {
+test('an unreadable image is reported, and cannot be edited', async () => {
   const { store, load, finish, openCrop } = createEditing('broken');
   await load();
   openCrop();

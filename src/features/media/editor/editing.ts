@@ -7,14 +7,14 @@ import { trackMadePictures } from './made-pictures';
 import { paintingOf } from './stroke-paths';
 
 interface EditingState {
-  /** Oldest first; the last one is what is seen. Empty until the picture is loaded. */
+  /** Undo history, oldest first; the last state is displayed. Empty until the image has loaded. */
   history: EditState[];
   hasFailed: boolean;
-  /** Something takes its time: a turn, a cut or the finished picture. */
+  /** A rotation, a crop or the finished image is in progress. */
   isBusy: boolean;
-  /** While it is cut: the picture as it would become, and what stays of it. */
+  /** While cropping: the image including its rotation, and the area to keep. */
   crop: { draft: EditState; area: PictureArea } | null;
-  /** Finished, and looked at once more. */
+  /** The finished image, while it is previewed. */
   result: PictureFile | null;
 }
 
@@ -24,7 +24,7 @@ const wholeOf = ({ width, height }: EditState): PictureArea => ({ x: 0, y: 0, wi
 
 export type Editing = ReturnType<typeof createEditing>;
 
-/** One picture in the editor, from its loading to the finished file. */
+/** One image in the editor, from loading it to the finished file. */
 export function createEditing(sourceUri: string) {
   const store = createStore<EditingState>()(() => ({
     history: [],
@@ -35,7 +35,7 @@ export function createEditing(sourceUri: string) {
   }));
   const { setState: set, getState: get } = store;
   const made = trackMadePictures();
-  /** Whoever leaves a step gets nothing of it any more. */
+  /** The result of a step that the user has left is discarded. */
   let lastStep = 0;
 
   const current = () => get().history.at(-1);
@@ -56,7 +56,7 @@ export function createEditing(sourceUri: string) {
       }
       if (number === lastStep) use(result);
     } catch (error) {
-      log('step failed', { error: String(error) }); // the picture stays as it was
+      log('step failed', { error: String(error) }); // the image stays as it was
       if (number === lastStep && !current()) set({ hasFailed: true });
     }
     if (number === lastStep) set({ isBusy: false });
@@ -99,7 +99,7 @@ export function createEditing(sourceUri: string) {
     },
     cancelCrop,
 
-    /** Whoever takes the picture owns its file. Without a taker it is looked at once more. */
+    /** `onDone` takes over the image and its file. Without it, the image is previewed first. */
     async finish(onDone?: (picture: PictureFile) => void) {
       const state = current();
       if (!state || get().isBusy) return;

@@ -11,7 +11,7 @@ interface FilterStripProps {
   onSelect(filter: Filter): void;
 }
 
-/** The picture through each filter. */
+/** The image with each filter applied. */
 export function FilterStrip({ picture, selected, onSelect }: FilterStripProps) {
   return (
     <ScrollView

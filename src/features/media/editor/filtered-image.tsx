@@ -6,7 +6,7 @@ interface FilteredImageProps {
   picture: PictureFile;
   matrix?: ColorMatrix;
   box: PictureSize;
-  /** Cut off at the edges of its box. */
+  /** Crops the image to its box. */
   slice?: boolean;
 }
 

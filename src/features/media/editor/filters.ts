@@ -3,7 +3,7 @@ import type { ColorMatrix } from '@/platform/pictures-types';
 export interface Filter {
   key: string;
   label: string;
-  /** None leaves the picture as it is. */
+  /** Omitted to leave the image as it is. */
   matrix?: ColorMatrix;
 }
 
@@ -15,14 +15,14 @@ const saturation = (s: number): Rows => [
   [0.213 - 0.213 * s, 0.715 - 0.715 * s, 0.072 + 0.928 * s],
 ];
 
-/** A third of the way from the picture's own colours to those of an old print. */
+/** Sepia at 35%. */
 const SEPIA: Rows = [
   [0.78755, 0.26915, 0.06615],
   [0.12215, 0.8901, 0.0588],
   [0.0952, 0.1869, 0.69585],
 ];
 
-/** First each colour is multiplied and moved, then the rows mix them. */
+/** Scales and shifts each colour first, then mixes them by the rows. */
 function mixed(rows: Rows, factors: number[], offsets: number[]): ColorMatrix {
   const colors = rows.flatMap((row) => [
     ...row.map((part, color) => part * factors[color]!),

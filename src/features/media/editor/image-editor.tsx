@@ -23,13 +23,13 @@ import { Toolbar } from './toolbar';
 interface ImageEditorProps {
   sourceUri: string;
   onClose(): void;
-  /** With a text that was written under the picture. */
+  /** Called with the image and its caption. */
   onSend?(picture: PictureFile, caption: string): void;
-  /** In place of the last look with its text: takes the picture as soon as it is finished. */
+  /** Called as soon as the image is finished, instead of showing the preview with its caption. */
   onDone?(picture: PictureFile): void;
 }
 
-/** Over the whole screen that opens it, which also takes it away again. */
+/** Covers the screen that opens it, which also unmounts it. */
 export function ImageEditor(props: ImageEditorProps) {
   return (
     <Cover>

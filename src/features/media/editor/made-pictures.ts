@@ -1,6 +1,9 @@
 import { deletePicture } from '@/platform/pictures';
 
-/** Files made on the way to a picture go with the screen that made them. No browser empties its cache folder. */
+/**
+ * Tracks intermediate image files, to delete them together with the screen that made them. Browsers never
+ * clear their cache folder.
+ */
 export function trackMadePictures() {
   const made = new Set<string>();
   let isOver = false;
@@ -9,7 +12,7 @@ export function trackMadePictures() {
       if (isOver) deletePicture(uri);
       else made.add(uri);
     },
-    /** From now on somebody else uses it. */
+    /** From now on, the file belongs to someone else. */
     giveAway(uri: string) {
       made.delete(uri);
     },

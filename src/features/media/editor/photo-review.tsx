@@ -25,7 +25,7 @@ interface CapturedPhotoReviewProps {
   onClose(): void;
 }
 
-/** A photo that was just taken lies over the camera: it is coloured, drawn on, taken anew or attached. */
+/** Review of a photo just taken, above the camera: filter it, draw on it, retake it or attach it. */
 export function CapturedPhotoReview(props: CapturedPhotoReviewProps) {
   return (
     <Cover>

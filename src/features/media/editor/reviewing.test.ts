@@ -60,12 +60,12 @@ test.each([
   ['cold', [0.9146, 1, 1]],
   ['chrome', [1, 1, 1]],
   ['film', [1, 1, 0.9486]],
-])('white through "%s"', (key, expected) => {
+])('white with the filter "%s"', (key, expected) => {
   for (const [index, value] of color(key, [1, 1, 1]).entries())
     expect(value).toBeCloseTo(expected[index]!, 3);
 });
 
-test('a filter weighs the colours that the tone has changed', () => {
+test('a filter mixes the colours after changing their tone', () => {
   const [red, green, blue] = filter('cold').matrix!;
   expect([red, green, blue]).toEqual([0.793755, 0.10725, 0.012096].map((part) => expect.closeTo(part, 5)));
   expect(filter('film').matrix!.slice(0, 5)).toEqual(
@@ -73,7 +73,7 @@ test('a filter weighs the colours that the tone has changed', () => {
   );
 });
 
-test('filters add up, and only the last file stays', async () => {
+test('filters add up, and only the last file is kept', async () => {
   const { apply, attach, end, store } = await open();
   await apply('none');
   expect(store.getState()).toMatchObject({ isPanelOpen: false, picture: { uri: 'photo' } });
@@ -86,7 +86,7 @@ test('filters add up, and only the last file stays', async () => {
   expect(deletePicture.mock.calls).toEqual([['photo mono']]);
 });
 
-test('who goes back while a filter is applied keeps the photo as it was', async () => {
+test('leaving while a filter is being applied keeps the photo as it was', async () => {
   const { apply, leaveFilters, end, store } = await open();
   const applying = apply('mono');
   leaveFilters();
@@ -100,7 +100,7 @@ test('who goes back while a filter is applied keeps the photo as it was', async 
   expect(deletePicture).toHaveBeenCalledWith('photo mono');
 });
 
-test('a filter that fails is told, and can be tried again', async () => {
+test('a failed filter is reported, and can be tried again', async () => {
   const { apply, store } = await open('broken');
   expect(store.getState().picture).toEqual({ uri: 'broken', width: 1080, height: 1440 });
   answer = Promise.reject(new Error('no memory'));

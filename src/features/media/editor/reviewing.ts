@@ -7,7 +7,7 @@ import { FILTERS, type Filter } from './filters';
 import { trackMadePictures } from './made-pictures';
 
 interface ReviewState {
-  /** Null until it is measured. */
+  /** Null until the photo has been measured. */
   picture: PictureFile | null;
   isPanelOpen: boolean;
   filter: Filter;
@@ -19,12 +19,12 @@ const ASSUMED_SIZE = { width: 1080, height: 1440 };
 
 export type Reviewing = ReturnType<typeof createReviewing>;
 
-/** A photo that was just taken. Filters and edits add up. */
+/** Review of a photo just taken. Filters and edits add up. */
 export function createReviewing(uri: string) {
   const store = createStore<ReviewState>()(() => ({ picture: null, ...UNFILTERED }));
   const { setState: set, getState: get } = store;
   const made = trackMadePictures();
-  /** Whoever leaves the filters while one is applied gets nothing of it. */
+  /** A filter is discarded if the user leaves while it is being applied. */
   let lastStep = 0;
 
   function leaveFilters() {
@@ -32,7 +32,7 @@ export function createReviewing(uri: string) {
     set(UNFILTERED);
   }
 
-  /** A file that the review owns from now on. */
+  /** Replaces the photo with a file that the review owns from now on. */
   function replace(picture: PictureFile) {
     made.add(picture.uri);
     set({ picture });
@@ -65,7 +65,7 @@ export function createReviewing(uri: string) {
       }
     },
     replace,
-    /** The photo goes on to the caller, with its file. */
+    /** Hands the photo over to the caller, together with its file. */
     attach(onAttach: (picture: PictureFile) => void) {
       const { picture } = get();
       if (!picture) return;

@@ -15,7 +15,7 @@ interface SendPreviewProps {
   onSend(caption: string): void;
 }
 
-/** A last look at the finished picture, and a text for it. */
+/** Preview of the finished image, with a field for its caption. */
 export function SendPreview({ image, onBack, onSend }: SendPreviewProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -13,7 +13,7 @@ interface SizeSliderProps {
   color: string;
 }
 
-/** How thick the brush is, shown as it draws. */
+/** Slider for the brush size, with a preview at the size it draws. */
 export function SizeSlider({ fraction, brushSize, onChange, color }: SizeSliderProps) {
   const size = brushSize + 4;
   const place = {

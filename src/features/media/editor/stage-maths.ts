@@ -9,7 +9,7 @@ interface Point {
   y: number;
 }
 
-/** How a picture stands in its stage: points for one of its pixels, and its corner and size in points. */
+/** Position of an image in its stage: points per pixel, and its corner and size in points. */
 export interface Fit extends PictureArea {
   scale: number;
 }
@@ -24,7 +24,7 @@ export function fitPicture(picture: PictureSize, stage: PictureSize, margin: num
   return { scale, width, height, x: (stage.width - width) / 2, y: (stage.height - height) / 2 };
 }
 
-/** The picture is moved by x and y and then enlarged about its corner. */
+/** The image is moved by x and y, then scaled about its corner. */
 export type Zoom = { zoom: number; x: number; y: number };
 
 export const UNZOOMED: Zoom = { zoom: 1, x: 0, y: 0 };
@@ -34,7 +34,7 @@ const between = (least: number, value: number, most: number) => {
   return Math.min(most, Math.max(least, value));
 };
 
-/** It always covers the place that it has unzoomed. */
+/** Keeps the image covering the area that it has unzoomed. */
 export function keptInPlace({ zoom, x, y }: Zoom, fit: Fit): Zoom {
   'worklet';
   return {
@@ -44,7 +44,7 @@ export function keptInPlace({ zoom, x, y }: Zoom, fit: Fit): Zoom {
   };
 }
 
-/** What lay under one place of the stage comes to lie under another. */
+/** Zooms so that what was at `from` on the stage ends up at `to`. */
 export function zoomedBetween(start: Zoom, factor: number, from: Point, to: Point, fit: Fit): Zoom {
   'worklet';
   const zoom = between(1, start.zoom * factor, ZOOM_MAX);
@@ -58,7 +58,7 @@ export function zoomedBetween(start: Zoom, factor: number, from: Point, to: Poin
   );
 }
 
-/** The pixel under a place of the stage, or the nearest one at the edge. */
+/** Returns the pixel at a position on the stage, or the nearest one at the edge. */
 export function toImage(place: Point, { zoom, x, y }: Zoom, fit: Fit, picture: PictureSize): Point {
   return {
     x: between(0, (place.x - fit.x - x) / zoom / fit.scale, picture.width),
@@ -68,7 +68,7 @@ export function toImage(place: Point, { zoom, x, y }: Zoom, fit: Fit, picture: P
 
 export type CropTarget = 'tl' | 'tr' | 'bl' | 'br' | 'move';
 
-/** What a touch takes hold of. Both are in points of the picture as it is shown. */
+/** Returns what a touch grabs. Both arguments are in points of the image as displayed. */
 export function cropTargetAt({ x, y }: Point, shown: PictureArea): CropTarget | null {
   const [right, bottom] = [shown.x + shown.width, shown.y + shown.height];
   const corners: [CropTarget, number, number][] = [
@@ -90,11 +90,11 @@ export function cropTargetAt({ x, y }: Point, shown: PictureArea): CropTarget | 
 
 interface CropDrag {
   target: CropTarget;
-  /** The area as it was when the drag began. */
+  /** The area at the start of the drag. */
   start: PictureArea;
 }
 
-/** The area after a drag over so many pixels. */
+/** Returns the area after a drag by this many pixels. */
 export function draggedCrop({ target, start }: CropDrag, by: Point, picture: PictureSize, scale: number) {
   if (target === 'move') {
     return {

@@ -18,7 +18,7 @@ test.each([
 test.each([
   ['of one point', points([3, 3]), ''],
   ['that ends where it began', points([3, 3], [4, 4], [3, 3]), ''],
-  // The last point has trembled downwards: the head looks to the right all the same.
+  // The last point wobbles, but the head still points right.
   ['along its last stretch', points([0, 0], [80, 0], [100, 0.5], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
   ['shorter than its head', points([96, 0], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
 ])('the head of an arrow %s', (_name, line, path) => {
@@ -28,7 +28,7 @@ test.each([
   for (const [index, value] of numbers(path).entries()) expect(head[index]).toBeCloseTo(value, 0);
 });
 
-test('blur lies below the lines, and draws nothing without a blurred copy', () => {
+test('blur is below the lines, and has no effect without a blurred copy', () => {
   const stroke = (tool: EditStroke['tool']): EditStroke => ({
     tool,
     color: '#FF3B30',

@@ -1,22 +1,22 @@
 import type { EditState, EditStroke } from '@/model/types/media';
 import type { Painting, PictureLine } from '@/platform/pictures-types';
 
-/** Screen and file draw strokes from the same texts: paths of SVG, in pixels of the picture. */
+/** The screen and the saved file draw strokes from the same SVG paths, in pixels of the image. */
 
 type Point = EditStroke['points'][number];
 
 const WING_ANGLE = Math.PI / 6;
 const SHORTEST_HEAD = 10;
 
-/** In thousandths: a text without exponents. */
+/** Rounded to thousandths, so that the text has no exponents. */
 const at = (x: number, y: number) => `${Math.round(x * 1000) / 1000} ${Math.round(y * 1000) / 1000}`;
 
-/** Smoothed by curves through the middles between the points. */
+/** Smooths the line with curves through the midpoints between its points. */
 export function strokePathD(points: readonly Point[]): string {
   const [first] = points;
   const last = points.at(-1);
   if (!first || !last) return '';
-  // Round caps make a dot of it.
+  // Round caps turn it into a dot.
   if (points.length === 1) return `M${at(first.x, first.y)}L${at(first.x + 0.01, first.y)}`;
   const curves = points.slice(1, -1).map(({ x, y }, index) => {
     const next = points[index + 2]!;
@@ -25,7 +25,7 @@ export function strokePathD(points: readonly Point[]): string {
   return `M${at(first.x, first.y)}${curves.join('')}L${at(last.x, last.y)}`;
 }
 
-/** Points where the last stretch of the line goes, whatever its last points tremble. */
+/** Follows the direction of the last stretch of the line, even if its last points wobble. */
 export function arrowHeadD(points: readonly Point[], width: number): string {
   const tip = points.at(-1);
   if (!tip || points.length < 2) return '';
@@ -41,7 +41,7 @@ export function arrowHeadD(points: readonly Point[], width: number): string {
 
 const known = new WeakMap<EditStroke, PictureLine[]>();
 
-/** Strokes never change, and all of them are drawn again with each point under the finger. */
+/** Cached, because strokes never change, and all of them are drawn again for each point under the finger. */
 function linesOf(stroke: EditStroke): PictureLine[] {
   const before = known.get(stroke);
   if (before) return before;
@@ -53,7 +53,7 @@ function linesOf(stroke: EditStroke): PictureLine[] {
   return lines;
 }
 
-/** Blur lies below all lines, whatever was drawn first, and blurs only the picture. */
+/** Blur is below all lines, whatever was drawn first, and affects only the image. */
 export function paintingOf({ blurUri, strokes }: EditState, live?: EditStroke | null): Painting {
   const all = live ? [...strokes, live] : strokes;
   const blurred = all.filter(({ tool }) => tool === 'blur').flatMap(linesOf);

@@ -34,7 +34,7 @@ interface ToolbarProps {
   onCrop(): void;
 }
 
-/** The tools, or the colours in their place. */
+/** The tools, or the colour palette in their place. */
 export function Toolbar({ brush, canCrop, onCrop }: ToolbarProps) {
   const { tool, setTool, color, isPaletteOpen, setPaletteOpen } = brush;
   if (isPaletteOpen) return <PaletteRow brush={brush} />;

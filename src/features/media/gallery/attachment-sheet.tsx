@@ -22,23 +22,23 @@ import { type SheetTab, SheetTabs } from './sheet-tabs';
 import { useGalleryPages } from './use-gallery-pages';
 
 export interface AttachmentPickerSheetProps {
-  /** In the order of picking. The sheet stays open until its owner removes it. */
+  /** In the order of selection. The sheet stays open until its parent unmounts it. */
   onSend(items: PickedMedia[], caption: string): void;
   onPickFile(): void;
   onPickRecentFile?(file: StagedAttachment): void;
   onPickCamera(): void;
-  /** By the system's own picker, where the gallery cannot be read. */
+  /** Opens the system's own picker if the gallery cannot be read. */
   onPickImageFallback(): void;
-  /** What is made in a sheet of its own, beside the gallery and the files. */
+  /** Further tabs, each of which opens a separate sheet. */
   others?: SheetTab[];
   onClose(): void;
 }
 
 const SHARE_OF_WINDOW = 0.82;
-/** The last row of a page stays above the caption and the tabs. */
+/** Keeps the last row of a page above the caption and the tabs. */
 const ROOM_BELOW = 130;
 
-/** Pictures, videos and files for a message. */
+/** Sheet for attaching photos, videos and files to a message. */
 export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
   const styles = useStyles();
   const { height } = useWindowDimensions();
@@ -134,7 +134,7 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
   );
 }
 
-/** The handle tells where the sheet comes from; it is not dragged. */
+/** The handle only shows where the sheet comes from; it cannot be dragged. */
 function SheetHeader({ title, onReset }: { title: string; onReset?(): void }) {
   const styles = useStyles();
   return (

@@ -10,7 +10,7 @@ const MOST_LINES = 4;
 interface CaptionRowProps {
   caption: string;
   onChange(caption: string): void;
-  /** Pictures that go with it. */
+  /** Number of photos sent with the caption. */
   count: number;
   onSend(): void;
 }

@@ -17,9 +17,9 @@ const FOLDER = 'Kestrup';
 
 const log = createDevLogger('downloads');
 
-/** What a stranger has called his file must not lead out of our folder. */
+/** Makes a file name from another user safe: it must not lead out of our folder. */
 function nameInFolder(name: string): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: no folder takes them
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no folder accepts them
   const own = name.replace(/[/\\:\u0000-\u001F]/g, '_');
   return /^\.*$/.test(own) ? 'file' : fittingName(own);
 }
@@ -30,19 +30,19 @@ const lastStep = (address: string) =>
     .filter((step) => step !== '')
     .at(-1);
 
-/** Our folder inside the one that the person grants; null when he refuses. */
+/** Returns our folder inside the one that the user grants, or null if they refuse. */
 async function askForOurFolder(): Promise<string | null> {
   const granted = await askForFolder();
   if (!granted) return null;
-  const children = await listGrantedFolder(granted).catch(() => []); // then a new one is made
+  const children = await listGrantedFolder(granted).catch(() => []); // a new folder is created instead
   const folder =
     children.find((child) => lastStep(child) === FOLDER) ??
     (await makeGrantedFolder(granted, FOLDER).catch(() => granted));
-  await setDownloadsFolderUri(folder).catch(() => {}); // then it is asked for again
+  await setDownloadsFolderUri(folder).catch(() => {}); // the user is asked again next time
   return folder;
 }
 
-/** A folder that takes nothing is forgotten, and another one asked for, once. */
+/** Forgets a folder that cannot be written to, and asks for another one, once. */
 async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> {
   let folder = (await getDownloadsFolderUri()) || (await askForOurFolder());
   for (const isLastTry of [false, true]) {
@@ -59,7 +59,7 @@ async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> 
   return false;
 }
 
-/** Into the folder "Kestrup" of the device's downloads. Tells whether it worked. */
+/** Saves a file to the folder "Kestrup" in the device's downloads. Returns whether it worked. */
 export async function saveToKestrupFolder(
   uri: string,
   file: { name: string; mime: string },

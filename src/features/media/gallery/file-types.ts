@@ -34,7 +34,7 @@ const TYPES: Record<string, string> = {
   pptx: 'application/vnd.openxmlformats-officedocument.presentationml.presentation',
 };
 
-/** In lower case; empty when the name has none. */
+/** Returns the extension in lower case, or an empty string. */
 export const fileExtension = (name: string): string => /.\.([^.]+)$/s.exec(name)?.[1]?.toLowerCase() ?? '';
 
 export function guessMimeFromFileName(name: string): string {

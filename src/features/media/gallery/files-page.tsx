@@ -14,7 +14,7 @@ interface FilesPageProps {
   onPickFile(): void;
   onPickGallery(): void;
   onPickCamera(): void;
-  /** Without it no recent files are listed. */
+  /** Omit to hide recent files. */
   onPickRecent?(file: RecentFile): void;
   bottomInset: number;
 }
@@ -60,7 +60,7 @@ export function FilesPage({ bottomInset, onPickRecent, ...props }: FilesPageProp
 function useRecentFiles(isWanted: boolean): RecentFile[] {
   const [files, setFiles] = useState<RecentFile[]>([]);
   useEffect(() => {
-    if (isWanted) loadRecentFiles().then(setFiles, () => {}); // then none are offered
+    if (isWanted) loadRecentFiles().then(setFiles, () => {}); // no recent files are offered
   }, [isWanted]);
   return files;
 }

@@ -20,18 +20,18 @@ import type { useGalleryPages } from './use-gallery-pages';
 
 const COLUMNS = 3;
 const GAP = 2;
-/** Of the sheet, which is as wide as a narrower window. */
+/** Maximum width of the sheet, which fills narrower windows. */
 export const WIDEST = 640;
 
 interface GalleryGridProps {
   gallery: ReturnType<typeof useGalleryPages>;
-  /** Ids, in the order of picking. */
+  /** Ids in the order of selection. */
   selection: string[];
   onToggle(id: string): void;
   onPickCamera(): void;
-  /** By the system's own picker, where the gallery cannot be read, or only a part of it. */
+  /** Opens the system's own picker if the gallery cannot be read, or only in part. */
   onPickElsewhere(): void;
-  /** The room that what lies over the end of the grid takes. */
+  /** Height of what covers the end of the grid. */
   bottomInset: number;
 }
 
@@ -89,7 +89,7 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
 interface MediaTileProps {
   item: GalleryItem;
   side: number;
-  /** In the selection, from 1 on; 0 when it is not picked. */
+  /** Position in the selection, from 1; 0 if not selected. */
   place: number;
   onToggle(id: string): void;
 }

@@ -7,7 +7,7 @@ test.each([
   [21, 'Выбрана 21 фотография'],
   [2, 'Выбраны 2 фотографии'],
   [111, 'Выбрано 111 фотографий'],
-])('%d picked pictures give the title %j', (count, title) => {
+])('%d selected photos have the title %j', (count, title) => {
   expect(selectionTitle(count)).toBe(title);
 });
 
@@ -27,6 +27,6 @@ test.each([
   ['a.', '', 'application/octet-stream'],
   ['README', '', 'application/octet-stream'],
   ['a.constructor', 'constructor', 'application/octet-stream'],
-])('%s ends in %j and is taken for %s', (name, ending, mime) => {
+])('%s has the extension %j and the type %s', (name, ending, mime) => {
   expect([fileExtension(name), guessMimeFromFileName(name)]).toEqual([ending, mime]);
 });

@@ -7,7 +7,7 @@ export function selectionTitle(count: number): string {
   return form.replace('#', String(count));
 }
 
-/** "1:05", and from an hour on "1:02:05". */
+/** Formats a duration as "1:05", or as "1:02:05" from one hour on. */
 export function videoLength(seconds: number): string {
   const fields = [Math.floor(seconds / 60) % 60, seconds % 60];
   if (seconds >= 3600) fields.unshift(Math.floor(seconds / 3600));

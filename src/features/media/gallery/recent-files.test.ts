@@ -45,13 +45,13 @@ beforeEach(async () => {
   await addFile(4, 'отправлено.pdf', 'upload');
 });
 
-test('documents that were downloaded are offered again, under their own names', async () => {
+test('downloaded documents are offered again, under their own names', async () => {
   expect(await names()).toEqual(['архив.zip', 'список.pdf']);
   const file = (await loadRecentFiles()).find(({ name }) => name === 'список.pdf')!;
   expect(await recentFileToSend(file)).toMatchObject({ name: 'список.pdf', mime: 'application/pdf' });
 });
 
-test('nobody else finds them, nor does anybody behind the decoy PIN', async () => {
+test('downloaded documents are not offered to other accounts, nor behind the decoy PIN', async () => {
   setDecoyMode(true);
   expect(await names()).toEqual([]);
   setDecoyMode(false);

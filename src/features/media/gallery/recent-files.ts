@@ -13,8 +13,8 @@ export type RecentFile = ReturnType<typeof listRecentDownloadedFiles>[number];
 const isDocument = ({ name }: RecentFile) => !/^(?:image|video|audio)\//.test(guessMimeFromFileName(name));
 
 /**
- * Documents from chats, the one used last first. Files of former accounts stay on the device for a while: only those
- * that this one has downloaded are his.
+ * Returns documents from chats, the most recently used first. Files of previous accounts stay on the device
+ * for a while, so only those downloaded by this account are included.
  */
 export async function loadRecentFiles(): Promise<RecentFile[]> {
   const isStillShown = accountWatch(); // never behind the decoy PIN
@@ -25,7 +25,7 @@ export async function loadRecentFiles(): Promise<RecentFile[]> {
     .slice(0, MOST_FILES);
 }
 
-/** Null when the file has left the device meanwhile. */
+/** Returns null if the file has been deleted meanwhile. */
 export async function recentFileToSend({ path, name }: RecentFile): Promise<StagedAttachment | null> {
   const uri = await storedAddress(path);
   return uri ? { uri, mime: guessMimeFromFileName(name), name, kind: 'file' } : null;

@@ -24,8 +24,8 @@ const asset = (fields: Partial<GalleryAsset>): GalleryAsset => ({
   ...fields,
 });
 
-test('damaged photos hide none of the others, and no page comes short because of them', async () => {
-  // Every third one cannot be read.
+test('unreadable photos do not hide others or shorten a page', async () => {
+  // Every third photo cannot be read.
   gallery = Array.from({ length: 30 }, (_, index) => (index % 3 ? asset({ id: String(index) }) : null));
   const ids: string[] = [];
   for (;;) {
@@ -34,7 +34,7 @@ test('damaged photos hide none of the others, and no page comes short because of
     if (page.length < 6) break;
   }
   expect(ids).toEqual(gallery.flatMap((known) => known?.id ?? []));
-  // It goes on from where it was, and does not look through all before it again.
+  // Continues from the last offset instead of scanning from the start again.
   expect(asked.mock.lastCall).toEqual([27]);
 });
 

@@ -37,8 +37,8 @@ function itemOf({ id, uri, name, isVideo, width, height, durationMs }: GalleryAs
 }
 
 /**
- * How many assets the gallery had gone through when so many of them had been read: one that cannot be read has its
- * place there, but none in a page.
+ * Gallery offsets by the number of assets read so far. An unreadable asset takes up an offset, but no place
+ * in a page.
  */
 const passed = new Map<number, number>([[0, 0]]);
 
@@ -65,7 +65,7 @@ async function readPage(limit: number, offset: number): Promise<GalleryItem[]> {
   return page;
 }
 
-/** Photos and videos, the newest first. Fewer than `limit` only at the end of the gallery. */
+/** Returns photos and videos, newest first. Returns fewer than `limit` only at the end of the gallery. */
 export async function loadRecentMedia(limit: number, offset = 0): Promise<GalleryItem[]> {
   if (!isGalleryAvailable()) return [];
   try {
@@ -76,7 +76,7 @@ export async function loadRecentMedia(limit: number, offset = 0): Promise<Galler
   }
 }
 
-/** What a message needs of it. */
+/** Converts a gallery item to what a message needs. */
 export const asPicked = ({ uri, mime, name, kind, width, height }: GalleryItem): PickedMedia => ({
   uri,
   mime,

@@ -13,14 +13,14 @@ vi.mock('@/platform/gallery', () => ({
   addToGallery: (...args: unknown[]) => addToGallery(...args),
 }));
 
-/** The device's shared storage, as far as the person has granted it. */
+/** The device's shared storage, as far as the user has granted access. */
 const device = {
   takesDownloads: false,
   granted: 'content://tree/primary:Download' as string | null,
   folders: [] as string[],
   files: [] as string[],
   asked: 0,
-  /** So many writes fail. */
+  /** Number of writes that will fail. */
   refusals: 0,
 };
 vi.mock('@/platform/downloads', () => ({
@@ -55,7 +55,7 @@ beforeEach(async () => {
   await setDownloadsFolderUri(FOLDER);
 });
 
-test('a picture whose address the gallery refuses is added by its path', async () => {
+test('an image whose URI the gallery rejects is added by its path', async () => {
   addToGallery.mockImplementation(async (uri: string) => {
     if (uri.includes('%')) throw new Error('no such file');
   });
@@ -63,7 +63,7 @@ test('a picture whose address the gallery refuses is added by its path', async (
   expect(addToGallery.mock.lastCall).toEqual(['/a b.jpg', 'Kestrup']);
 });
 
-test('the gallery is asked three times', async () => {
+test('adding to the gallery is tried three times', async () => {
   vi.useFakeTimers();
   addToGallery.mockRejectedValue(new Error('busy'));
   const saved = saveFileToDeviceGallery('content://1', PDF);
@@ -84,7 +84,7 @@ test.each([
   expect(device.files).toEqual([`Kestrup/${saved}`]);
 });
 
-test('pictures among the downloads are found in the gallery, documents are not', async () => {
+test('downloaded images are also added to the gallery, documents are not', async () => {
   device.takesDownloads = true;
   await saveFileToDeviceStorage('file:///1', PDF);
   expect(addToGallery).not.toHaveBeenCalled();
@@ -93,7 +93,7 @@ test('pictures among the downloads are found in the gallery, documents are not',
   expect(addToGallery).toHaveBeenCalledOnce();
 });
 
-test('a folder that was deleted is asked for once more, and the next file goes there unasked', async () => {
+test('a deleted folder is requested once more, and the next file is saved there without asking', async () => {
   expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(true);
   expect(await saveFileToDeviceStorage('file:///2', PDF)).toBe(true);
   expect(device).toMatchObject({
@@ -106,7 +106,7 @@ test('a folder that was deleted is asked for once more, and the next file goes t
 test.each([
   [1, true],
   [2, false],
-])('a new folder that refuses %d writes is forgotten, and asked for once more', async (refusals, isSaved) => {
+])('a new folder that rejects %d writes is forgotten, and requested once more', async (refusals, isSaved) => {
   await clearDownloadsFolderUri();
   device.refusals = refusals;
   expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(isSaved);
@@ -114,7 +114,7 @@ test.each([
   expect(await getDownloadsFolderUri()).toBe(isSaved ? FOLDER : null);
 });
 
-test('a refused folder leaves nothing saved and nothing remembered', async () => {
+test('without access to a folder, nothing is saved or remembered', async () => {
   device.granted = null;
   expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(false);
   expect(await getDownloadsFolderUri()).toBe(null);

@@ -14,7 +14,7 @@ const PAUSE_MS = 350;
 const log = createDevLogger('save-file');
 const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
 
-/** Some systems take an address with escapes, others only the plain path behind it. */
+/** Some systems accept an escaped URI, others only the plain path. */
 async function addByAddressOrPath(uri: string) {
   try {
     await addToGallery(uri, ALBUM);
@@ -24,10 +24,10 @@ async function addByAddressOrPath(uri: string) {
   }
 }
 
-/** Tells whether it worked; so do the others. */
+/** Returns whether it worked, like the other functions here. */
 export async function saveFileToDeviceGallery(uri: string, _file: NamedFile): Promise<boolean> {
   if (!isGalleryAvailable()) return false;
-  // Some systems let an app add pictures that may not read them: the answer does not decide.
+  // The result is ignored: some systems let an app add images without permission to read them.
   await ensureGalleryPermission();
   for (let attempt = 0; attempt < ATTEMPTS; attempt += 1) {
     try {
@@ -43,14 +43,14 @@ export async function saveFileToDeviceGallery(uri: string, _file: NamedFile): Pr
 
 export async function saveFileToDeviceStorage(uri: string, file: NamedFile): Promise<boolean> {
   if (!(await saveToKestrupFolder(uri, file))) return false;
-  // Pictures are looked for in the gallery, too. The file is saved without that.
+  // Users look for images in the gallery, too. The file is saved even if this fails.
   if (file.mime.startsWith('image/') && isGalleryAvailable() && (await ensureGalleryPermission())) {
     await addToGallery(uri).catch((error) => log('not in the gallery', { error: String(error) }));
   }
   return true;
 }
 
-/** Phones copy texts only. */
+/** On phones, only text can be copied. */
 export const isCopyImageAvailable = (): boolean => false;
 
 export const copyImageToClipboard = async (_uri: string): Promise<boolean> => false;

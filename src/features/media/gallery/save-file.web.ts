@@ -4,7 +4,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('save-file');
 
-/** Pages know no gallery: whatever is saved is a download. */
+/** Web pages have no access to a gallery, so everything saved is a download. */
 export async function saveFileToDeviceStorage(
   uri: string,
   { name, mime }: { name: string; mime: string },

@@ -12,7 +12,7 @@ export interface SheetTab {
   onPress(): void;
 }
 
-/** Along the bottom edge of the sheet: its pages, and what opens a sheet of its own. */
+/** Tabs along the bottom edge of the sheet: its pages, and those that open a separate sheet. */
 export function SheetTabs({ tabs }: { tabs: SheetTab[] }) {
   const styles = useStyles();
   const { colors } = useTheme();

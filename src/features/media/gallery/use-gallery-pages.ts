@@ -7,13 +7,13 @@ const PAGE_SIZE = 60;
 
 export type GalleryStatus = 'loading' | 'ready' | 'unavailable';
 
-/** The device's photos and videos, page by page. */
+/** Loads the device's photos and videos page by page. */
 export function useGalleryPages() {
   const [status, setStatus] = useState<GalleryStatus>('loading');
   const [items, setItems] = useState<GalleryItem[]>([]);
   const [isWhole, setWhole] = useState(true);
   const [isLoadingMore, setLoadingMore] = useState(false);
-  /** Or there is nothing more to ask for. */
+  /** Also true when there is nothing more to load. */
   const isBusy = useRef(true);
 
   useEffect(() => {
@@ -41,7 +41,8 @@ export function useGalleryPages() {
     const page = await loadRecentMedia(PAGE_SIZE, items.length);
     isBusy.current = page.length < PAGE_SIZE;
     setItems((held) => {
-      // The gallery may have grown meanwhile: what was at the end of one page then begins the next one.
+      // The gallery may have grown meanwhile, so that the end of one page is repeated at the start of the
+      // next.
       const known = new Set(held.map(({ id }) => id));
       return [...held, ...page.filter(({ id }) => !known.has(id))];
     });

@@ -37,7 +37,7 @@ interface LocalPictureProps {
   pickedFrom: string;
   name: string;
   transferId: string | null;
-  /** Once the server has given one. */
+  /** Set once the server has assigned one. */
   attachmentId?: string | null;
 }
 
@@ -48,11 +48,11 @@ function LocalPicture({ pickedFrom, name, transferId, attachmentId }: LocalPictu
   useEffect(() => {
     if (!isLoaded || !attachmentId) return;
     shownPictures().add(attachmentId);
-    // The kept file moves when it is sent: its address ends then.
+    // Only the URI of the picked file: that of the stored copy ends when the copy moves after sending.
     if (uri === pickedFrom) keepSentPicture(attachmentId, uri);
   }, [isLoaded, attachmentId, uri, pickedFrom]);
-  // The address of a picked file ends with the page in which it was picked. The file is kept, and moves when it has
-  // reached the server.
+  // The URI of a picked file ends with the page in which it was picked. The stored copy remains, and moves
+  // once it has reached the server.
   useEffect(() => {
     if (!isGone) return;
     const findKept = async () => {

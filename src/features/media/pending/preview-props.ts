@@ -7,14 +7,14 @@ export const LOST = 'Файл недоступен';
 export interface PendingAttachmentPreviewProps {
   attachment: OutgoingAttachment;
   transferId: string | null;
-  /** Sends again what has stopped. */
+  /** Retries an upload that has stopped. */
   onRetry(): void;
-  /** Somebody does not want to send it. */
+  /** Cancels the upload. */
   onCancel?(): void;
   maxWidth?: number;
-  /** Closes a message without a text. */
+  /** Ends a message without text. */
   last?: boolean;
-  /** For a tile of several pictures, which share one ring. */
+  /** Size of a tile among several images, which share one progress ring. */
   tileWidth?: number;
   tileHeight?: number;
   hideProgress?: boolean;

@@ -14,9 +14,9 @@ export function soundText({ upload, attachment: { durationSeconds } }: PreviewPr
   return textWhenStopped(upload) ?? upload.sizeText ?? duration ?? 'Загрузка…';
 }
 
-/** What the rows of sounds and files have in common. */
+/** Shared by the rows of sounds and files. */
 export const rowStyles = StyleSheet.create({
-  // As high as the card that takes its place.
+  // As high as the card that replaces it.
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, marginBottom: 4 },
   last: { marginBottom: -17 },
   besideTrash: { paddingRight: 26 },

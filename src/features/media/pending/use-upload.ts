@@ -14,7 +14,7 @@ export function useUpload(transferId: string | null) {
     attachmentId: transfer?.attachmentId,
     isStopped,
     isCancelled: status === 'cancelled',
-    /** It was only in a page that has gone, or was deleted meanwhile. */
+    /** The file existed only in a page that was closed, or has been deleted. */
     isLost: transfer?.errorMessage === 'Source file not found',
     isCompressing,
     progress: isCompressing ? compression.progress : sent,

@@ -2,7 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 
-/** Over a picture that is on its way. */
+/** Covers an image that is being sent. */
 export function Veil({ text, children }: { text?: string | null; children: ReactNode }) {
   return (
     <View style={styles.veil}>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { carriedFiles } from './carried-files';
 
-test('a folder that is dropped among files is left out, and told of', () => {
+test('a folder dropped among files is left out, and the user is told', () => {
   const files = ['Отпуск', 'план.txt'].map((name) => new File([], name));
   const items = [
     { kind: 'string', webkitGetAsEntry: () => null },

@@ -1,6 +1,6 @@
 import { toast } from '@/store/toast';
 
-/** Files that are dropped or pasted. Folders look like files among them, but cannot be read. */
+/** Returns files that were dropped or pasted. Folders look like files among them, but cannot be read. */
 export function carriedFiles({ items, files }: DataTransfer): File[] {
   const entries = [...items].filter(({ kind }) => kind === 'file').map((item) => item.webkitGetAsEntry());
   const readable = [...files].filter((_file, index) => !entries[index]?.isDirectory);

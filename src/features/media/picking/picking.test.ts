@@ -36,13 +36,13 @@ test.each([
   [3000, 4000, { height: 1280 }],
   [1280, 720, {}],
   [null, null, {}],
-])('a photo of %j × %j is made smaller by %j', async (width, height, size) => {
+])('a photo of %j × %j is resized to %j', async (width, height, size) => {
   const photo = { uri: 'blob:photo', mime: 'image/png', width, height };
   expect(await compressImageForSend(photo)).toMatchObject({ uri: 'blob:small', mime: 'image/jpeg' });
   expect(encodePicture).toHaveBeenCalledWith('blob:photo', { ...size, quality: 0.75 });
 });
 
-test('what moves or cannot be drawn is sent as it is', async () => {
+test('GIFs and undecodable images are sent unchanged', async () => {
   const gif = { uri: 'file:///a.GIF?x', mime: 'image/png', width: null, height: null };
   expect(await compressImageForSend(gif)).toEqual({ ...gif, mime: 'image/gif' });
   expect(encodePicture).not.toHaveBeenCalled();
@@ -63,7 +63,7 @@ test.each<[Partial<VideoFrame>, object]>([
   ],
   [{ hasSound: null }, { ...PREVIEWS, durationSeconds: 5 }],
   [{ durationSeconds: 0, hasSound: false }, PREVIEWS],
-])('a video with %j carries %j', async (video, extras) => {
+])('a video with %j is sent with %j', async (video, extras) => {
   takeVideoFrame.mockResolvedValue({ ...frame, ...video });
   expect(await makeVideoThumbs('blob:video')).toEqual(extras);
 });
@@ -82,7 +82,7 @@ const staged = (file: Partial<StagedAttachment>): StagedAttachment => ({
   ...file,
 });
 
-test('each kind of file is made ready in its own way, and their order stays', async () => {
+test('each kind of file is prepared in its own way, and the order is kept', async () => {
   const files = await prepareForSend([
     staged({ kind: 'image', mime: 'image/png', name: 'a.png' }),
     staged({ kind: 'video', mime: 'video/mp4' }),
@@ -101,7 +101,7 @@ test('each kind of file is made ready in its own way, and their order stays', as
   expect(files[4]).not.toHaveProperty('thumb');
 });
 
-test('documents stay documents, but songs are known by their names', async () => {
+test('documents stay documents, but songs are recognised by their names', async () => {
   picked.mockResolvedValue([
     { uri: 'blob:1', name: 'Мост.MP3', mime: 'application/octet-stream' },
     { uri: 'blob:2', name: 'a.png', mime: 'image/png' },
@@ -116,7 +116,7 @@ test('documents stay documents, but songs are known by their names', async () =>
   expect(await stagePastedFiles(dropped)).toMatchObject([{ kind: 'audio' }, { kind: 'video' }]);
 });
 
-test('what is chosen in place of a photo goes along as what it is', async () => {
+test('other files chosen in the photo picker are sent as what they are', async () => {
   picked.mockResolvedValue([
     { uri: 'blob:1', mime: 'text/plain', name: 'план.txt', width: 0, height: 0 },
     { uri: 'blob:2', mime: '', name: 'книга.fb2', width: 0, height: 0 },
@@ -129,7 +129,7 @@ test('what is chosen in place of a photo goes along as what it is', async () => 
   ]);
 });
 
-test('a photo that cannot be drawn here goes as a file that others can save', async () => {
+test('a photo that cannot be decoded here is sent as a file that others can save', async () => {
   const photos = [
     { uri: 'blob:1', mime: 'image/jpeg', name: 'a.jpg', width: 40, height: 30 },
     { uri: 'blob:heic', mime: 'image/heic', name: 'b.heic', width: 0, height: 0 },
@@ -145,7 +145,7 @@ test.each([
   ['a message', 8, 25, 0, 10, 'Не больше 10 файлов'],
   ['an album of nine that is changed', 0, 3, 9, 1, 'Не больше 10 файлов'],
   ['an older album of twelve', 0, 1, 12, 0, 'Не больше 10 файлов'],
-])('%s, where %d files wait, gets %d more', (_, waiting, added, sent, kept, told) => {
+])('%s with %d staged files takes %d more', (_, waiting, added, sent, kept, told) => {
   useMediaToastStore.getState().hide();
   const files = Array.from({ length: waiting + added }, (_, index) => staged({ uri: `blob:${index}` }));
   const all = withStaged(files.slice(0, waiting), files.slice(waiting), Array(sent));

@@ -34,7 +34,7 @@ async function prepare(staged: StagedAttachment): Promise<OutgoingAttachment> {
 
 const prepared = new WeakMap<StagedAttachment, Promise<OutgoingAttachment>>();
 
-/** All at the same time. None fails: what cannot be made is left out. */
+/** Prepares all files in parallel. Never rejects: what cannot be created is left out. */
 const makeReady = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   Promise.all(
     files.map((staged) => {
@@ -44,9 +44,12 @@ const makeReady = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
     }),
   );
 
-/** A large photo takes a second, so files that wait in a composer are made ready there. */
+/** Prepares files while they wait in a composer, because a large photo takes a second. */
 export const prepareAhead = (files: StagedAttachment[]): void => void makeReady(files);
 
-/** Makes the files of a message ready. It has left the composer by then, and lies nowhere on the device yet. */
+/**
+ * Prepares the files of a message. Counts as unsaved work, because the message has left the composer but is
+ * not stored yet.
+ */
 export const prepareForSend = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   unsavedUntil(makeReady(files));

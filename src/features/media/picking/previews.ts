@@ -25,7 +25,7 @@ function fitted(width: number | null, height: number | null) {
   return width >= height ? { width: LONGEST_SIDE } : { height: LONGEST_SIDE };
 }
 
-/** The photo as it is sent, or the same as it was when that cannot be made. GIFs keep moving. */
+/** Returns the photo as it will be sent, or the original if it cannot be encoded. GIFs stay animated. */
 export async function compressImageForSend(image: ImageReference): Promise<ImageReference> {
   const { uri, mime, width, height } = image;
   if (mime === 'image/gif' || /^[^?]*\.gif(?:\?|$)/i.test(uri)) return { ...image, mime: 'image/gif' };
@@ -43,7 +43,7 @@ async function frameOf(uri: string, maxSide: number) {
   return frame && { ...frame, uri: `data:image/jpeg;base64,${frame.jpegB64}` };
 }
 
-/** What others see blurred until the picture or video is there: a tiny JPEG in base64. */
+/** Returns a tiny JPEG in base64, which others see blurred until the image or video has loaded. */
 export async function makeMediaThumb({ uri, kind }: { uri: string; kind: string }): Promise<string | null> {
   try {
     const source = kind === 'video' ? (await frameOf(uri, 64))?.uri : uri;
@@ -56,7 +56,7 @@ export async function makeMediaThumb({ uri, kind }: { uri: string; kind: string 
 
 export type VideoExtras = Pick<OutgoingAttachment, 'thumb' | 'poster' | 'durationSeconds' | 'gif'>;
 
-/** What a video carries besides its file, as far as it can be made. */
+/** Returns what is sent along with a video's file, as far as it can be created. */
 export async function makeVideoThumbs(uri: string): Promise<VideoExtras> {
   try {
     const frame = await frameOf(uri, 400);

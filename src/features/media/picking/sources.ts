@@ -7,7 +7,7 @@ import { kindOfFile, MOST_STAGED, type StagedAttachment } from './staged';
 
 const UNKNOWN_TYPE = 'application/octet-stream';
 
-/** Documents go out as they are, pictures among them too. */
+/** Lets the user pick documents, which are sent unchanged, images among them too. */
 export const pickFile = async (): Promise<StagedAttachment[]> => (await pickDocuments()).map(asDocument);
 
 function asDocument({ uri, mime, name: given }: PickedFile): StagedAttachment {
@@ -16,7 +16,7 @@ function asDocument({ uri, mime, name: given }: PickedFile): StagedAttachment {
   return { uri, mime: mime || UNKNOWN_TYPE, name, kind: isSound ? 'audio' : 'file' };
 }
 
-/** Documents among which pictures and videos go out as such. */
+/** Lets the user pick documents. Images and videos among them are sent as such. */
 export async function pickFileOfAnyKind(): Promise<StagedAttachment[]> {
   const files = await pickFile();
   return Promise.all(
@@ -31,11 +31,11 @@ function fromLibrary(file: PickedFile): StagedAttachment {
   const { uri, mime, name, width, height } = file;
   const size = { width, height };
   if (mime?.startsWith('video/')) return { uri, mime, name: name || 'video.mp4', kind: 'video', ...size };
-  if (!isDrawable(file)) return asDocument(file); // others can save it
+  if (!isDrawable(file)) return asDocument(file); // others can still save it
   return { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg', kind: 'image', ...size };
 }
 
-/** Files that were dropped on the chat or pasted into the composer. */
+/** Stages files that were dropped on the chat or pasted into the composer. */
 export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
   return Promise.all(
     files.map((file, index) => {
@@ -50,7 +50,10 @@ export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
   );
 }
 
-/** Without it a large photo would be sent as large as it is. What cannot be drawn goes as a file that others can save. */
+/**
+ * Adds an image's size, without which a large photo would not be resized. An undecodable image is sent as a
+ * file that others can save.
+ */
 async function withPictureSize(file: StagedAttachment): Promise<StagedAttachment> {
   if (file.kind !== 'image') return file;
   const size = await getImageSize(file.uri).catch(() => null);

@@ -6,7 +6,7 @@ import {
 import type { PickedMedia } from '@/model/types/media';
 import { toast } from '@/store/toast';
 
-/** A file that waits above the composer for the next message. */
+/** A file in the composer, waiting for the next message. */
 export interface StagedAttachment {
   uri: string;
   mime: string;
@@ -14,12 +14,12 @@ export interface StagedAttachment {
   kind: AttachmentKind;
   width?: number;
   height?: number;
-  /** Of a voice message that was taken back. */
+  /** For a voice message that was taken back. */
   waveform?: number[];
   durationSeconds?: number;
 }
 
-/** Not every browser knows the type of every song. */
+/** Checks the name too, because not every browser knows the type of every song. */
 export function kindOfFile(mime: string, name: string) {
   const [kind] = mime.split('/');
   if (kind === 'image' || kind === 'video') return kind;
@@ -28,13 +28,13 @@ export function kindOfFile(mime: string, name: string) {
 
 export const MOST_STAGED = 10;
 
-/** The first files, as many as a message takes. Whoever has chosen more is told: nobody counts them. */
+/** Returns the first files, as many as a message can have, and tells the user if there were more. */
 export function takeFirst<Chosen>(files: Chosen[], atMost = MOST_STAGED): Chosen[] {
   if (files.length > atMost) toast(`Не больше ${MOST_STAGED} файлов`);
   return files.slice(0, Math.max(0, atMost));
 }
 
-/** Those that were there stay, in their order. `sent` are in the message already. */
+/** Adds files after those already staged. `sent` are in the message already. */
 export const withStaged = (
   staged: StagedAttachment[],
   files: StagedAttachment[],
@@ -47,7 +47,7 @@ export const stagedMedia = ({ width, height, ...media }: PickedMedia): StagedAtt
   height: height ?? undefined,
 });
 
-/** The files of a message that was taken back unsent. */
+/** Stages a file of a message that was taken back unsent. */
 export const stagedAgain = ({
   localUri: uri,
   mime,

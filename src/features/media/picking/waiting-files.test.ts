@@ -8,7 +8,7 @@ import { keepWaitingFiles } from './waiting-files';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a file that was taken back from an unsent message stays as long as it waits in the composer', async () => {
+test('a file taken back from an unsent message is kept as long as it is in the composer', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   for (const name of ['waiting', 'forgotten']) {
     const file = await openStored(`${TAKEN_BACK_FOLDER}/${name}`);
@@ -25,7 +25,7 @@ test('a file that was taken back from an unsent message stays as long as it wait
 
 const photo = { uri: 'blob:1', mime: 'image/jpeg', name: 'a.jpg', kind: 'image' } as const;
 
-test('files of the made-up chats go with them, and leave those of the real ones alone', () => {
+test('files staged in the decoy chats are released with them, and real ones are kept', () => {
   setDecoyMode(true);
   keepWaitingFiles('feed', [photo]);
   setDecoyMode(false);
@@ -38,7 +38,7 @@ test('files of the made-up chats go with them, and leave those of the real ones 
   keepWaitingFiles('feed', []);
 });
 
-test('no page goes without a word while files wait in it', () => {
+test('the page does not close without a warning while files are staged', () => {
   keepWaitingFiles('feed', []);
   expect(hasUnsavedWork()).toBe(false);
   keepWaitingFiles('feed', [photo]);

@@ -21,7 +21,10 @@ const rememberWaiting = (remember: typeof perAccount) =>
     (places) => [...places.values()].forEach(release),
   );
 
-/** Files that wait in a composer, by its place; also while the made-up chats are shown, whose own go with them. */
+/**
+ * Files staged in each composer. Those of the real chats outlast the decoy chats, whose own are released with
+ * them.
+ */
 const ofRealChats = rememberWaiting(perAccount);
 const ofMadeUpChats = rememberWaiting(perWorld);
 const waitingFiles = () => (isDecoyMode() ? ofMadeUpChats() : ofRealChats());
@@ -31,12 +34,14 @@ spareFilesThat(({ name, address }) =>
   ),
 );
 
-/** These wait in the composer of a chat or of the feed from now on, and no others. Browsers keep their addresses. */
+/**
+ * Replaces the files staged in the composer of a chat or of the feed. In browsers, keeps their URLs valid.
+ */
 export function keepWaitingFiles(place: string, files: StagedAttachment[]) {
   const former = waitingFiles().get(place);
   const uris = files.map(({ uri }) => uri);
   const letGo = uris.map(holdAddress);
-  if (uris.length > 0) letGo.push(addUnsavedWork()); // they would be gone with the page
+  if (uris.length > 0) letGo.push(addUnsavedWork()); // they would be lost with the page
   waitingFiles().set(place, { uris, letGo });
   if (former) release(former);
 }

@@ -3,7 +3,7 @@ import { cachePath, fileExists, fileUri, writeBytes } from '@/platform/files';
 
 const PICTURE = /^data:image\/(\w+);base64,(.+)$/s;
 
-/** An address for the lock screen, which opens no data URLs: their pictures are kept as files. */
+/** Returns a URI for the lock screen. It cannot open data URLs, so their images are stored as files. */
 export async function artworkFileUri(artwork: string | null): Promise<string | null> {
   if (!artwork) return null;
   if (/^(https?|file):/.test(artwork)) return artwork;
@@ -15,6 +15,6 @@ export async function artworkFileUri(artwork: string | null): Promise<string | n
     if (!fileExists(path)) await writeBytes(path, base64ToBytes(base64));
     return await fileUri(path);
   } catch {
-    return null; // a full device: the lock screen does without a picture
+    return null; // the device is full: the lock screen shows no image
   }
 }

@@ -3,7 +3,7 @@ import { stopAll } from '@/tools/listeners';
 import { followAudioSession } from './audio-session';
 import { followEar } from './ear';
 
-/** The one owner of the player. Draws nothing. */
+/** The only owner of the player. Renders nothing. */
 export function AudioPlayerHost() {
   useEffect(() => {
     return stopAll(followAudioSession(), followEar());

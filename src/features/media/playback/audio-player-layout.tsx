@@ -7,13 +7,13 @@ import { fetchedLater } from '@/ui/fetched-later';
 const Host = fetchedLater(() => import('./audio-player-host').then((file) => file.AudioPlayerHost));
 const PlaylistSheet = fetchedLater(() => import('./playlist-sheet').then((file) => file.AudioPlaylistSheet));
 
-/** Before the first sound: it would begin later by this. */
+/** Loads the player in advance; otherwise the first sound would start late. */
 export function prepareAudioPlayer() {
   void Host.fetch();
   wakeAudioOutput();
 }
 
-/** The one player of the app beside its screens, which are never drawn anew because of it. */
+/** Renders the app's only player next to the screens, which never re-render because of it. */
 export function AudioPlayerLayout({ children }: { children: ReactNode }) {
   return (
     <View style={styles.fill}>
@@ -24,7 +24,7 @@ export function AudioPlayerLayout({ children }: { children: ReactNode }) {
   );
 }
 
-/** From the first sound on. */
+/** Mounted from the first sound on. */
 function Player() {
   const isNeeded = useAudioPlaybackStore((state) => state.session !== null);
   const [wasNeeded, setNeeded] = useState(false);

@@ -36,7 +36,7 @@ const tell = (isPlaying: boolean, currentTime: number, hasEnded = false) =>
 
 async function end() {
   tell(false, 10, true);
-  tell(false, 10, true); // a player may say it twice
+  tell(false, 10, true); // a player may report the end twice
   await vi.advanceTimersByTimeAsync(0);
 }
 
@@ -55,7 +55,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('one player serves song after song, another one voice after voice', () => {
+test('songs share one player, and so do voice messages', () => {
   start('a');
   start('b');
   expect(silentPlayers).toHaveLength(1);
@@ -70,13 +70,13 @@ test('one player serves song after song, another one voice after voice', () => {
   expect(getAudioController()).toBeNull();
 });
 
-test('the sound stops with the account', () => {
+test('playback stops when the account changes', () => {
   start('a');
   setActiveAccountScope('somebody else');
   expect(sound().isReleased).toBe(true);
 });
 
-test('the button pauses, goes on, and begins anew at the end; of a former song it does nothing', () => {
+test('the button pauses, resumes and restarts at the end, but has no effect for a previous song', () => {
   start('a');
   const former = getAudioController()!;
   tell(true, 4);
@@ -111,7 +111,7 @@ test.each([
 test.each([
   ['comes, it follows', true, 'c'],
   ['never comes, the next one does', false, 'b'],
-])('when a song that was chosen while another one played %s', async (_, comes, next) => {
+])('when a song chosen while another one was playing %s', async (_, comes, next) => {
   state().setPlaylist(songs('a', 'b', 'c'), 'chat');
   absent.add('c');
   useAttachmentTransferStore.setState({ startDownload: vi.fn() });
@@ -128,18 +128,18 @@ test.each([
 async function fail() {
   const status = { isPlaying: false, currentTime: 0, duration: 0, hasEnded: false, hasFailed: true };
   sound().listener.onStatus(status);
-  sound().listener.onStatus(status); // said until it has another song
+  sound().listener.onStatus(status); // reported until it has another song
   await vi.advanceTimersByTimeAsync(0);
 }
 
-test('a sound that cannot be played goes with a word', async () => {
+test('a sound that cannot be played is closed with a message', async () => {
   start('a');
   await fail();
   expect(playing()).toBeUndefined();
   expect(useMediaToastStore.getState().message).toBe('Не удалось воспроизвести');
 });
 
-test('one song that cannot be played does not end a list, two in a row do', async () => {
+test('one unplayable song does not end a playlist, two in a row do', async () => {
   state().setPlaylist(songs('a', 'b', 'c', 'd', 'e'), 'chat');
   start('a');
   await fail();
@@ -153,7 +153,7 @@ test('one song that cannot be played does not end a list, two in a row do', asyn
   expect(playing()).toBeUndefined();
 });
 
-test('while the next song is fetched in place of a broken one, another can be chosen', async () => {
+test('while the song after a broken one is being downloaded, another can be chosen', async () => {
   state().setPlaylist(songs('a', 'b', 'c'), 'chat');
   absent.add('b').add('c');
   useAttachmentTransferStore.setState({ startDownload: vi.fn() });
@@ -166,7 +166,7 @@ test('while the next song is fetched in place of a broken one, another can be ch
   expect(playing()).toBe('c');
 });
 
-test('the only song of a playlist that repeats is heard again', async () => {
+test('the only song of a repeating playlist plays again', async () => {
   state().setPlaylist(songs('a'), 'chat');
   useAudioPlaybackStore.setState({ loopMode: 'all' });
   start('a');
@@ -175,7 +175,7 @@ test('the only song of a playlist that repeats is heard again', async () => {
   expect(sound()).toMatchObject({ isPlaying: true, position: 0 });
 });
 
-test('a voice message waits for the next one to begin, and goes when none does', async () => {
+test('a voice message stays open until the next one starts, and closes if none does', async () => {
   state().setOrder(['one', 'two']);
   start('one', true);
   await end();
@@ -195,7 +195,7 @@ test('a voice message waits for the next one to begin, and goes when none does',
   expect(playing()).toBeUndefined();
 });
 
-test('a voice message that is heard once more is not cut off', async () => {
+test('a voice message that is played again is not cut off', async () => {
   state().setOrder(['one', 'two']);
   start('one', true);
   await end();
@@ -205,7 +205,7 @@ test('a voice message that is heard once more is not cut off', async () => {
   expect(playing()).toBe('one');
 });
 
-test('a deleted voice message is heard no further', () => {
+test('a deleted voice message stops playing', () => {
   rememberSongRef('one', { messageId: 'first', conversationId: 'chat', senderId: null, createdAt: '' });
   start('one', true);
   tellServerEvent('message.deleted', {
@@ -216,7 +216,7 @@ test('a deleted voice message is heard no further', () => {
   expect(playing()).toBeUndefined();
 });
 
-test('songs of a deleted message or chat are heard and offered no more, but for the one that plays', async () => {
+test('songs of a deleted message or chat leave the playlist, except for the one playing', async () => {
   const ref = { senderId: null, createdAt: '' };
   const messages = { a: 'first', b: 'album', c: 'album', d: 'last' };
   for (const [song, messageId] of Object.entries(messages)) {
@@ -238,7 +238,7 @@ test('songs of a deleted message or chat are heard and offered no more, but for 
   expect([offered(), playing()]).toEqual([['a'], undefined]);
 });
 
-test('the lock screen names the song and leads to others when there are any', async () => {
+test('the lock screen shows the song, and buttons for skipping if there are others', async () => {
   start('a', false, 'data:image/png;base64,AAECAw==');
   await vi.advanceTimersByTimeAsync(0);
   const artworkUrl = expect.stringMatching(/audio-artwork\/8-AAECAw\.png$/);
@@ -253,13 +253,13 @@ test('the lock screen names the song and leads to others when there are any', as
   expect(sound().lockScreen?.hasTracks).toBe(false);
 });
 
-test('one thing sounds at a time: a video silences the song, and the song the video', () => {
+test('only one thing plays at a time: a video pauses the song, and the song the video', () => {
   const { play } = useVideoNotePlaybackStore.getState();
   start('a');
   tell(true, 1);
   play('video');
   expect(sound().isPlaying).toBe(false);
-  tell(true, 1); // said before it was told
+  tell(true, 1); // a late report from before the pause
   expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('video');
   tell(false, 1);
   getAudioController()?.toggle();
@@ -268,7 +268,7 @@ test('one thing sounds at a time: a video silences the song, and the song the vi
   expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('a');
 });
 
-test('a call silences what sounds, what is still being fetched, and the next message', async () => {
+test('a call stops what is playing, what is still being downloaded, and the next voice message', async () => {
   const ring = () => {
     useCallStore.setState({ phase: 'ended' });
     useCallStore.setState({ phase: 'incoming' });

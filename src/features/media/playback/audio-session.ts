@@ -17,7 +17,7 @@ import { dropDeletedSongs } from './deleted-songs';
 import { songRefOf } from './song-refs';
 import { comingTrack, followingTrack, playTrack, skipTrack } from './tracks';
 
-/** A little longer than the next message of a chat may take to begin by itself. */
+/** Slightly longer than the next voice message of a chat may take to start on its own. */
 const UNCLAIMED_MS = 31_000;
 
 const playback = () => useAudioPlaybackStore.getState();
@@ -25,7 +25,7 @@ const playback = () => useAudioPlaybackStore.getState();
 const takePlace = ({ attachmentId }: AudioPlaybackSession) =>
   useVideoNotePlaybackStore.getState().play(attachmentId);
 
-/** A voice message ends with what brought it. A song is heard to its end. */
+/** A voice message stops when its message is deleted. A song plays to its end. */
 function endWithMessage({ attachmentId, isVoice }: AudioPlaybackSession): () => void {
   const message = isVoice && songRefOf(attachmentId);
   if (!message) return () => {};
@@ -38,15 +38,18 @@ function endWithMessage({ attachmentId, isVoice }: AudioPlaybackSession): () => 
 
 const isSong = (session: AudioPlaybackSession | null) => session !== null && !session.isVoice;
 
-/** Plays what the store's session says, one song or voice message at a time, until the answer is called. */
+/** Plays the store's session, one song or voice message at a time, until the returned function is called. */
 export function followAudioSession(): () => void {
   let session: AudioPlaybackSession | null = null;
-  /** From song to song, and from voice to voice, it stays the same: behind a dark screen, phones let no new one begin. */
+  /**
+   * Reused from song to song, and from voice message to voice message: phones do not let a new player start
+   * while the screen is off.
+   */
   let player: AudioPlayer | null = null;
   let lockScreenTexts: LockScreenTexts;
   let hasTrackKeys: boolean | null = null;
   let hasEnded = false;
-  /** Nothing has been heard since a song that cannot be played. */
+  /** Nothing has played since an unplayable song. */
   let wasBroken = false;
   let letGo: (() => void) | undefined;
   let stopListening: (() => void) | undefined;
@@ -54,9 +57,9 @@ export function followAudioSession(): () => void {
 
   function change(next: AudioPlaybackSession | null) {
     const staysOpen = session?.isVoice === next?.isVoice;
-    if (session) stopStreaming(session.attachmentId); // it may have played while it was loading
+    if (session) stopStreaming(session.attachmentId); // it may have been streaming
     stopListening?.();
-    letGo?.(); // the player may still jump in the file
+    letGo?.(); // until now, the player could still seek in the file
     letGo = next ? holdAddress(next.uri) : undefined;
     session = next;
     hasEnded = false;
@@ -102,10 +105,10 @@ export function followAudioSession(): () => void {
 
   function fallSilent() {
     player?.pause();
-    if (playback().autoClaimedAt !== null) playback().dismiss(); // nor does the next message begin
+    if (playback().autoClaimedAt !== null) playback().dismiss(); // the next voice message must not start either
   }
 
-  /** The lock screen leads to other songs when there are any. False when it stands as it should. */
+  /** Shows skip buttons on the lock screen if there are other songs. Returns false if nothing changed. */
   function showTrackKeys(): boolean {
     const isNeeded = isSong(session) && playback().playlist.length > 1;
     if (isNeeded === hasTrackKeys) return false;
@@ -121,8 +124,8 @@ export function followAudioSession(): () => void {
       return;
     }
     if (status.currentTime > 0) wasBroken = false;
-    if (status.isPlaying) clearTimeout(unclaimed); // the same message once more
-    // Only when it goes on: a player that was just told to pause still says that it plays.
+    if (status.isPlaying) clearTimeout(unclaimed); // the same message is playing again
+    // Only when it resumes: a player that was just paused still reports that it is playing.
     if (status.isPlaying && !playback().isPlaying) takePlace(session);
     playback().publishStatus(status);
     const isEnd = status.hasEnded && !hasEnded;
@@ -130,7 +133,7 @@ export function followAudioSession(): () => void {
     if (isEnd) end(session);
   }
 
-  /** One song that this device does not know ends no list; the second may mean that it is not the songs. */
+  /** Skips one unplayable song. If the next one fails as well, the songs may not be the problem. */
   function fail(broken: AudioPlaybackSession) {
     toast('Не удалось воспроизвести');
     const { playlist, loopMode, dismiss } = playback();
@@ -142,7 +145,7 @@ export function followAudioSession(): () => void {
     closeUnlessFollowed(broken);
   }
 
-  /** Another song may be chosen while the next one is fetched. */
+  /** The user may choose another song while the next one is being downloaded. */
   function closeUnlessFollowed(broken: AudioPlaybackSession) {
     if (session !== broken) return;
     const coming = comingTrack();
@@ -153,7 +156,7 @@ export function followAudioSession(): () => void {
   function end(finished: AudioPlaybackSession) {
     const coming = comingTrack();
     if (coming) {
-      // Somebody has chosen what comes next.
+      // The user has chosen what comes next.
       void coming.finally(() => session === finished && hasEnded && end(finished));
       return;
     }

@@ -9,7 +9,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { Control, LoopControl, PlayControl, ShuffleControl, SkipControl } from './player-controls';
 import { ProgressTrack } from './progress-track';
 
-/** The sound that plays, in one row. */
+/** The current sound, in one row. */
 export function AudioStrip() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -39,7 +39,7 @@ export function AudioStrip() {
   );
 }
 
-/** Once a second at most. */
+/** Re-renders at most once a second. */
 function Texts({ preview }: { preview: number | null }) {
   const styles = useStyles();
   const title = useAudioPlaybackStore(({ session }) => session?.title);

@@ -8,7 +8,7 @@ const HEIGHT = 60;
 
 const useIsAudible = () => useAudioPlaybackStore((state) => state.session !== null);
 
-/** Floats over its parent's content, so that nothing there moves when a sound begins. */
+/** Floats over its parent's content, so that nothing moves when a sound starts. */
 export function AudioOverlayStrip({ top }: { top: number }) {
   if (!useIsAudible()) return null;
   return (
@@ -18,10 +18,10 @@ export function AudioOverlayStrip({ top }: { top: number }) {
   );
 }
 
-/** For what must not lie under the floating strip. */
+/** Returns the height covered by the floating strip. */
 export const useAudioStripRoom = () => (useIsAudible() ? HEIGHT : 0);
 
-/** A row among others. */
+/** The strip as a row among others. */
 export function AudioChatsStrip() {
   if (!useIsAudible()) return null;
   return (

@@ -7,7 +7,7 @@ import { type SongRef, songRefOf } from './song-refs';
 /** Attachment ids. */
 const deleted = perWorld(() => new Set<string>());
 
-/** Songs leave the playlist with their message; the one that plays leaves it when it has ended. */
+/** Removes songs from the playlist with their message. The one playing is removed once it has ended. */
 export function dropDeletedSongs(isGone: (message: SongRef) => boolean = () => false) {
   const { playlist, playlistSource, session, setPlaylist } = useAudioPlaybackStore.getState();
   const left = playlist.filter(({ attachmentId }) => {

@@ -31,7 +31,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('only a voice message watches the ear', () => {
+test('only a voice message uses the proximity sensor', () => {
   start('song', false);
   expect(earpiece.isWatched).toBe(false);
   start('one');
@@ -40,7 +40,7 @@ test('only a voice message watches the ear', () => {
   expect(earpiece).toMatchObject({ isWatched: false, screenStaysOn: false });
 });
 
-test('at the ear it plays in the earpiece, away from it it pauses and is loud again', () => {
+test('a voice message plays in the earpiece at the ear, and pauses when the phone is taken away', () => {
   start('one');
   publish(false);
   holdToEarForTest(true);
@@ -51,7 +51,7 @@ test('at the ear it plays in the earpiece, away from it it pauses and is loud ag
   expect(earpiece).toMatchObject({ isInCall: false, isWatched: true });
 });
 
-test('what the change of way has paused goes on; what was over stays so', async () => {
+test('playback paused by a route change resumes, unless it had ended', async () => {
   start('one');
   holdToEarForTest(true);
   publish(false);
@@ -64,7 +64,7 @@ test('what the change of way has paused goes on; what was over stays so', async 
   expect(state().isPlaying).toBe(false);
 });
 
-test('the next message goes on at the ear', async () => {
+test('the next voice message continues at the ear', async () => {
   start('one');
   holdToEarForTest(true);
   start('two');
@@ -75,7 +75,7 @@ test('the next message goes on at the ear', async () => {
   expect(earpiece).toMatchObject({ isInCall: false, isWatched: false });
 });
 
-test('a call ends the message and keeps ear and sensor for itself', () => {
+test('a call closes the voice message, and keeps the earpiece and the sensor for itself', () => {
   start('one');
   holdToEarForTest(true);
   useCallStore.setState({ phase: 'incoming' });
@@ -84,7 +84,7 @@ test('a call ends the message and keeps ear and sensor for itself', () => {
   useCallStore.setState({ phase: 'idle' });
 });
 
-test('a message that is begun during a call plays beside it, and at the ear once the call is over', () => {
+test('a voice message started during a call plays beside it, and at the ear once the call is over', () => {
   stopInCallAudio();
   useCallStore.setState({ phase: 'active' });
   start('one');

@@ -12,7 +12,7 @@ import { getAudioController, isAtEnd, useAudioPlaybackStore } from '@/store/audi
 import { useCallStore } from '@/store/call-store';
 import { stopAll } from '@/tools/listeners';
 
-/** Changing the way of the sound may pause the player, sooner or later. */
+/** Changing the audio route may pause the player, sooner or later. */
 const RESUME_AFTER_MS = [250, 700, 1400];
 const NEXT_MESSAGE_AFTER_MS = [300, 900];
 
@@ -20,14 +20,15 @@ const playback = () => useAudioPlaybackStore.getState();
 const isCallIdle = () => useCallStore.getState().phase === 'idle';
 const toggle = () => getAudioController()?.toggle();
 
-const route = (isAtEar: boolean) => applyPlaybackRouteAudioMode(isAtEar).catch(() => {}); // stays as it was
+const route = (isAtEar: boolean) => applyPlaybackRouteAudioMode(isAtEar).catch(() => {}); // the route stays as it was
 
 /**
- * A voice message goes on in the earpiece while the phone is held to the ear. Runs until the answer is called. A call
- * ends the message that plays and has ear and sensor for itself; what is begun during a call plays beside it.
+ * Continues a voice message in the earpiece while the phone is held to the ear, until the returned function
+ * is called. A call closes the voice message and uses the earpiece and the sensor alone; a message started
+ * during a call plays beside it.
  */
 export function followEar(): () => void {
-  /** The message that plays while there is no call. */
+  /** The voice message being played while there is no call. */
   let message: string | null = null;
   let wasCallIdle = isCallIdle();
   let isNear = false;
@@ -50,7 +51,7 @@ export function followEar(): () => void {
     const hasCallBegun = wasCallIdle && !isIdle;
     wasCallIdle = isIdle;
     if (isVoice && hasCallBegun) {
-      dismiss(); // and follows once more
+      dismiss(); // which calls `follow` again
       return;
     }
     const next = isVoice && isIdle ? session.attachmentId : null;
@@ -82,7 +83,7 @@ export function followEar(): () => void {
     keepScreenOn(false);
     if (!wasNear) return;
     speakAloud();
-    void route(false); // the next song is not for the ear
+    void route(false); // the next song must not play in the earpiece
   }
 
   function speakAloud() {
@@ -110,7 +111,7 @@ export function followEar(): () => void {
 
   async function moveTo(resumes: boolean) {
     const isAtEar = isNear;
-    watch(); // the change has ended both
+    watch(); // the route change has turned both off
     await route(isAtEar);
     if (resumes && isNear === isAtEar) later(RESUME_AFTER_MS, resume);
   }

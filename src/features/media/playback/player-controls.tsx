@@ -15,7 +15,7 @@ interface ControlProps {
   children: ReactNode;
 }
 
-/** A button of the player, as wide as it is high. */
+/** Square button of the player. */
 export function Control({ label, onPress, disabled, isOn, children }: ControlProps) {
   return (
     <Pressable
@@ -59,12 +59,12 @@ export function SkipControl({ direction, size }: { direction: 1 | -1; size: numb
   );
 }
 
-/** What the press does. */
+/** What a tap does. */
 const NEXT_LOOP = { off: 'Повторять всё', all: 'Повторять одну', one: 'Не повторять' };
 
 interface ModeControlProps {
   size: number;
-  /** A name that stays. Without it the button says what a press would do. */
+  /** A constant label. Without it, the label says what a tap does. */
   label?: string;
 }
 
@@ -97,7 +97,7 @@ export function ShuffleControl({ size, label }: ModeControlProps) {
   );
 }
 
-/** The line icons have no single repeat. */
+/** The icon set has no "repeat one". */
 function RepeatGlyph({ once, size, color }: { once: boolean; size: number; color: string }) {
   return (
     <Svg aria-hidden width={size} height={size} viewBox="0 0 24 24">

@@ -9,7 +9,7 @@ import { LoopControl, PlayControl, ShuffleControl, SkipControl } from './player-
 import { SongCover, SongTexts } from './playlist-row';
 import { ProgressTrack } from './progress-track';
 
-/** Below the playlist, while one of its songs plays. */
+/** Controls below the playlist, while one of its songs is playing. */
 export function PlayerPanel() {
   const track = useAudioPlaybackStore(({ session, playlist }) =>
     playlist.find(({ attachmentId }) => attachmentId === session?.attachmentId),

@@ -12,7 +12,7 @@ import { playTrack, songCoverOf, songTitleOf } from './tracks';
 interface PlaylistRowProps {
   track: MessageAttachment;
   isSelected: boolean;
-  /** A press chooses instead of playing. */
+  /** A tap selects the song instead of playing it. */
   isSelecting: boolean;
   onToggle(): void;
 }

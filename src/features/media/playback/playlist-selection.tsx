@@ -14,11 +14,13 @@ interface PlaylistSelectionHeaderProps {
   /** Attachment ids. */
   selected: ReadonlySet<string>;
   onClear(): void;
-  /** Another screen opens in place of the sheet. */
+  /** Called when another screen replaces the sheet. */
   onLeave(): void;
 }
 
-/** What can be done with the chosen songs. Only those whose message is known can be found there or forwarded. */
+/**
+ * Actions for the selected songs. Only those whose message is known can be shown in the chat or forwarded.
+ */
 export function PlaylistSelectionHeader({ selected, onClear, onLeave }: PlaylistSelectionHeaderProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -18,7 +18,7 @@ import { PlaylistSelectionHeader } from './playlist-selection';
 
 const close = () => useAudioPlaybackStore.getState().setPlaylistOpen(false);
 
-/** The music of the chat, or of a person. Its owner draws it while the playlist is open. */
+/** The music of a chat, or of a person. The parent renders it while the playlist is open. */
 export function AudioPlaylistSheet() {
   const styles = useStyles();
   const wide = useWideLayout();
@@ -88,7 +88,7 @@ function Header({ onClose }: { onClose(): void }) {
   );
 }
 
-/** A card fades in, a sheet slides up from below the window. */
+/** Fades a card in, or slides a sheet up from below the window. */
 function useMotion(wide: boolean, windowHeight: number) {
   const progress = useSharedValue(0);
   useEffect(() => {

@@ -6,13 +6,13 @@ import { useScrubbing } from './scrubbing';
 const KEY_STEP_SECONDS = 5;
 
 interface ProgressTrackProps {
-  /** Where the finger is, from 0 to 1; null without one. */
+  /** Position of the finger, from 0 to 1; null without one. */
   preview: number | null;
   onPreview(fraction: number | null): void;
   hasThumb?: boolean;
 }
 
-/** How far the sound is. A finger on it leads elsewhere when it is lifted. */
+/** Progress of the sound. Dragging seeks once the finger is lifted. */
 export function ProgressTrack({ preview, onPreview, hasThumb }: ProgressTrackProps) {
   const styles = useStyles();
   const currentTime = useAudioPlaybackStore((state) => state.currentTime);
@@ -42,7 +42,7 @@ function step(by: 1 | -1) {
 
 function seekTo(seconds: number) {
   if (useAudioPlaybackStore.getState().duration === 0) return;
-  useAudioPlaybackStore.setState({ currentTime: seconds }); // the line does not jump back until the player is there
+  useAudioPlaybackStore.setState({ currentTime: seconds }); // keeps the track from jumping back until the player has caught up
   getAudioController()?.seekTo(seconds);
 }
 

@@ -3,19 +3,19 @@ import type { GestureResponderEvent, ViewProps } from 'react-native';
 import { formatPlaybackTime } from '@/model/playback-time';
 
 interface Scrubbing {
-  /** Of the whole, in seconds. */
+  /** Total duration in seconds. */
   duration: number;
-  /** What the track shows, from 0 to 1. */
+  /** Position shown on the track, from 0 to 1. */
   shown: number;
-  /** Where the finger is, from 0 to 1; null when it has gone. */
+  /** Position of the finger, from 0 to 1; null once it is lifted. */
   onPreview(fraction: number | null): void;
-  /** The finger was lifted there. */
+  /** Called with the position at which the finger was lifted. */
   onSeek(fraction: number): void;
-  /** A key or a screen reader asks for a little more or less. */
+  /** Called when a key or a screen reader requests a small step. */
   onStep(by: 1 | -1): void;
 }
 
-/** For the line that shows how far something plays: a finger on it leads elsewhere when it is lifted. */
+/** Makes a progress track draggable. It seeks once the finger is lifted. */
 export function useScrubbing({ duration, shown, onPreview, onSeek, onStep }: Scrubbing): ViewProps {
   const width = useRef(0);
   const fractionAt = ({ nativeEvent }: GestureResponderEvent) =>

@@ -1,6 +1,6 @@
 import { perWorld } from '@/core/account-store';
 
-/** The message that brought a song or a voice. */
+/** The message that contains a song or a voice message. */
 export interface SongRef {
   messageId: string;
   conversationId: string;
@@ -8,7 +8,10 @@ export interface SongRef {
   createdAt: string;
 }
 
-/** By attachment id. Whoever shows songs remembers them: they are heard and listed longer than its screen is there. */
+/**
+ * By attachment id. Screens that show songs record them, because songs are played and listed after the screen
+ * has closed.
+ */
 const refs = perWorld(() => new Map<string, SongRef>());
 
 export function rememberSongRef(attachmentId: string, ref: SongRef) {

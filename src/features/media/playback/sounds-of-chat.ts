@@ -2,7 +2,7 @@ import { isAudioAttachment, type MessageAttachment } from '@/model/contents/atta
 import type { MessageRow } from '@/model/types/timeline';
 import { rememberSongRef } from './song-refs';
 
-/** What can be heard in a chat, oldest first: all of it by id, and the songs. Takes the rows newest first. */
+/** Returns the sounds of a chat, oldest first: the ids of all, and the songs. Takes the rows newest first. */
 export function soundsOfChat(conversationId: string, rows: readonly MessageRow[]) {
   const order: string[] = [];
   const songs: MessageAttachment[] = [];
@@ -18,7 +18,7 @@ export function soundsOfChat(conversationId: string, rows: readonly MessageRow[]
   return { order, songs };
 }
 
-/** Where a voice message stands. A song is none: out of view nobody has chosen it. */
+/** Finds a voice message. Songs are ignored: one that is out of view was not chosen by the user. */
 export function findVoice(rows: readonly MessageRow[], attachmentId: string) {
   for (const row of rows) {
     const attachment = row.attachments.find((sound) => sound.attachmentId === attachmentId);

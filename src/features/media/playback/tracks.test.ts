@@ -37,7 +37,7 @@ test.each([
   [{ name: 'song.longer1' }, 'song.longer1'],
   [{ name: 'песня.мп3' }, 'песня.мп3'],
   [{ name: '.mp3' }, 'Аудио'],
-])('%o is called %s', (file, title) => {
+])('%o has the title %s', (file, title) => {
   expect(songTitleOf(file)).toBe(title);
 });
 
@@ -48,7 +48,7 @@ async function skipFrom(track: MessageAttachment, direction: 1 | -1) {
   return playing();
 }
 
-describe('the way through the playlist', () => {
+describe('skipping through the playlist', () => {
   test.each([
     [a, 1, 'off', 'b'],
     [c, 1, 'off', 'c'],
@@ -60,7 +60,7 @@ describe('the way through the playlist', () => {
     expect(await skipFrom(from, direction)).toBe(to);
   });
 
-  test('leads back to the beginning of a song that was heard for a while', async () => {
+  test('goes back to the start of a song that has played for a while', async () => {
     await playTrack(b);
     player().publishStatus({ isPlaying: true, currentTime: 3.1, duration: 60 });
     skipTrack(-1);
@@ -70,7 +70,7 @@ describe('the way through the playlist', () => {
     expect(player().currentTime).toBe(0);
   });
 
-  test('shows which buttons lead somewhere', async () => {
+  test('enables only the buttons that lead somewhere', async () => {
     const live = () => [canSkipBack(player()), canSkipAhead(player())];
     await playTrack(a);
     expect(live()).toEqual([false, true]);
@@ -81,7 +81,7 @@ describe('the way through the playlist', () => {
   });
 });
 
-test('shuffle plays each song once, then ends or begins a new round, and leads back the way it came', async () => {
+test('shuffle plays each song once, then ends or starts over, and goes back in reverse order', async () => {
   await playTrack(a);
   player().toggleShuffle();
   for (let skip = 0; skip < 2; skip++) {
@@ -104,7 +104,7 @@ test('shuffle plays each song once, then ends or begins a new round, and leads b
   expect(pickShuffleNext()?.attachmentId).toBe(playing());
 });
 
-describe('a song that must be fetched', () => {
+describe('a song that must be downloaded', () => {
   const startDownload = vi.fn();
   const retryDownload = vi.fn();
   beforeEach(() => {
@@ -117,7 +117,7 @@ describe('a song that must be fetched', () => {
     await vi.advanceTimersByTimeAsync(400);
   };
 
-  test('begins when it is there, if no other was asked for since', async () => {
+  test('starts once it has arrived, unless another one was requested since', async () => {
     void playTrack(a);
     void playTrack(b);
     await arrive('a');
@@ -127,7 +127,7 @@ describe('a song that must be fetched', () => {
     expect(startDownload).toHaveBeenCalledWith({ attachment: b, conversationId: '' });
   });
 
-  test('does not break into what was begun meanwhile, or into silence', async () => {
+  test('does not start after the player was closed', async () => {
     onDevice.add('a');
     await playTrack(a);
     void playTrack(b);
@@ -137,7 +137,7 @@ describe('a song that must be fetched', () => {
     expect(playing()).toBeUndefined();
   });
 
-  test('is fetched anew when it has left the device', async () => {
+  test('is downloaded again if it was deleted from the device', async () => {
     const done = { status: 'completed' } as AttachmentTransfer;
     useAttachmentTransferStore.setState({ transfers: { a: done } });
     void playTrack(a);

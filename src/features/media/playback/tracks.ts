@@ -5,7 +5,7 @@ import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { soundWatch } from '@/store/sounding';
 
-/** So far into a song the way back leads to its own beginning. */
+/** From this position on, skipping back restarts the current song. */
 export const RESTART_AFTER_SECONDS = 3;
 
 const FILE_LOOK_MS = 400;
@@ -13,7 +13,7 @@ const FILE_LOOKS = 225;
 
 type Playback = ReturnType<typeof useAudioPlaybackStore.getState>;
 
-/** A song by its tags, else by its file's name. */
+/** Returns a song's title from its tags, or else from its file name. */
 export function songTitleOf({
   name,
   audioTitle,
@@ -29,7 +29,7 @@ export const songCoverOf = ({ audioCover }: MessageAttachment): string | null =>
 const indexOf = (playlist: MessageAttachment[], attachmentId: string | undefined) =>
   playlist.findIndex((entry) => entry.attachmentId === attachmentId);
 
-/** Whether the buttons for the song before and after are live. */
+/** Whether the buttons for the previous and the next song are enabled. */
 export function canSkipBack({ currentTime, shuffle, shuffleHistory, playlist, session }: Playback): boolean {
   if (currentTime > RESTART_AFTER_SECONDS) return true;
   return shuffle ? shuffleHistory.length > 1 : indexOf(playlist, session?.attachmentId) > 0;
@@ -41,7 +41,7 @@ export function canSkipAhead({ shuffle, shufflePlayed, loopMode, playlist, sessi
   return index >= 0 && index < playlist.length - 1;
 }
 
-/** To the next song of the playlist, or to the one before. */
+/** Skips to the next or the previous song of the playlist. */
 export function skipTrack(direction: 1 | -1) {
   const { session, playlist, currentTime, shuffle, shuffleHistory } = useAudioPlaybackStore.getState();
   if (!session || session.isVoice || playlist.length === 0) return;
@@ -57,7 +57,7 @@ export function skipTrack(direction: 1 | -1) {
     track = followingTrack();
   } else if (shuffle) {
     track = playlist[indexOf(playlist, shuffleHistory.at(-2))];
-    // Its session finds it at the end of the history and adds nothing.
+    // The new session then finds the song at the end of the history, and does not add it again.
     if (track) useAudioPlaybackStore.setState({ shuffleHistory: shuffleHistory.slice(0, -1) });
   } else {
     track = playlist[index - 1];
@@ -71,7 +71,7 @@ function restart() {
   useAudioPlaybackStore.setState({ currentTime: 0 });
 }
 
-/** What comes after the song now playing; nothing when the playlist is over. */
+/** Returns the song after the current one, or undefined at the end of the playlist. */
 export function followingTrack(): MessageAttachment | undefined {
   const { session, playlist, shuffle, loopMode } = useAudioPlaybackStore.getState();
   if (shuffle) return pickShuffleNext();
@@ -80,7 +80,7 @@ export function followingTrack(): MessageAttachment | undefined {
   return next ?? (loopMode === 'all' ? playlist[0] : undefined);
 }
 
-/** By chance, from what this round has not had yet. May begin a new round. */
+/** Returns a random song that has not been played in this round. May start a new round. */
 export function pickShuffleNext(): MessageAttachment | undefined {
   const { playlist, session, shufflePlayed, loopMode } = useAudioPlaybackStore.getState();
   let candidates = playlist.filter(({ attachmentId }) => !shufflePlayed.includes(attachmentId));
@@ -94,15 +94,15 @@ export function pickShuffleNext(): MessageAttachment | undefined {
 }
 
 const wishes = perWorld(() => ({
-  /** The song that was asked for last: only that one may begin. */
+  /** The song requested last: only that one may start. */
   latest: null as symbol | null,
   coming: null as Promise<void> | null,
 }));
 
-/** Ends when the song that was asked for last has begun, or will not; null when there is none to wait for. */
+/** Settles when the song requested last has started, or will not start. Null if there is none to wait for. */
 export const comingTrack = (): Promise<void> | null => wishes().coming;
 
-/** Fetches the song when it is not on the device, then plays it. */
+/** Plays the song, downloading it first if needed. */
 export async function playTrack(attachment: MessageAttachment): Promise<void> {
   const state = wishes();
   const coming = fetchAndPlay(attachment);
@@ -116,7 +116,7 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
   const wish = Symbol(attachment.attachmentId);
   wishes().latest = wish;
   const { session } = useAudioPlaybackStore.getState();
-  // Whoever has closed the player meanwhile, or begun something else, wants no late song.
+  // A user who has closed the player or started something else does not want a late song.
   const isSilent = soundWatch();
   const isWanted = () =>
     wishes().latest === wish && useAudioPlaybackStore.getState().session === session && isSilent();
@@ -124,7 +124,7 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
   let uri = await getFinalAttachmentPathIfCached(attachment);
   if (!uri && isWanted()) fetchFile(attachment);
   const coming = uri ? null : untilCompleted(attachment.attachmentId);
-  const latest = Date.now() + FILE_LOOKS * FILE_LOOK_MS; // also while timers stand still
+  const latest = Date.now() + FILE_LOOKS * FILE_LOOK_MS; // a deadline that also holds while timers are suspended
   for (let look = 0; !uri && look < FILE_LOOKS; look++) {
     await Promise.race([coming, new Promise((resolve) => setTimeout(resolve, FILE_LOOK_MS))]);
     if (!isWanted() || Date.now() > latest) return;
@@ -141,7 +141,7 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
   });
 }
 
-/** A phone's timers stand still while another app is in front, and music goes on. */
+/** Phones suspend timers while another app is in front, although music continues. */
 const untilCompleted = (id: string) =>
   new Promise<void>((resolve) => {
     void waitForTransfer(id).then((transfer) => transfer?.status === 'completed' && resolve());
@@ -149,7 +149,7 @@ const untilCompleted = (id: string) =>
 
 function fetchFile(attachment: MessageAttachment) {
   const { transfers, startDownload, retryDownload } = useAttachmentTransferStore.getState();
-  // Fetched once, and gone from the device since.
+  // Downloaded before, but deleted from the device since.
   if (transfers[attachment.attachmentId]?.status === 'completed') retryDownload(attachment.attachmentId);
   else startDownload({ attachment, conversationId: '' });
 }

@@ -15,7 +15,7 @@ export const outgoingVoice = ({ uri, ...sound }: VoiceMessage): OutgoingAttachme
   height: null,
 });
 
-/** Among the files of the next message. */
+/** Returns a voice message as a file staged for the next message. */
 export const stagedVoice = (voice: VoiceMessage): StagedAttachment => stagedAgain(outgoingVoice(voice));
 
 export const outgoingVideoNote = async (
@@ -28,6 +28,6 @@ export const outgoingVideoNote = async (
   kind: 'video_note',
   width: 1,
   height: 1,
-  ...(await unsavedUntil(makeVideoThumbs(uri))), // it lies in the page alone
-  durationSeconds, // the recorder knows it better
+  ...(await unsavedUntil(makeVideoThumbs(uri))), // the video exists only in the page
+  durationSeconds, // more accurate than the file's own
 });

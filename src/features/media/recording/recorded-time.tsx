@@ -4,7 +4,7 @@ import { formatPlaybackTime } from '@/model/playback-time';
 import { useShown } from './use-shown';
 import type { VoiceRecording } from './voice-recording';
 
-/** How long it is. A voice is recorded only where this can be seen. */
+/** Elapsed time. A voice message is recorded only while this is visible. */
 export function RecordedTime({ voice, style }: { voice: VoiceRecording; style: StyleProp<TextStyle> }) {
   useShown(voice);
   const seconds = useStore(voice.store, ({ durationMs }) => Math.floor(durationMs / 1000));

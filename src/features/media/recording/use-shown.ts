@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useIsCovered } from '@/ui/cover';
 
-/** For what shows that a recording runs: it goes on only while this can be seen. */
+/** For views that show an active recording, which continues only while they are visible. */
 export function useShown({ show }: { show(): () => void }) {
   const isCovered = useIsCovered();
   useEffect(() => (isCovered ? undefined : show()), [isCovered, show]);

@@ -47,7 +47,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** With a permission that is given after so long. */
+/** Holds the button; the microphone permission is granted after `askingMs`. */
 async function holdFor(ms: number, askingMs = 0) {
   startRecorder.mockImplementationOnce(async () => {
     if (askingMs > 0) await new Promise((resolve) => setTimeout(resolve, askingMs));
@@ -78,7 +78,7 @@ test.each([
   ['he stays', () => {}, 1],
   ['somebody else opens the app', () => setActiveAccountScope('boris'), 0],
   ['the decoy PIN opens it', () => setDecoyMode(true), 0],
-])('what was said is kept when its composer goes and %s', async (_, change, kept) => {
+])('a recording whose composer closes is kept only for the same user: %s', async (_, change, kept) => {
   setActiveAccountScope('anna');
   await voice.startLocked();
   await pass(2000);
@@ -97,7 +97,7 @@ test('a short tap does not ask for the microphone', async () => {
   expect(startRecorder).not.toHaveBeenCalled();
 });
 
-test('the hidden chats stay while somebody speaks, and close when he is silent', async () => {
+test('the hidden chats stay open while the user is speaking, and close during a pause', async () => {
   noteHiddenChatsActivity();
   useHiddenChatsStore.setState({ revealed: true });
   await voice.startLocked();
@@ -108,7 +108,7 @@ test('the hidden chats stay while somebody speaks, and close when he is silent',
   expect(useHiddenChatsStore.getState().revealed).toBe(false);
 });
 
-test('locked, it goes on until it is sent', async () => {
+test('a locked recording continues until it is sent', async () => {
   await holdFor(1000);
   release({ locked: true });
   await pass(1000);
@@ -122,7 +122,7 @@ test.each([
   [{}, false],
   [{ cancelled: true }, false],
   [{ locked: true }, true],
-])('a recorder that starts after the hold has ended %j', async (how, goesOn) => {
+])('a recorder that starts after the hold has ended with %j', async (how, goesOn) => {
   await holdFor(100, 1000);
   release(how);
   await pass(2000);
@@ -137,7 +137,7 @@ test.each([
   ['has missed the half of a short one', 400, 1000, true],
   ['is quick, and the press a slip', 100, 50, false],
 ])(
-  'a voice message is not lost without a word when the microphone %s',
+  'a lost voice message is reported, unless the tap was a slip: the microphone %s',
   async (_, askingMs, heldMs, isTold) => {
     await holdFor(heldMs, askingMs);
     release();
@@ -148,14 +148,14 @@ test.each([
   },
 );
 
-test('nor when the device was too busy to begin', () => {
+test('a voice message lost because the device was too busy to start is reported', () => {
   voice.beginHold();
   vi.setSystemTime(Date.now() + 2000);
   release();
   expect(useMediaToastStore.getState().message).toMatch('Микрофон включился не сразу');
 });
 
-test('whoever holds it anew before the microphone comes is told that the first message is lost', async () => {
+test('holding the button again before the microphone starts reports that the first message is lost', async () => {
   await holdFor(1000, 2000);
   release();
   voice.beginHold();
@@ -166,7 +166,7 @@ test('whoever holds it anew before the microphone comes is told that the first m
   expect(useMediaToastStore.getState().message).toMatch('Микрофон включился не сразу');
 });
 
-test('a recording begins while one that came too late still ends', async () => {
+test('a recording can start while one that started too late is still stopping', async () => {
   await holdFor(100, 300);
   release();
   stop.mockImplementationOnce(() => new Promise(() => {}));
@@ -176,7 +176,7 @@ test('a recording begins while one that came too late still ends', async () => {
   expect(onSend).toHaveBeenCalledOnce();
 });
 
-test('a microphone that has heard nothing at all is told of', async () => {
+test('a microphone that has recorded nothing is reported', async () => {
   stop.mockResolvedValueOnce(null);
   await holdFor(2000);
   release();
@@ -189,7 +189,7 @@ test('a microphone that has heard nothing at all is told of', async () => {
 test.each([
   ['what shows it is covered', (hide: () => void) => hide()],
   ['nothing has ever shown it', () => {}],
-])('a recording hears nothing when %s', async (_, cover) => {
+])('a recording is paused when %s', async (_, cover) => {
   const unseen = createVoiceRecording(onSend, onKeep);
   const isCovered = cover.length > 0;
   const hide = isCovered ? unseen.show() : () => {};
@@ -201,7 +201,7 @@ test.each([
   expect(onSend).toHaveBeenCalledOnce();
 });
 
-test('the microphone is let go when the composer goes while the recorder starts', async () => {
+test('the microphone is released if the composer closes while the recorder is starting', async () => {
   await holdFor(100, 1000);
   voice.cancelRecording();
   await pass(2000);
@@ -212,11 +212,11 @@ test('the microphone is let go when the composer goes while the recorder starts'
 test.each([
   ['held', () => holdFor(2000)],
   ['locked', () => Promise.all([voice.startLocked(), pass(2000)])],
-])('a call pauses what is recorded, %s, until its person goes on', async (_how, begin) => {
+])('a call pauses a %s recording until the user resumes it', async (_how, begin) => {
   await begin();
   ring();
   expect(recorder.pause).toHaveBeenCalledOnce();
-  release(); // of the finger that was on the microphone
+  release(); // lifts the finger that was on the button
   await pass(60_000);
   expect(voice.store.getState()).toMatchObject({ isRecording: true, isLocked: true, isPaused: true });
   expect([stop.mock.calls, onSend.mock.calls]).toEqual([[], []]);
@@ -229,7 +229,7 @@ test.each([
   expect(onSend).toHaveBeenCalledOnce();
 });
 
-test('the recording does not hear what somebody plays meanwhile', async () => {
+test('playing something else pauses the recording, and resuming it stops the playback', async () => {
   const place = useVideoNotePlaybackStore.getState;
   await Promise.all([voice.startLocked(), pass(2000)]);
   place().play('song');
@@ -238,7 +238,7 @@ test('the recording does not hear what somebody plays meanwhile', async () => {
   expect([voice.store.getState().isPaused, place().playingAttachmentId]).toEqual([false, 'recording']);
 });
 
-test('a recording whose microphone goes counts no further, and can be sent', async () => {
+test('a recording that loses its microphone is paused, and can still be sent', async () => {
   await Promise.all([voice.startLocked(), pass(2000)]);
   const level = vi.spyOn(recorder, 'level').mockReturnValue({ durationMs: 2000, db: null, hasEnded: true });
   await pass(200);
@@ -251,24 +251,27 @@ test('a recording whose microphone goes counts no further, and can be sent', asy
   expect(onSend).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ durationSeconds: 2 }));
 });
 
-test.each([100, 500])('a call that comes %d ms after the press lets no recording begin', async (ms) => {
-  startRecorder.mockImplementation(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 1000));
-    return recorder;
-  });
-  voice.beginHold();
-  await pass(ms);
-  ring();
-  await pass(5000);
-  release({ locked: true });
-  expect(isRecording()).toBe(false);
-  expect(stop).toHaveBeenCalledTimes(startRecorder.mock.calls.length);
+test.each([100, 500])(
+  'a call that comes in %d ms after the button is pressed prevents the recording',
+  async (ms) => {
+    startRecorder.mockImplementation(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      return recorder;
+    });
+    voice.beginHold();
+    await pass(ms);
+    ring();
+    await pass(5000);
+    release({ locked: true });
+    expect(isRecording()).toBe(false);
+    expect(stop).toHaveBeenCalledTimes(startRecorder.mock.calls.length);
 
-  await holdFor(2000); // on purpose, during the call
-  expect(isRecording()).toBe(true);
-});
+    await holdFor(2000); // deliberately, during the call
+    expect(isRecording()).toBe(true);
+  },
+);
 
-test('a refused or missing microphone is told of, and another try starts anew', async () => {
+test('a denied or missing microphone is reported, and the next attempt starts from scratch', async () => {
   startRecorder
     .mockResolvedValueOnce(null)
     .mockRejectedValueOnce(new DOMException('Requested device not found', 'NotFoundError'))
@@ -288,7 +291,7 @@ test.each([
   [true, 300, false],
   [false, 2000, false],
 ])(
-  'a recorder that cannot be stopped (to be sent: %s, after %d ms) is told of: %s',
+  'a recorder that cannot be stopped (to be sent: %s, after %d ms) is reported: %s',
   async (send, ms, isTold) => {
     stop.mockRejectedValueOnce(new Error('занят'));
     voice.startLocked();

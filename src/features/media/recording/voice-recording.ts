@@ -15,10 +15,10 @@ import { stopAll } from '@/tools/listeners';
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
 const LEVEL_INTERVAL_MS = 200;
-/** Until it is drawn. */
+/** How long a recording may run before a view has to show it. */
 const UNSEEN_AT_FIRST_MS = 1000;
 
-/** Whatever sounds would be recorded. */
+/** Stops other playback, which would be recorded. */
 const silenceOthers = () => useVideoNotePlaybackStore.getState().play('recording');
 
 export interface VoiceMessage {
@@ -28,10 +28,10 @@ export interface VoiceMessage {
 }
 
 interface VoiceState {
-  /** The microphone is held down long enough. */
+  /** The button has been held down long enough. */
   isHeld: boolean;
   isRecording: boolean;
-  /** The recording goes on without the finger. */
+  /** The recording continues without the finger. */
   isLocked: boolean;
   isPaused: boolean;
   durationMs: number;
@@ -50,9 +50,10 @@ const SILENT: VoiceState = {
 export type VoiceRecording = ReturnType<typeof createVoiceRecording>;
 
 /**
- * The microphone of one composer or reply bar. Its hold, the question for permission, the start of the recorder, the
- * release and a call come in any order. What is said in a call is meant for one person: only who begins or resumes a
- * recording during it records that. Nor does it hear what is said while nothing shows that it runs.
+ * The microphone of one composer or reply bar. Holding the button, the permission prompt, the recorder's
+ * start, the release and a call can happen in any order. What is said in a call is meant for one person, so
+ * it is recorded only if the user starts or resumes a recording during the call. Nor is anything recorded
+ * while nothing shows that a recording is running.
  */
 export function createVoiceRecording(
   onSend: (message: VoiceMessage) => void,
@@ -60,7 +61,7 @@ export function createVoiceRecording(
 ) {
   const store = createStore<VoiceState>()(() => SILENT);
   let holdTimer: ReturnType<typeof setTimeout> | undefined;
-  /** What a recorder that has started is to do. */
+  /** What to do with a recorder once it has started. */
   let wish: 'drop' | 'send' | 'hold' | 'lock' = 'drop';
   let isStarting = false;
   let recorder: AudioRecorder | null = null;
@@ -70,23 +71,23 @@ export function createVoiceRecording(
   let beganInCall = false;
   const hasBeenCalled = () => isInCall() && !beganInCall;
   let stopListening = () => {};
-  /** The places where it can be seen. */
+  /** Number of places where the recording is visible. */
   let shownIn = 0;
-  /** When the recording was to begin. */
+  /** When the recording should have started. */
   let askedAt = 0;
-  /** How long somebody had to wait for it who may have spoken. */
+  /** How long the recorder took to start, while the user may have been speaking. */
   let lateMs = 0;
   const tellMissed = () => toast('Микрофон включился не сразу. Запишите ещё раз');
 
   function readLevel() {
     if (!recorder || store.getState().isPaused) return;
-    noteHiddenChatsActivity(); // whoever speaks touches nothing
+    noteHiddenChatsActivity(); // a user who is speaking does not touch the screen
     const { durationMs, db } = recorder.level();
     if (db !== null) samples.push(db);
     store.setState({ durationMs, db });
   }
 
-  /** A headset was taken off, or its battery is empty: what was said until then can be sent. */
+  /** A headset was taken off, or its battery is empty. What was recorded until then can be sent. */
   function hasLostMicrophone() {
     if (!recorder?.level().hasEnded) return false;
     toast('Микрофон отключился. Отправьте то, что записано');
@@ -116,7 +117,7 @@ export function createVoiceRecording(
         );
       } else if (wish === 'drop' || wish === 'send' || hasBeenCalled()) {
         if (wish === 'send' && lateMs >= SHORTEST_MS) tellMissed();
-        void started.stop().catch(() => {}); // nobody waits for it any more, nor does the next recording
+        void started.stop().catch(() => {}); // no one is waiting for it, not even the next recording
       } else {
         recorder = started;
         silenceOthers();
@@ -141,13 +142,13 @@ export function createVoiceRecording(
     store.setState({ isPaused: true, db: null });
   }
 
-  /** Nor does the finger that is lifted now send it. */
+  /** Also locks the recording, so that lifting the finger does not send it. */
   function pauseForOthers() {
     store.setState({ isHeld: false, isLocked: true });
     try {
       pauseRecording();
     } catch {
-      void stopRecording(false); // rather lost than a call that cannot ring, or is recorded
+      void stopRecording(false); // losing it is better than a call that cannot ring, or is recorded
     }
   }
 
@@ -174,7 +175,7 @@ export function createVoiceRecording(
     beginHold() {
       clearTimeout(holdTimer);
       beganInCall = isInCall();
-      // This hold takes over the microphone for which the one before has waited.
+      // This hold takes over the microphone that the previous one was waiting for.
       if (isStarting && wish === 'send' && isOver(askedAt, SHORTEST_MS)) tellMissed();
       askedAt = Date.now() + HOLD_DELAY_MS;
       holdTimer = setTimeout(() => {
@@ -189,7 +190,7 @@ export function createVoiceRecording(
       if (holdTimer !== undefined) {
         clearTimeout(holdTimer);
         holdTimer = undefined;
-        if (!cancelled && isOver(askedAt, SHORTEST_MS)) tellMissed(); // a busy device lets timers wait
+        if (!cancelled && isOver(askedAt, SHORTEST_MS)) tellMissed(); // timers are late on a busy device
         return;
       }
       if (!store.getState().isHeld) return;
@@ -198,7 +199,7 @@ export function createVoiceRecording(
       if (wish !== 'lock') void stopRecording(wish === 'send');
       else if (recorder) store.setState({ isLocked: true });
     },
-    /** For those who cannot hold it: the recording begins locked. */
+    /** For users who cannot hold the button: the recording starts locked. */
     startLocked(): Promise<void> {
       wish = 'lock';
       beganInCall = isInCall();
@@ -206,14 +207,14 @@ export function createVoiceRecording(
       return startRecording();
     },
     stopRecording,
-    /** Also ends one that is still about to begin. */
+    /** Also cancels a recording that is about to start. */
     cancelRecording() {
       clearTimeout(holdTimer);
       holdTimer = undefined;
       wish = 'drop';
       void stopRecording(false);
     },
-    /** Its composer goes: what was said is not lost, unless the person goes, too. */
+    /** For a composer that closes. The recording is kept, unless the user has left as well. */
     keepRecording() {
       clearTimeout(holdTimer);
       holdTimer = undefined;
@@ -221,7 +222,7 @@ export function createVoiceRecording(
       const isSpeaker = isStillHere;
       void stopRecording(true, (message) => isSpeaker() && onKeep(message));
     },
-    /** Where it can be seen from now on, until the answer is called. */
+    /** Call when the recording becomes visible, and the returned function when it is hidden. */
     show() {
       shownIn += 1;
       return () => {

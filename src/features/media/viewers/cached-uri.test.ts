@@ -47,7 +47,7 @@ test.each([
   ['was broken off by the line', 'failed', 0, 0, true],
   ['was broken off with the app', 'paused', 0, 0, true],
   ['was cancelled', 'cancelled', 0, 0, true],
-] as const)('a missing picture that %s', async (_, status, starts, retries, isFailed) => {
+] as const)('a missing image that %s', async (_, status, starts, retries, isFailed) => {
   await setStatus(status);
   await act(async () => show(createElement(Page)));
   expect([startDownload.mock.calls.length, retryDownload.mock.calls.length]).toEqual([starts, retries]);
@@ -55,7 +55,7 @@ test.each([
   expect(seen.isFailed).toBe(isFailed);
 });
 
-test('a picture that is gone again as soon as it has come waits for a tap', async () => {
+test('an image that is deleted right after its download waits for a tap', async () => {
   await setStatus('completed');
   await act(async () => show(createElement(Page)));
   await setStatus('in_progress');

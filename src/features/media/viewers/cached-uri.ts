@@ -1,12 +1,12 @@
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { useAttachmentFile, useFetchWhenOpened } from '../use-attachment-file';
 
-/** Where the file of a picture is that is looked at, or about to be. */
+/** Returns the file of an image that is being viewed, or about to be. */
 export function useCachedAttachmentUri(attachment: MessageAttachment) {
   const file = useAttachmentFile(attachment);
   const isFailed = useFetchWhenOpened(file);
   return {
-    /** Undefined until somebody has looked. */
+    /** Undefined until the file has been looked up. */
     cachedUri: file.place === 'unknown' ? undefined : file.uri,
     isFailed,
     retry: file.download,

@@ -3,7 +3,7 @@ import type { View } from 'react-native';
 
 const FIELDS = 'input, textarea, [contenteditable]';
 
-/** The usual keys for copying, as long as nothing else is meant by them. */
+/** Handles the usual shortcuts for copying, unless they are meant for something else. */
 export function useCopyKey(layer: RefObject<ComponentRef<typeof View> | null>, copy: () => void) {
   const hear = useEffectEvent((event: KeyboardEvent) => {
     const isCopy =

@@ -23,12 +23,12 @@ import { useViewerGestures } from './viewer-gestures';
 
 const ImageEditor = fetchedLater(() => import('../editor/image-editor').then((file) => file.ImageEditor));
 
-/** A tap on what a page says is heard by the gestures, too, within this time. */
+/** Within this time, the gestures also receive a tap on one of the page's own buttons. */
 const SAME_TAP_MS = 600;
-/** Whoever opens a picture by a double press has its second one on the picture: it must not take the controls away. */
+/** The second click of a user who opens an image with a double click must not hide the controls. */
 const OPENING_MS = 1000;
 
-/** The app's one viewer of pictures: empty until somebody opens it. */
+/** The app's only image viewer. Renders nothing until it is opened. */
 export function ImageViewerModal() {
   const { attachments, initialIndex, actionsByAttachment, goneIds, close } = useImageViewerStore();
   if (!attachments?.length) return null;
@@ -47,7 +47,7 @@ export function ImageViewerModal() {
 }
 
 interface ImageViewerContentProps {
-  /** At least one; their places do not change while they are shown. */
+  /** At least one. Their order does not change while they are shown. */
   attachments: MessageAttachment[];
   initialIndex: number;
   actionsByAttachment: (MediaViewerActions | null)[];
@@ -58,11 +58,11 @@ interface ImageViewerContentProps {
 function ImageViewerContent(props: ImageViewerContentProps) {
   const { attachments, initialIndex, actionsByAttachment, goneIds, onClose } = props;
   const [index, setIndex] = useState(() => Math.min(attachments.length - 1, Math.max(0, initialIndex)));
-  /** Chosen in the strip, and shown as soon as it is drawn. */
+  /** Selected in the strip, and shown as soon as it is rendered. */
   const [wanted, setWanted] = useState<number | null>(null);
   const [areControlsShown, setControlsShown] = useState(true);
   const [menu, setMenu] = useState<{ at: { x: number; y: number } | null } | null>(null);
-  /** What the picture offered when its editor was opened: its message may be deleted meanwhile. */
+  /** The image's actions as of when its editor was opened, because its message may be deleted meanwhile. */
   const [edited, setEdited] = useState<MediaViewerActions | null>(null);
   const window = useWindowDimensions();
   const isKeyboardVisible = useKeyboardShown();
@@ -87,7 +87,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const pages = useRef<ComponentRef<typeof View>>(null);
   const [openedAt] = useState(() => Date.now());
   const pressedAt = useRef(0);
-  /** In browsers the press itself takes the focus away. */
+  /** In browsers, the tap itself takes the focus away. */
   const hadKeyboard = useRef(false);
   const { gesture, motion, showPage } = useViewerGestures({
     layer: pages,
@@ -105,7 +105,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       else setControlsShown(!areControlsShown);
     },
     onLeave() {
-      if (isAnswering) showPage(index); // it has been drawn out of the window
+      if (isAnswering) showPage(index); // it was dragged out of the window
       leave();
     },
   });
@@ -151,7 +151,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           areShown={areControlsShown}
           isKeyboardVisible={isKeyboardVisible}
           onSelect={(next) => {
-            // The one in view keeps its zoom.
+            // The current image keeps its zoom.
             if (next === index) setWanted(null);
             else if (drawn.includes(next)) showPage(next);
             else setWanted(next);
@@ -188,14 +188,14 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   );
 }
 
-/** The picture itself waits for nothing else to be drawn. */
+/** Lets the image render before anything else. */
 function useIsSeen(): boolean {
   const [isSeen, setSeen] = useState(false);
   useEffect(() => afterNextFrame(() => setSeen(true)), []);
   return isSeen;
 }
 
-/** The picture in view and those that may come next. */
+/** Returns the current image and those that may come next. */
 function pagesToDraw(index: number, wanted: number | null, count: number): number[] {
   const drawn = [index - 1, index, index + 1].filter((page) => page >= 0 && page < count);
   return wanted === null || drawn.includes(wanted) ? drawn : [...drawn, wanted];

@@ -2,12 +2,12 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { pressFade } from '@/ui/press-fill';
 
 interface NotShownProps {
-  /** What did not work. */
+  /** What went wrong. */
   text: string;
   onDownload?(): void;
 }
 
-/** In place of a picture or video that is gone, or that this device cannot show; another program may. */
+/** Replaces an image or video that was deleted, or that only another app may be able to display. */
 export function NotShown({ text, onDownload }: NotShownProps) {
   return (
     <View style={styles.place}>

@@ -14,16 +14,16 @@ import type { Leaving } from './use-leaving';
 import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
 
 const FADE = { duration: 200 };
-/** Beside a picture that was deleted. What has been written stays for those before and after it. */
+/** For a deleted image. A reply being written is kept for the images before and after it. */
 const NOTHING_OFFERED: MediaViewerActions = { canDelete: false };
 
 interface PictureControlsProps {
   attachments: MessageAttachment[];
   goneIds: ReadonlySet<string>;
-  /** Of the picture in view. */
+  /** Index of the current image. */
   index: number;
   actions: MediaViewerActions | null;
-  /** Null until the picture's file is here. */
+  /** Null until the image's file is on the device. */
   uri: string | null;
   areShown: boolean;
   isKeyboardVisible: boolean;
@@ -34,11 +34,11 @@ interface PictureControlsProps {
   leaving: Leaving;
 }
 
-/** What lies over the pictures, and comes and goes as one. */
+/** Controls over the images, which appear and disappear together. */
 export function PictureControls(props: PictureControlsProps) {
   const { attachments, goneIds, index, actions, uri, isKeyboardVisible, onSelect, leaving } = props;
   const [isComposing, setComposing] = useState(false);
-  const areShown = props.areShown || isComposing; // a microphone that is on is never out of sight
+  const areShown = props.areShown || isComposing; // an active microphone must always be visible
   const isOneOfMany = attachments.length > 1;
   const hasBar = Boolean(actions?.onReply || actions?.onReact);
   const caption = actions?.onReact ? undefined : actions?.caption;

@@ -6,7 +6,7 @@ import { toast } from '@/store/toast';
 import { copyImageToClipboard, isCopyImageAvailable, saveFileToDeviceGallery } from '../gallery/save-file';
 import { MediaViewerMenu } from './viewer-menu';
 
-/** Below the system's own area at the top. */
+/** Below the system area at the top. */
 const MENU_TOP = 60;
 const SAVED = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Изображение сохранено в галерею';
 
@@ -20,7 +20,7 @@ export async function savePicture(uri: string, { name, mime }: MessageAttachment
 
 interface PictureMenuProps {
   attachment: MessageAttachment;
-  /** Null until the picture's file is here. */
+  /** Null until the image's file is on the device. */
   uri: string | null;
   at: { x: number; y: number } | null;
   onReply?(): void;

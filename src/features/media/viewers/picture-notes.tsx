@@ -25,7 +25,7 @@ export function PictureCaption({ text }: { text: string }) {
   );
 }
 
-/** To this one picture of several. They stand on what lies below them, however high that is. */
+/** Reactions to one of several images. They sit on top of whatever is below, however high that is. */
 export function PictureReactions({ reactions }: { reactions: MediaViewerActions['imageReactions'] }) {
   const themed = useStyles();
   return (

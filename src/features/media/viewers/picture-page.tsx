@@ -11,34 +11,34 @@ import { savePicture } from './picture-menu';
 import type { ViewerMotion } from './viewer-gestures';
 
 const PEEK_MIN_SCALE = 0.88;
-/** How much smaller a page is that has been drawn aside. */
+/** How much a page shrinks when it is dragged aside. */
 const SHRINK = 0.15;
-/** Not to be seen, but drawn: the picture is decoded before its page comes. */
+/** Invisible but rendered, so that the image is decoded before its page is shown. */
 const UNSEEN = 0.001;
 
 interface PicturePageProps {
   attachment: MessageAttachment;
-  /** Its message is, and with it the picture. */
+  /** The message was deleted, and the image with it. */
   isGone: boolean;
   index: number;
-  /** To be shown as soon as it is drawn, rather than when a finger has come to it. */
+  /** Shown as soon as it is rendered, rather than when the user swipes to it. */
   isWanted: boolean;
   isCurrent: boolean;
   motion: ViewerMotion;
-  /** The page can be shown: with its picture, or with what it says instead. */
+  /** The page can be shown, either with its image or with a message instead. */
   onReady(): void;
-  /** A tap on what the page says, of which the gestures hear as well. */
+  /** Called for a tap on one of the page's own buttons, which the gestures also receive. */
   onPress(): void;
 }
 
-/** One picture over the whole window, in view or waiting behind the one that is. */
+/** One image filling the window: the current one, or one waiting behind it. */
 export function PicturePage(props: PicturePageProps) {
   const { attachment, isGone, index, isWanted, isCurrent, motion, onReady, onPress } = props;
   const file = useCachedAttachmentUri(attachment);
   const { isFailed, retry } = file;
   const cachedUri = isGone ? null : file.cachedUri;
   const [atOnce] = useState(isWanted);
-  /** The address that gave no picture. */
+  /** URI of an image that failed to load. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   const tellReady = useEffectEvent(onReady);
   useEffect(() => {

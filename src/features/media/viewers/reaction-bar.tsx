@@ -23,22 +23,22 @@ const BUTTON_SIZE = 40;
 const RAISED = 'rgba(255,255,255,0.16)';
 
 interface MediaViewerReactionBarProps {
-  /** For the message of the picture or video on show. Without them there is no bar. */
+  /** For the message of the current image or video. Without them, there is no bar. */
   actions: MediaViewerActions | null;
-  /** Kept free below the bar. */
+  /** Space kept free below the bar. */
   bottomInset: number;
   isKeyboardVisible: boolean;
   /** Closes the viewer. */
   onClose(): void;
   /** Shown beside the quoted message. */
   thumbnailUri?: string;
-  /** An answer is being written or spoken: the bar must stay in sight. */
+  /** A reply is being written or recorded, so the bar must stay visible. */
   onComposing?(isComposing: boolean): void;
-  /** There is some of it: it would be lost with the viewer. */
+  /** There is an unsent reply, which would be lost with the viewer. */
   onAnswering(isAnswering: boolean): void;
 }
 
-/** At the bottom of a viewer: reactions and answers to the message that is on show. */
+/** Bar at the bottom of a viewer, for reactions and replies to the current message. */
 export function MediaViewerReactionBar({ actions, ...props }: MediaViewerReactionBarProps) {
   return actions && <Bar actions={actions} {...props} />;
 }
@@ -118,7 +118,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
   );
 }
 
-/** Tells when something begins, and when it ends or goes with the bar. */
+/** Reports when something starts, and when it ends or the bar unmounts. */
 function useTold(isOn: boolean, tell?: (isOn: boolean) => void) {
   const tellNow = useEffectEvent((now: boolean) => tell?.(now));
   useEffect(() => {
@@ -128,7 +128,7 @@ function useTold(isOn: boolean, tell?: (isOn: boolean) => void) {
   }, [isOn]);
 }
 
-/** What was pressed counts at once, until the chat tells how the message stands. */
+/** Shows a tapped reaction immediately, until the chat reports the message's state. */
 function useOwnReaction(actions: MediaViewerActions) {
   const [shown, setShown] = useState({ actions, own: actions.ownReactionEmoji ?? null });
   if (shown.actions !== actions) setShown({ actions, own: actions.ownReactionEmoji ?? null });
@@ -146,7 +146,7 @@ interface ReactionProps {
   emoji: string;
   size: number;
   isOwn: boolean;
-  /** Stands on a circle of its own. */
+  /** Has a round background of its own. */
   isRaised?: boolean;
   onPress(emoji: string): void;
 }

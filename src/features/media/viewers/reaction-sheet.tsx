@@ -16,7 +16,7 @@ interface ReactionSheetProps {
   onClose(): void;
 }
 
-/** All reactions there are, over a viewer. */
+/** All reactions, above a viewer. */
 export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();

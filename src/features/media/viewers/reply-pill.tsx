@@ -22,7 +22,7 @@ interface ReplyPillProps {
   thumbnailUri?: string;
 }
 
-/** Where an answer is written. It quotes the message as soon as one begins. */
+/** Field for writing a reply. Quotes the message as soon as the user starts one. */
 export function ReplyPill({ reply, actions, thumbnailUri }: ReplyPillProps) {
   const styles = useStyles();
   return (

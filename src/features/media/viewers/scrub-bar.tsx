@@ -11,11 +11,11 @@ const KNOB_SIZE = 14;
 
 interface ScrubBarProps {
   playback: VideoPlayback;
-  /** How much has come of a video that is still on its way, from 0 to 1. */
+  /** Downloaded fraction of a video that is still loading, from 0 to 1. */
   loaded: number | null;
 }
 
-/** Where a video is, between its two times. A finger leads elsewhere. */
+/** Progress of a video, between its two times. Dragging seeks. */
 export function ScrubBar({ playback, loaded }: ScrubBarProps) {
   const styles = useStyles();
   const { store, scrub, seekToFraction, jump } = playback;

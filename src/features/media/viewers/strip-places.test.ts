@@ -6,12 +6,12 @@ test.each([
   [3.5 * PITCH, 4],
   [-40, 0],
   [900 * PITCH, 499],
-])('at %d stands tile %d', (offset, tile) => {
+])('the tile at %d is %d', (offset, tile) => {
   expect(tileAt(offset, 500)).toBe(tile);
 });
 
 test.each([390, 1280])(
-  'of 500 tiles only those around a strip of %d points exist, and all in view',
+  'of 500 tiles, only those around a strip of %d points are rendered, including all in view',
   (width) => {
     for (let middle = 0; middle < 500; middle += 1) {
       const [first, last] = tilesAround(middle, width, 500);

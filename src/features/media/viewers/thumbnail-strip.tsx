@@ -14,13 +14,13 @@ interface ThumbnailStripProps {
   attachments: MessageAttachment[];
   /** Their tiles are empty. */
   goneIds: ReadonlySet<string>;
-  /** Of the picture in view. */
+  /** Index of the current image. */
   index: number;
   width: number;
   onSelect(index: number): void;
 }
 
-/** All pictures in a row, to jump to one of them by a tap or by moving the row. */
+/** All images in a row. Tapping one or scrolling the row jumps to an image. */
 export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }: ThumbnailStripProps) {
   const count = attachments.length;
   const strip = useRef<ComponentRef<typeof ScrollView>>(null);
@@ -31,7 +31,7 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
 
   useLayoutEffect(() => {
     const isOpening = lastIndex.current === null;
-    lastIndex.current = index; // the way there ends without news
+    lastIndex.current = index; // scrolling there must not select anything
     strip.current?.scrollTo({ x: index * PITCH, animated: !isOpening });
   }, [index]);
 
@@ -39,7 +39,7 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
     PITCH,
     (offset, atRest, isByHand) => {
       if (!atRest) return;
-      // A busy browser may pause on the way to the picture in view.
+      // A busy browser may pause while scrolling to the current image.
       const next = isByHand ? tileAt(offset, count) : (lastIndex.current ?? index);
       if (offset !== next * PITCH) strip.current?.scrollTo({ x: next * PITCH });
       if (next === lastIndex.current) return;
@@ -90,13 +90,13 @@ interface StripThumbProps {
   attachment: MessageAttachment;
   isGone: boolean;
   index: number;
-  /** Read aloud. */
+  /** For screen readers. */
   label: string;
   active: boolean;
   onSelect(index: number): void;
 }
 
-/** Shows what the device or the message has, and fetches nothing. */
+/** Shows what is on the device or in the message, and downloads nothing. */
 const StripThumb = memo(function StripThumb(props: StripThumbProps) {
   const { attachment, isGone, index, label, active, onSelect } = props;
   const { uri } = useAttachmentFile(attachment);
@@ -118,7 +118,7 @@ const StripThumb = memo(function StripThumb(props: StripThumbProps) {
   );
 });
 
-/** A file that could not be drawn gets a few more chances. */
+/** Retries an image that failed to load a few times. */
 function useReloads() {
   const [reloads, setReloads] = useState(0);
   const [isHidden, setHidden] = useState(false);

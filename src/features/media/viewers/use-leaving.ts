@@ -3,7 +3,7 @@ import { askToLeave, useUnsaved } from '@/ui/unsaved';
 
 export type Leaving = ReturnType<typeof useLeaving>;
 
-/** The ways out of a viewer. An answer that has been begun there is lost only after a yes. */
+/** Returns the ways to leave a viewer. With an unsent reply, they ask for confirmation. */
 export function useLeaving(onClose: () => void) {
   const [isAnswering, setAnswering] = useState(false);
   const leaveAnd = (act: () => void) => {
@@ -14,12 +14,12 @@ export function useLeaving(onClose: () => void) {
   useUnsaved(isAnswering, ask);
   const leave = isAnswering ? ask : leaveAnd;
   return {
-    /** For an answer that has been sent. */
+    /** For a reply that has been sent. */
     close: onClose,
     isAnswering,
     setAnswering,
     leave: () => leave(() => {}),
-    /** For what is done once the viewer has closed, if it is offered at all. */
+    /** For an action that runs once the viewer has closed, if there is one. */
     leaveFor: (act: (() => void) | undefined) => act && (() => leave(act)),
   };
 }

@@ -9,7 +9,7 @@ import { createVoiceRecording, type VoiceMessage } from '../recording/voice-reco
 
 const MOST_LINES = 6;
 
-/** An answer that is written or spoken in a viewer. It stays while one leafs through the pictures. */
+/** A reply written or recorded in a viewer. It is kept while the user browses the images. */
 export function useReply(actions: MediaViewerActions, onClose: () => void) {
   const [text, setText] = useState('');
   const [isFocused, setFocused] = useState(false);
@@ -38,7 +38,7 @@ export function useReply(actions: MediaViewerActions, onClose: () => void) {
     isRecording,
     isPanelOpen,
     isComposing: isFocused || isPanelOpen || isRecording,
-    /** Something would be lost with the viewer. */
+    /** There is an unsent reply, which would be lost with the viewer. */
     isBegun: text.trim() !== '' || isRecording,
     changeFocus(focused: boolean) {
       setFocused(focused);
@@ -71,7 +71,7 @@ export function useReply(actions: MediaViewerActions, onClose: () => void) {
 
 export type Reply = ReturnType<typeof useReply>;
 
-/** Answers the message that is on show when it is sent. The microphone is let go with the viewer. */
+/** Replies to the message displayed at the time of sending. The microphone is released with the viewer. */
 function useVoiceReply(actions: MediaViewerActions, onClose: () => void) {
   const send = useLatest(({ uri, waveform, durationSeconds }: VoiceMessage) => {
     actions.onReplyVoice?.(uri, waveform, durationSeconds);

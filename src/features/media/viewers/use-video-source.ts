@@ -3,30 +3,33 @@ import { canStreamAttachment, startStreaming, stopStreaming } from '@/messaging/
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { useAttachmentFile, useFetchWhenOpened } from '../use-attachment-file';
 
-/** Where a video plays from: its file, or else a stream while the file comes. What can be neither is fetched first. */
+/**
+ * Returns where a video plays from: its file, or a stream while the file is downloading. A video that cannot
+ * be streamed is downloaded first.
+ */
 export function useVideoSource(attachment: MessageAttachment) {
   const file = useAttachmentFile(attachment);
   const { stream, giveUp } = useStream(attachment);
   const isStopped = useFetchWhenOpened(file, stream === null);
   const [isUnplayable, setUnplayable] = useState(false);
   return {
-    /** A stream that plays goes on, also when the file has come. */
+    /** A stream that is playing continues even after the file has arrived. */
     uri: stream || file.uri,
     isStream: Boolean(stream),
     isComing: file.place === 'coming',
     isFailed: stream === null && isStopped,
     progress: file.progress,
     download: file.download,
-    /** The file is whole, but this device does not know its kind. */
+    /** The file is complete, but this device does not support its format. */
     isUnplayable,
-    /** The player cannot go on with it. In place of a stream the file may do. */
+    /** Called when the player cannot continue. After a stream, the file may still work. */
     giveUp: stream ? giveUp : () => setUnplayable(true),
   };
 }
 
 export type VideoSource = ReturnType<typeof useVideoSource>;
 
-/** The address of the stream: undefined until it is known, null when there is none. */
+/** Returns the URL of the stream: undefined until it is known, null if there is none. */
 function useStream(attachment: MessageAttachment) {
   const [stream, setStream] = useState<string | null | undefined>(() =>
     canStreamAttachment(attachment) ? undefined : null,

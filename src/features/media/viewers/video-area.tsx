@@ -18,7 +18,7 @@ import type { VideoPlayback } from './video-playback';
 
 const BADGE_SIZE = 72;
 const PROGRESS_SIZE = 56;
-/** A second tap comes within this time, or the first one counts. */
+/** Maximum time between the two taps of a double tap. */
 const TAP_PAUSE_MS = 250;
 
 interface VideoAreaProps {
@@ -28,7 +28,7 @@ interface VideoAreaProps {
   onDownload(): void;
 }
 
-/** The video, or how far it has come. */
+/** The video, or the progress of its download. */
 export function VideoArea({ source, isGone, playback, onDownload }: VideoAreaProps) {
   const { uri, isStream, isUnplayable, giveUp } = source;
   if (isUnplayable || isGone) {
@@ -60,12 +60,12 @@ export function VideoArea({ source, isGone, playback, onDownload }: VideoAreaPro
 function Player({ uri, playback, onError }: { uri: string; playback: VideoPlayback; onError(): void }) {
   const player = useVideoPlayer(uri);
   const fail = useEffectEvent(onError);
-  // Ends before the player is released: its clock would run on.
+  // Stops before the player is released, because its timer would keep running.
   useLayoutEffect(() => playback.follow(player, () => fail()), [player, playback]);
   useEffect(() => {
     if (!useAppLockStore.getState().locked) playback.start();
   }, [playback]);
-  // Nobody hears what goes on behind the lock.
+  // A video must not keep playing behind the app lock.
   const isLocked = useAppLockStore((state) => state.locked);
   useEffect(() => {
     if (isLocked) player.pause();
@@ -73,7 +73,7 @@ function Player({ uri, playback, onError }: { uri: string; playback: VideoPlayba
   return <PlayerPicture player={player} uri={uri} isWhole />;
 }
 
-/** One tap plays or pauses, two lead back or ahead, by the half that they hit. */
+/** One tap plays or pauses. Two taps skip back or ahead, depending on the half that is tapped. */
 function Taps({ playback, children }: { playback: VideoPlayback; children: ReactNode }) {
   const width = useRef(0);
   const twice = useTapGesture({
@@ -131,7 +131,7 @@ function Coming({ source }: { source: VideoSource }) {
   return <ActivityIndicator size="large" color={colors.accent} />;
 }
 
-/** In the middle of what a keyboard leaves of the window. */
+/** Centres its content in the part of the window above the keyboard. */
 function Centre({ isUntouched, children }: { isUntouched?: boolean; children: ReactNode }) {
   const { height } = useReanimatedKeyboardAnimation();
   const rise = useAnimatedStyle(() => ({ transform: [{ translateY: height.get() / 2 }] }));

@@ -34,7 +34,7 @@ test.each([
   [30, 60, 0],
   [59.8, 60, 1],
   [60, 61, 1], // the sender has rounded up
-])('a press at %d of 60 s, told as %d, begins anew: %d', (position, told, replays) => {
+])('a tap at %d of 60 s, sent as %d s, plays the video from the start: %d', (position, told, replays) => {
   const playback = createVideoPlayback(told);
   follow(playback, made);
   made.player.currentTime = position;
@@ -45,12 +45,12 @@ test.each([
   expect(made.player.pause).toHaveBeenCalledOnce();
 });
 
-test('a finger on the track shows where it would lead, and the video goes there when it is lifted', () => {
+test('dragging on the track shows the target time, and the video seeks when the finger is lifted', () => {
   const playback = createVideoPlayback(0);
   follow(playback, made);
   playback.scrub(0.5);
   playback.seekToFraction(0.5);
-  expect([made.player.currentTime, shownTime(playback.store.getState())]).toEqual([0, 0]); // nobody knows how long it is
+  expect([made.player.currentTime, shownTime(playback.store.getState())]).toEqual([0, 0]); // the duration is not known yet
   made.tell('statusChange', { status: 'readyToPlay' });
   expect([shownTime(playback.store.getState()), playback.store.getState().position]).toEqual([30, 0]);
   playback.scrub(null);
@@ -58,7 +58,7 @@ test('a finger on the track shows where it would lead, and the video goes there 
   expect([made.player.currentTime, playedFraction(playback.store.getState())]).toEqual([60, 1]);
 });
 
-test('a recording that does not know its end keeps the length it was sent with', () => {
+test('a recording without a known end keeps the duration it was sent with', () => {
   const playback = createVideoPlayback(12);
   made.player.duration = Number.POSITIVE_INFINITY;
   follow(playback, made);
@@ -66,7 +66,7 @@ test('a recording that does not know its end keeps the length it was sent with',
   expect(playback.store.getState().duration).toBe(12);
 });
 
-test('a stream that broke off is followed by the file from the same place', () => {
+test('after a stream breaks off, the file continues from the same position', () => {
   const playback = createVideoPlayback(60);
   const onError = vi.fn();
   const leave = follow(playback, made, onError);
@@ -83,7 +83,7 @@ test('a stream that broke off is followed by the file from the same place', () =
   expect([file.player.currentTime, file.player.play.mock.calls.length]).toEqual([25, 1]);
 });
 
-test('a video of which the browser plays the sound alone counts as one that it cannot play', () => {
+test('a video of which the browser plays only the sound counts as unplayable', () => {
   const onError = vi.fn();
   follow(createVideoPlayback(60), made, onError);
   made.tell('statusChange', { status: 'readyToPlay' });

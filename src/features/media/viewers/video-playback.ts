@@ -4,22 +4,22 @@ import { lacksPicture } from '@/platform/video-tracks';
 
 const SEEK_STEP_SECONDS = 10;
 const TELL_TIME_EVERY_S = 0.25;
-/** So close to the end a press plays the video once more. */
+/** This close to the end, a tap plays the video again. */
 const END_SECONDS = 0.25;
 
 export interface PlaybackState {
   isPlaying: boolean;
   isBuffering: boolean;
   position: number;
-  /** In seconds; 0 until anybody knows. */
+  /** In seconds; 0 until known. */
   duration: number;
-  /** Where the finger on the track is, from 0 to 1. */
+  /** Position of the finger on the track, from 0 to 1. */
   scrubFraction: number | null;
 }
 
 export type VideoPlayback = ReturnType<typeof createVideoPlayback>;
 
-/** What a viewer shows and commands of a video, also before there is a player. */
+/** Playback state and controls of a viewer, which also work before there is a player. */
 export function createVideoPlayback(toldSeconds: number) {
   const store = createStore<PlaybackState>()(() => ({
     isPlaying: false,
@@ -32,7 +32,7 @@ export function createVideoPlayback(toldSeconds: number) {
   let resumeAt = 0;
   let isWanted = true;
 
-  // A recording of a browser may not know its own length.
+  // A recording made in a browser may not know its own duration.
   const learnDuration = (seconds: number) => {
     if (Number.isFinite(seconds) && seconds > store.getState().duration)
       store.setState({ duration: seconds });
@@ -45,7 +45,7 @@ export function createVideoPlayback(toldSeconds: number) {
 
   return {
     store,
-    /** Follows a player until the answer is called. Another one goes on where the last one was. */
+    /** Follows a player until the returned function is called. The next one continues where it stopped. */
     follow(opened: VideoPlayer, onError: () => void): () => void {
       resumeAt = store.getState().position;
       player = opened;
@@ -69,7 +69,7 @@ export function createVideoPlayback(toldSeconds: number) {
       };
     },
     pause,
-    /** In browsers a player plays only once its picture is there. One that was paused meanwhile stays so. */
+    /** For browsers, which play only once the player's view is mounted. A video paused meanwhile stays so. */
     start() {
       if (!player) return;
       if (resumeAt > 0) player.currentTime = resumeAt;
@@ -79,7 +79,7 @@ export function createVideoPlayback(toldSeconds: number) {
       if (!player) return;
       if (store.getState().isPlaying) return pause();
       isWanted = true;
-      // The sender may have told a little more than there is.
+      // The sender may have stated slightly more than the real duration.
       const end = player.duration > 0 ? player.duration : store.getState().duration;
       if (end > 0 && player.currentTime >= end - END_SECONDS) player.replay();
       player.play();
@@ -90,17 +90,17 @@ export function createVideoPlayback(toldSeconds: number) {
       if (!player || duration === 0) return;
       const position = Math.min(1, Math.max(0, fraction)) * duration;
       player.currentTime = position;
-      store.setState({ position }); // the track does not jump back until the player is there
+      store.setState({ position }); // keeps the track from jumping back until the player has caught up
     },
     jump: (direction: 1 | -1) => player?.seekBy(direction * SEEK_STEP_SECONDS),
   };
 }
 
-/** How much of the track is played, from 0 to 1. */
+/** Returns how much of the track is played, from 0 to 1. */
 export function playedFraction({ scrubFraction, position, duration }: PlaybackState): number {
   return scrubFraction ?? (duration > 0 ? Math.min(1, Math.max(0, position / duration)) : 0);
 }
 
-/** In seconds: where the finger is, or else the video. */
+/** Returns the displayed time in seconds: that of the finger, or else of the video. */
 export const shownTime = ({ scrubFraction, position, duration }: PlaybackState): number =>
   scrubFraction === null ? position : scrubFraction * duration;

@@ -31,7 +31,6 @@ import { MediaViewerMenu } from './viewer-menu';
 const FADE_MS = 220;
 const SAVED = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Видео сохранено в галерею';
 
-/** One video over the whole window. */
 export function VideoViewerModal() {
   const { attachment, actions, isGone, close } = useVideoViewerStore();
   if (!attachment) return null;
@@ -56,7 +55,7 @@ interface VideoViewerContentProps {
 }
 
 function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewerContentProps) {
-  const [video] = useState(attachment); // opened once more it goes on, whatever record it came with
+  const [video] = useState(attachment); // opening it again continues playback, whatever record it comes with
   const layer = useRef<ComponentRef<typeof View>>(null);
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [playback] = useState(() => createVideoPlayback(video.durationSeconds ?? 0));
@@ -140,7 +139,7 @@ interface ControlsProps {
   children: ReactNode;
 }
 
-/** What lies over the video until it plays. */
+/** Controls over the video, hidden while it plays. */
 function Controls({ isShown, edge, children }: ControlsProps) {
   const fade = useAnimatedStyle(() => ({ opacity: withTiming(isShown ? 1 : 0, { duration: FADE_MS }) }));
   return (
@@ -156,7 +155,7 @@ function Controls({ isShown, edge, children }: ControlsProps) {
   );
 }
 
-/** Whatever else sounds stops, and the video when something else begins. */
+/** Stops other playback, and pauses the video when something else starts. */
 function usePlaybackPlace(attachmentId: string, playback: VideoPlayback) {
   useEffect(() => {
     const { play, stop } = useVideoNotePlaybackStore.getState();
@@ -164,7 +163,7 @@ function usePlaybackPlace(attachmentId: string, playback: VideoPlayback) {
     const stops = [
       onPlaceLost(attachmentId, playback.pause),
       playback.store.subscribe(({ isPlaying }, before) => {
-        if (isPlaying) noteHiddenChatsActivity(); // whoever watches touches nothing
+        if (isPlaying) noteHiddenChatsActivity(); // a user who is watching does not touch the screen
         if (isPlaying && !before.isPlaying) play(attachmentId);
       }),
     ];
@@ -175,7 +174,7 @@ function usePlaybackPlace(attachmentId: string, playback: VideoPlayback) {
   }, [attachmentId, playback]);
 }
 
-/** One copy at a time: the video may have to come first. */
+/** Saves one copy at a time, because the video may have to be downloaded first. */
 function useSaving(video: MessageAttachment) {
   const [isSaving, setSaving] = useState(false);
   const saveOnce = async () => {

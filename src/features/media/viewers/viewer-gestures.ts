@@ -28,20 +28,20 @@ import {
 } from './viewer-moves';
 
 const TAP_DISTANCE = 12;
-/** Between the two of a double tap: a single one waits for so long. */
+/** Maximum time between the two taps of a double tap; a single tap waits for this long. */
 const TAP_PAUSE_MS = 250;
 const PAN_START = 16;
-/** The neighbour has come up fully when the page is drawn aside so far. */
+/** Drag distance at which the neighbour has reached its full size. */
 const FULL_PULL = 240;
 const PAGE_TRANSITION = { duration: 180 };
 const DISMISS_TRANSITION = { duration: 200 };
 const ZOOMED_PAN_DECELERATION = 0.995;
 
 interface ViewerGestureOptions {
-  /** Hears the wheel. It stands still: on a layer that moves, taps are told of in the wrong places. */
+  /** Receives wheel events. It must not move: a moving layer reports taps at the wrong position. */
   layer: RefObject<React.ComponentRef<typeof View> | null>;
   window: Size;
-  /** The one in view, as far as its size is known. */
+  /** Size of the current image, as far as it is known. */
   picture: Partial<Size>;
   index: number;
   count: number;
@@ -53,8 +53,8 @@ interface ViewerGestureOptions {
 export type ViewerMotion = ReturnType<typeof useViewerGestures>['motion'];
 
 /**
- * The picture in view follows fingers, mouse and wheel without its screen being drawn anew. Which page is in view
- * changes there, too, in the same frame in which the pages stand still again.
+ * Moves the current image by touch, mouse and wheel without re-rendering its screen. The current page also
+ * changes here, in the same frame in which the pages come to rest.
  */
 export function useViewerGestures(options: ViewerGestureOptions) {
   const { layer, window, picture, index, count, onTurn, onTap, onLeave } = options;
@@ -64,10 +64,10 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   const y = useSharedValue(0);
   const pull = useSharedValue(0);
   const progress = useSharedValue(0);
-  /** Where the zoom is going, or has come to rest. */
+  /** Target of the zoom animation, or its resting value. */
   const zoom = useSharedValue(1);
   const start = useSharedValue(AT_REST);
-  /** Two fingers that move apart evenly count as a tap, too. */
+  /** Two fingers that move apart evenly also count as a tap. */
   const hasPinched = useSharedValue(false);
 
   const fitted = fitInto(window, picture);
@@ -187,7 +187,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     },
     onDeactivate: ({ canceled, velocityX, velocityY }) => {
       'worklet';
-      if (canceled) return springBack(); // a second finger has come
+      if (canceled) return springBack(); // a second finger was added
       const now = place();
       const outcome = afterDrag(now, velocityX, stage());
       decide(outcome);

@@ -10,14 +10,14 @@ import { pressFade } from '@/ui/press-fill';
 
 interface ViewerHeaderProps {
   title?: string | null;
-  /** As it stands in a message. */
+  /** Unformatted, as in a message. */
   createdAt?: string | null;
   onBack(): void;
-  /** Buttons at the right. */
+  /** Buttons on the right. */
   children?: ReactNode;
 }
 
-/** Along the top of a viewer: whose picture or video it is, and what can be done with it. */
+/** Header of a viewer: who sent the image or video, and what can be done with it. */
 export function ViewerHeader({ title, createdAt, onBack, children }: ViewerHeaderProps) {
   const { top } = useSafeAreaInsets();
   return (

@@ -4,7 +4,7 @@ import { saveMediaLabel } from '@/session/desktop-shell';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 
 interface MediaViewerMenuProps {
-  /** The file is here: it can be copied, saved and shared. */
+  /** Whether the file can be copied, saved and shared. */
   canDownload: boolean;
   onDownload(): void;
   onShare(): void;
@@ -13,20 +13,19 @@ interface MediaViewerMenuProps {
   canDelete?: boolean;
   onDelete?(): void;
   onClose(): void;
-  /** From the top of the window, at its right edge. */
+  /** Distance from the top of the window, at its right edge. */
   topOffset: number;
-  /** Where the card begins instead. */
+  /** Position of the menu instead. */
   at?: { x: number; y: number } | null;
 }
 
-/** Over a viewer, while it is open. */
 export function MediaViewerMenu(props: MediaViewerMenuProps) {
   const { canDownload, onDownload, onShare, onCopy, onReply, canDelete, onDelete } = props;
   const { onClose, topOffset, at } = props;
   const disabled = !canDownload;
   const items: (ActionMenuItem | false | undefined)[] = [
     onCopy && { icon: 'copy', label: 'Копировать', onPress: onCopy, disabled },
-    // What a browser saves is a download.
+    // In a browser, saving means downloading.
     { icon: 'download', label: saveMediaLabel(Platform.OS === 'web'), onPress: onDownload, disabled },
     canShareFiles() && { icon: 'share-2', label: 'Поделиться', onPress: onShare, disabled },
     onReply && { icon: 'corner-up-left', label: 'Ответить', onPress: onReply },

@@ -14,7 +14,7 @@ import {
 } from './viewer-moves';
 
 const window = { width: 400, height: 800 };
-/** A square picture: 400 × 400 in the window, 800 × 800 at zoom 2, with room to move by 200 sideways. */
+/** A square image: 400 × 400 in the window, 800 × 800 at zoom 2, where it can move 200 sideways. */
 const middle: Stage = { window, fitted: window, hasPrevious: true, hasNext: true };
 const square = { ...middle, fitted: fitInto(window, { width: 3000, height: 3000 }) };
 const last = { ...square, hasNext: false };
@@ -25,11 +25,11 @@ test.each([
   ['wide', { width: 4000, height: 1000 }, { width: 400, height: 100 }],
   ['tall', { width: 100, height: 400 }, { width: 200, height: 800 }],
   ['of unknown size', {}, window],
-])('a picture that is %s fits into the window', (_, picture, size) => {
+])('an image that is %s is fitted into the window', (_, picture, size) => {
   expect(fitInto(window, picture)).toEqual(size);
 });
 
-describe('one finger on a whole picture', () => {
+describe('one finger on an unzoomed image', () => {
   test.each([
     ['far to the left', -121, 0, middle, 'next'],
     ['far to the right', 121, 0, middle, 'previous'],
@@ -43,7 +43,7 @@ describe('one finger on a whole picture', () => {
   });
 });
 
-describe('one finger on a zoomed picture', () => {
+describe('one finger on a zoomed image', () => {
   test.each([
     ['within its edges', -150, -900, square, { x: -150, pull: 0 }, 'stay'],
     ['a little beyond its edge', -230, -500, square, { x: -200, pull: -30 }, 'stay'],
@@ -73,30 +73,30 @@ describe('zoom', () => {
     [1.2, 1.2],
     [0.3, 1],
     [9, 4],
-  ])('two fingers that let go at %d leave %d', (scale, left) => {
+  ])('two fingers lifted at zoom %d leave it at %d', (scale, left) => {
     expect(afterPinch(pinch(AT_REST, scale, square)).scale).toBe(left);
   });
 
-  test('a picture that shrinks under two fingers stays within its edges', () => {
+  test('an image that shrinks during a pinch stays within its edges', () => {
     expect(pinch({ ...zoomed, x: -200 }, 1.5, square)).toEqual({ scale: 1.5, x: -100, y: 0, pull: 0 });
   });
 
-  test('a double tap keeps the place under the finger, and the next one shows all again', () => {
+  test('a double tap keeps the point under the finger, and the next one shows the whole image again', () => {
     const near = doubleTap(AT_REST, 300, 500, square);
     expect(near).toEqual({ scale: 2.5, x: -150, y: -100, pull: 0 });
     expect(doubleTap(near, 10, 10, square)).toEqual(AT_REST);
   });
 
-  test('after a double tap beside an upright picture a finger moves it, and no other one comes', () => {
+  test('after a double tap beside an upright image, a drag moves it instead of turning the page', () => {
     const upright = { ...middle, fitted: fitInto(window, { width: 100, height: 400 }) };
     const near = doubleTap(AT_REST, 390, 400, upright);
     expect(drag(near, 20, 0, upright)).toEqual({ scale: 2.5, x: -30, y: 0, pull: 0 });
   });
 
-  test('the wheel keeps the place under the pointer, and comes back to the whole picture', () => {
+  test('the wheel keeps the point under the pointer, and returns to the whole image', () => {
     const near = zoomAt(AT_REST, 3, 300, 400, square);
     expect(near).toEqual({ scale: 3, x: -200, y: 0, pull: 0 });
     expect(zoomAt(near, 0.34, 0, 0, square)).toEqual(AT_REST);
-    expect(zoomAt(AT_REST, 1.01, 200, 400, square).scale).toBe(1.01); // a trackpad begins slowly
+    expect(zoomAt(AT_REST, 1.01, 200, 400, square).scale).toBe(1.01); // a trackpad starts slowly
   });
 });

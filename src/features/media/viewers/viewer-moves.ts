@@ -1,13 +1,13 @@
-/** Where fingers, mouse, wheel and trackpad move the picture in view. Lengths are points of the window. */
+/** Computes where touch, mouse, wheel and trackpad move the current image. Lengths are in window points. */
 
 export const MIN_SCALE = 1;
 export const MAX_SCALE = 4;
 const SNAP_BACK_THRESHOLD = 1.05;
 const DOUBLE_TAP_SCALE = 2.5;
 const SWIPE_DISTANCE_THRESHOLD = 120;
-/** A second. */
+/** Points per second. */
 const SWIPE_VELOCITY_THRESHOLD = 800;
-/** How far a zoomed picture is drawn beyond its edge for the next page to come. */
+/** How far a zoomed image must be dragged beyond its edge to turn the page. */
 const EDGE_PAGE_DISTANCE = 80;
 const EDGE_PAGE_MIN_FLICK_DISTANCE = 24;
 
@@ -18,16 +18,16 @@ export interface Size {
 
 export interface Place {
   scale: number;
-  /** From the middle of the window to that of the picture. */
+  /** Offset from the centre of the window to that of the image. */
   x: number;
   y: number;
-  /** How far the whole page is drawn aside: to the left, where the next one comes, it is negative. */
+  /** How far the whole page is dragged aside. Negative is to the left, which brings up the next page. */
   pull: number;
 }
 
 export interface Stage {
   window: Size;
-  /** The whole picture, as large as the window lets it be. */
+  /** Size of the whole image when fitted into the window. */
   fitted: Size;
   hasPrevious: boolean;
   hasNext: boolean;
@@ -37,7 +37,7 @@ export type Outcome = 'next' | 'previous' | 'leave' | 'stay';
 
 export const AT_REST: Place = { scale: 1, x: 0, y: 0, pull: 0 };
 
-/** A picture of unknown size may fill the window. */
+/** An image of unknown size may fill the window. */
 export function fitInto(window: Size, { width, height }: Partial<Size>): Size {
   if (!width || !height) return window;
   const factor = Math.min(window.width / width, window.height / height);
@@ -49,7 +49,7 @@ function clamp(value: number, most: number, least = 0 - most): number {
   return Math.min(most, Math.max(least, value));
 }
 
-/** How far the middle of a picture may move so that no edge of it comes into the window. */
+/** Returns how far the centre of an image may move without any of its edges entering the window. */
 export function roomToMove({ window, fitted }: Stage, scale: number) {
   'worklet';
   return {
@@ -64,7 +64,7 @@ function withinEdges(place: Place, stage: Stage): Place {
   return { ...place, x: clamp(place.x, room.x), y: clamp(place.y, room.y) };
 }
 
-/** Two fingers zoom about the middle of the window. */
+/** Zooms about the centre of the window. */
 export function pinch(place: Place, scale: number, stage: Stage): Place {
   'worklet';
   return withinEdges({ ...place, scale: clamp(scale, MAX_SCALE, MIN_SCALE) }, stage);
@@ -75,7 +75,7 @@ export function afterPinch(place: Place): Place {
   return place.scale < SNAP_BACK_THRESHOLD ? { ...AT_REST, pull: place.pull } : place;
 }
 
-/** The wheel zooms about the place under the pointer. */
+/** Zooms about the point under the pointer. */
 export function zoomAt(place: Place, factor: number, x: number, y: number, stage: Stage): Place {
   'worklet';
   const wanted = clamp(place.scale * factor, MAX_SCALE, MIN_SCALE);
@@ -98,7 +98,10 @@ export function doubleTap({ scale }: Place, x: number, y: number, stage: Stage):
   return scale > 1 ? AT_REST : zoomAt(AT_REST, DOUBLE_TAP_SCALE, x, y, stage);
 }
 
-/** `start` is the place where the finger came down. A zoomed picture moves up to its edges, and then the page. */
+/**
+ * `start` is the place at the start of the drag. A zoomed image moves up to its edges, and then the page
+ * moves.
+ */
 export function drag(start: Place, dx: number, dy: number, stage: Stage): Place {
   'worklet';
   if (start.scale <= 1) return { ...start, pull: dx };
@@ -109,14 +112,14 @@ export function drag(start: Place, dx: number, dy: number, stage: Stage): Place 
   return { ...place, pull: hasPage ? beyond : 0 };
 }
 
-/** A swipe that begins at the edge of a zoomed picture turns the page. */
+/** Whether a drag moves the image. At the edge of a zoomed image, a swipe turns the page instead. */
 export function movesPicture(place: Place, dx: number, dy: number, stage: Stage): boolean {
   'worklet';
   if (place.scale <= 1) return false;
   return Math.abs(dx) <= Math.abs(dy) || drag(place, dx, 0, stage).pull === 0;
 }
 
-/** What a finger has decided that is lifted at this speed. */
+/** Decides what happens when the finger is lifted at this speed. */
 export function afterDrag({ scale, pull }: Place, velocityX: number, stage: Stage): Outcome {
   'worklet';
   const isFling = Math.abs(velocityX) > SWIPE_VELOCITY_THRESHOLD;

@@ -2,7 +2,7 @@ import { qrCardHeight } from './qr-card';
 
 export const panelHeight = (height: number) => Math.round(0.46 * height);
 
-/** Where the card stands: lower bars or a panel make it smaller, and it stays in the middle of what is left. */
+/** Returns the frame of the card, centred in the space that the lower bars or a panel leave. */
 export function cardFrame(
   { width, height }: { width: number; height: number },
   insets: { top: number; bottom: number },

@@ -4,7 +4,7 @@ import { type CodeReader, createCodeReader } from './code-reader';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** As the camera does while a code is in view. */
+/** Reports codes as the camera does while they are in view. */
 function show(reader: CodeReader, ms: number, ...codes: string[]) {
   for (let past = 0; past < ms; past += 300) {
     for (const code of codes) reader.see(code);
@@ -12,7 +12,7 @@ function show(reader: CodeReader, ms: number, ...codes: string[]) {
   }
 }
 
-test('a code is handled once, until it has left the view or may be tried again', () => {
+test('a code is handled once, until it has left the view or may be retried', () => {
   const handled: string[] = [];
   const reader = createCodeReader((text) => handled.push(text));
   const expectHandled = (...codes: string[]) => expect(handled.splice(0)).toEqual(codes);
@@ -29,7 +29,7 @@ test('a code is handled once, until it has left the view or may be tried again',
   vi.advanceTimersByTime(2000);
   show(reader, 600, 'a');
   expectHandled('a');
-  reader.release(5000); // the line was lost
+  reader.release(5000); // the connection was lost
   show(reader, 4800, 'a');
   expectHandled();
   show(reader, 600, 'a');

@@ -1,11 +1,11 @@
-/** Without a report for so long, a code has left the view. */
+/** A code that has not been reported for this long has left the view. */
 const GONE_AFTER_MS = 1500;
-/** A camera that was off begins to report. */
+/** Time for a camera that was off to start reporting. */
 const CAMERA_START_MS = 3000;
 
 /**
- * The camera reports what it sees many times a second. A code is handled once, and again only after it has left the
- * view; while one is being handled the others wait.
+ * Handles each code once, although the camera reports it many times a second. It is handled again only after
+ * it has left the view. While one code is being handled, the others wait.
  */
 export function createCodeReader(handle: (text: string) => void) {
   const known = new Map<string, { seenAt: number; retryAt: number }>();
@@ -23,9 +23,9 @@ export function createCodeReader(handle: (text: string) => void) {
       if (isInView) code.seenAt = Math.max(code.seenAt, now);
       if (current === null && !(isInView && now < code.retryAt)) begin(text);
     },
-    /** One that somebody has picked, however often. */
+    /** Handles a code that the user selected, even repeatedly. */
     take: begin,
-    /** The current code is done with; or, with a time, to be tried again if it is still in view then. */
+    /** Finishes the current code. After `retryAfterMs` it is handled again if it is still in view. */
     release(retryAfterMs = Number.POSITIVE_INFINITY) {
       const now = Date.now();
       if (current !== null)

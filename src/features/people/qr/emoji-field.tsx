@@ -8,12 +8,12 @@ import { buildEmojiSeeds, type EmojiSeed, projectEmoji } from './emoji-wallpaper
 interface Field {
   width: number;
   height: number;
-  /** How far the wallpaper was dragged. */
+  /** How far the wallpaper has been dragged. */
   ox: SharedValue<number>;
   oy: SharedValue<number>;
 }
 
-/** The emoji behind the card. They follow the finger without being drawn anew. */
+/** Emoji behind the card. They follow the finger without being re-rendered. */
 export const EmojiField = memo(function EmojiField({
   emojis,
   ...field

@@ -1,4 +1,4 @@
-/** One emoji of the wallpaper, at its place on a field that repeats without end. */
+/** One emoji of the wallpaper and its position on an endlessly repeating field. */
 export interface EmojiSeed {
   key: string;
   emoji: string;
@@ -8,20 +8,22 @@ export interface EmojiSeed {
 }
 
 export interface EmojiProjection {
-  /** Of its centre. */
+  /** Centre of the emoji. */
   x: number;
   y: number;
   scale: number;
   opacity: number;
 }
 
-/** The field is wider than the window: what leaves on one side comes back on the other, unseen. */
+/**
+ * The field is wider than the window: an emoji that leaves on one side reappears on the other, out of view.
+ */
 const MARGIN = 70;
 const CELL = 74;
 const SIZE = 26;
 const SIZES = [0.62, 1, 0.78, 1.18, 0.7, 0.92];
 
-/** The same every time: nothing in it is left to chance. */
+/** Deterministic: the layout is the same every time. */
 export function buildEmojiSeeds(emojis: readonly string[], width: number, height: number): EmojiSeed[] {
   if (emojis.length === 0 || width <= 0 || height <= 0) return [];
   const columns = Math.max(4, Math.round((width + 2 * MARGIN) / CELL));
@@ -43,7 +45,7 @@ export function buildEmojiSeeds(emojis: readonly string[], width: number, height
   });
 }
 
-/** Bends the field away towards the edges, as if it were painted on a ball. */
+/** Curves the field away towards the edges, as if it were painted on a sphere. */
 export function projectEmoji(
   bx: number,
   by: number,

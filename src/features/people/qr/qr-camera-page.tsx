@@ -6,16 +6,16 @@ import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
 
 interface QrCameraPageProps {
-  /** Turns the camera off for a while. */
+  /** Temporarily turns the camera off. */
   isPaused?: boolean;
   /** Called many times a second while a code is in view. */
   onSee(text: string): void;
   onClose(): void;
-  /** Above the camera's picture. */
+  /** Rendered over the camera image. */
   children(hasAccess: boolean): ReactNode;
 }
 
-/** What the camera sees, over the whole window, with a square to aim by. */
+/** Full-window camera image with a square to aim with. */
 export function QrCameraPage({ isPaused = false, onSee, onClose, children }: QrCameraPageProps) {
   const [hasAccess, setAccess] = useState(false);
   return (

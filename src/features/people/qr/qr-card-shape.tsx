@@ -14,7 +14,7 @@ interface QrCardShapeProps {
   color: string;
 }
 
-/** The white card with the code, for the inside of an `Svg`. */
+/** White card with the code, for use inside an `Svg`. */
 export function QrCardShape({ x, y, width, matrix, label, color }: QrCardShapeProps) {
   const path = useMemo(() => modulesPath(matrix), [matrix]);
   const card = qrCard(width, matrix.count, label);

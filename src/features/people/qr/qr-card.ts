@@ -1,6 +1,6 @@
 export const qrCardHeight = (width: number) => width * 1.2;
 
-/** Where everything stands on the white card, from its top left corner. */
+/** Returns the layout of the white card, relative to its top left corner. */
 export function qrCard(width: number, count: number, label: string) {
   const height = qrCardHeight(width);
   const quiet = 0.1 * width;

@@ -16,11 +16,11 @@ import { useDeviceSignIn } from './use-device-sign-in';
 
 interface QrLinkScannerModalProps {
   onClose(): void;
-  /** Before a screen of the app opens: what lies below the scanner closes, too. */
+  /** Called before a screen of the app opens: what is below the scanner has to close, too. */
   onNavigated?(): void;
 }
 
-/** A screen opens once the windows over it have gone. */
+/** Lets the windows above a screen close before it opens. */
 const LEAVE_MS = 50;
 
 function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
@@ -90,7 +90,7 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
   return { isBusy: isReading || signIn.isBusy, notice: signIn.notice, see: reader.see, readFromGallery };
 }
 
-/** Reads a code by camera or from a picture, and does what it says, after asking where that matters. */
+/** Reads a code with the camera or from an image and acts on it, after confirmation where that matters. */
 export function QrLinkScannerModal(props: QrLinkScannerModalProps) {
   const { top, bottom } = useSafeAreaInsets();
   const { isBusy, notice, see, readFromGallery } = useScanner(props);

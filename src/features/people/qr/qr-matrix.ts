@@ -1,7 +1,7 @@
 import { qrModules } from '@/features/auth/qr-modules';
 
 export interface QrMatrix {
-  /** Modules on a side. */
+  /** Modules per side. */
   count: number;
   /** Row by row. */
   dark: boolean[];
@@ -16,7 +16,7 @@ export function qrMatrix(text: string): QrMatrix {
 
 const FINDER = 7;
 
-/** The places of the three large squares by which a reader finds the code. */
+/** Returns the positions of the three finder patterns. */
 export const findersOf = (count: number): [x: number, y: number][] => [
   [0, 0],
   [count - FINDER, 0],
@@ -25,7 +25,7 @@ export const findersOf = (count: number): [x: number, y: number][] => [
 
 const RADIUS = 0.36;
 
-/** All modules but those of the finders as one shape. Corners without a neighbour are round. */
+/** Returns all modules except the finder patterns as one path. Corners without a neighbour are rounded. */
 export function modulesPath({ count, dark }: QrMatrix): string {
   const isFinder = (x: number, y: number) =>
     findersOf(count).some(([left, top]) => x >= left && x < left + FINDER && y >= top && y < top + FINDER);

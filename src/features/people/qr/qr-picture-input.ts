@@ -4,18 +4,18 @@ import type { QrMatrix } from './qr-matrix';
 import type { QrTheme } from './qr-themes';
 
 export interface QrPictureHandle {
-  /** A PNG in base64. */
+  /** Returns a PNG in base64. */
   render(): Promise<string>;
 }
 
-/** The whole screen as it is saved: as the modal shows it, without its buttons. */
+/** The whole screen as it is saved: like the modal, but without its buttons. */
 export interface QrPictureInput {
   ref: Ref<QrPictureHandle>;
   width: number;
   height: number;
   theme: QrTheme;
   emojis: readonly string[];
-  /** At which the wallpaper stands still. */
+  /** Offset of the wallpaper in the saved image. */
   offset: { x: number; y: number };
   matrix: QrMatrix;
   label: string;

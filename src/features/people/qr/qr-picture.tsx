@@ -5,10 +5,10 @@ import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-pictures';
 import { QrCardShape } from './qr-card-shape';
 import { pictureScale, type QrPictureInput, standingEmojis } from './qr-picture-input';
 
-/** Its pictures are not there at once, and nothing tells when they are. */
+/** Time for the images inside to load; no event reports when they have. */
 const DRAWN_AFTER_MS = 700;
 
-/** The drawing that becomes the saved picture. It lies below everything, where nobody sees it. */
+/** Drawing that is exported as the saved image. It is hidden below everything else. */
 export function QrPicture(props: QrPictureInput) {
   const { ref, width, height, theme, matrix, label, card } = props;
   const drawing = useRef<Svg>(null);

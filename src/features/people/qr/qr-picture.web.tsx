@@ -6,13 +6,13 @@ import { QR_LOGO } from './qr-card-shape';
 import { findersOf, modulesPath } from './qr-matrix';
 import { pictureScale, type QrPictureInput, standingEmojis } from './qr-picture-input';
 
-/** Draws nothing on the page: the browser paints the picture when it is wanted. */
+/** Renders nothing: the browser draws the image on demand. */
 export function QrPicture(props: QrPictureInput) {
   useImperativeHandle(props.ref, () => ({ render: () => renderQrPictureWeb(props) }));
   return null;
 }
 
-/** Null for a picture that does not come: what stands around it is worth saving without it. */
+/** Returns null if the image cannot be loaded: the rest is worth saving without it. */
 async function loadPicture(source: number | undefined): Promise<HTMLImageElement | null> {
   if (source === undefined) return null;
   const image = new Image();

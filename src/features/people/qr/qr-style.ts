@@ -3,12 +3,12 @@ import { asList, asObject, asText } from '@/model/contents/values';
 import { documentPath, readText, writeText } from '@/platform/files';
 import { DEFAULT_QR_THEME_KEY } from './qr-themes';
 
-/** How somebody has made his QR code look. It belongs to the device. */
+/** Style of the user's QR code, stored per device. */
 export interface QrStyle {
   themeKey: string;
-  /** In the order of choosing. */
+  /** In the order of selection. */
   emojis: string[];
-  /** Of the wallpaper. */
+  /** Offset of the wallpaper. */
   ox: number;
   oy: number;
 }
@@ -45,7 +45,7 @@ function readStyle(text: string | null): QrStyle {
   };
 }
 
-/** What was chosen while the file was read stays. */
+/** A style selected while the file was being read takes precedence. */
 export async function loadQrStyle(): Promise<QrStyle> {
   const stored = await readText(filePath())
     .then(readStyle)
@@ -56,5 +56,5 @@ export async function loadQrStyle(): Promise<QrStyle> {
 
 export function saveQrStyle(style: QrStyle) {
   remembered = style;
-  writeText(filePath(), JSON.stringify(style)).catch(() => {}); // it lasts as long as the app does
+  writeText(filePath(), JSON.stringify(style)).catch(() => {}); // on failure it lasts until the app closes
 }

@@ -1,4 +1,4 @@
-/** Background, code and the circle by which it is chosen. */
+/** Colours of the background, the code and the circle that selects the theme. */
 export interface QrTheme {
   key: string;
   top: string;
@@ -19,7 +19,7 @@ const GREYS: QrTheme[] = [
 const HUES = 42;
 const FIRST_HUE = 350;
 
-/** Hue in degrees, the others in percent. */
+/** `hue` in degrees, the others in percent. */
 function hsl(hue: number, saturation: number, lightness: number): string {
   const light = lightness / 100;
   const reach = (saturation / 100) * Math.min(light, 1 - light);

@@ -13,16 +13,16 @@ const matrixWith = (...modules: [x: number, y: number][]) => {
   return { count, dark };
 };
 
-test('modules are round where they have no neighbour', () => {
+test('modules are rounded where they have no neighbour', () => {
   expect(modulesPath(matrixWith([10, 3]))).toBe(
     'M10.36 3H10.64A0.36 0.36 0 0 1 11 3.36V3.64A0.36 0.36 0 0 1 10.64 4H10.36A0.36 0.36 0 0 1 10 3.64V3.36A0.36 0.36 0 0 1 10.36 3Z',
   );
   const cross = matrixWith([10, 3], [9, 3], [11, 3], [10, 2], [10, 4]);
   expect(modulesPath(cross)).toContain('M10 3H11V4H10V3Z');
-  expect(modulesPath(matrixWith([3, 3]))).toBe(''); // a finder is drawn apart
+  expect(modulesPath(matrixWith([3, 3]))).toBe(''); // finder patterns are drawn separately
 });
 
-test('a reader finds the text again, also in Russian', () => {
+test('a scanner can read the text, also in Russian', () => {
   const text = 'https://example.com/@анна';
   const { count, dark } = qrMatrix(text);
   const scale = 4;
@@ -39,7 +39,7 @@ test('a reader finds the text again, also in Russian', () => {
   expect(jsQR(pixels, side, side)?.data).toBe(text);
 });
 
-test('long labels are written smaller', () => {
+test('long labels use a smaller font', () => {
   expect(qrCard(300, 25, '@anna')).toMatchObject({ height: 360, quiet: 30, code: 240 });
   expect(qrCard(300, 25, 'x'.repeat(15)).fontSize).toBeCloseTo(27);
   expect(qrCard(300, 25, 'x'.repeat(20)).fontSize / 300).toBeCloseTo(0.0677, 4);
@@ -50,7 +50,7 @@ test.each([
   ['h0', '#dc6a7d'],
   ['h41', '#dc6a8e'],
   ['h99', '#6a7ddc'],
-])('theme %s begins with %s', (key, top) => {
+])('theme %s has the top colour %s', (key, top) => {
   expect(findQrTheme(key).top).toBe(top);
 });
 
@@ -66,7 +66,7 @@ test('the wallpaper fills the window however far it is dragged', () => {
   }
 });
 
-test('the card makes room for a panel', () => {
+test('the card shrinks to make room for a panel', () => {
   const window = { width: 360, height: 640 };
   const insets = { top: 24, bottom: 0 };
   const rounded = (frame: object) => Object.values(frame).map((value) => Math.round(value * 100) / 100);

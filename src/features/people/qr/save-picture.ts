@@ -14,7 +14,7 @@ export async function savePicture(render: () => Promise<string> | undefined, lab
     const { uri } = await saveBase64Png(png);
     const isSaved = await saveFileToDeviceGallery(uri, { name: qrFileName(label), mime: 'image/png' });
     if (!isSaved) appAlert(FAILED, 'Проверьте доступ к галерее.');
-    // Pages know no gallery: there it is a download.
+    // Web pages have no gallery: there it is a download.
     else appAlert(hostKind === 'web' ? 'QR-код сохранён в загрузки' : 'QR-код сохранён в галерею');
   } catch {
     appAlert(FAILED, 'Попробуйте ещё раз.');

@@ -37,14 +37,14 @@ import { findQrTheme } from './qr-themes';
 import { savePicture } from './save-picture';
 
 interface ShareQrModalProps {
-  /** What the code says. */
+  /** Content of the code. */
   link: string;
-  /** Under the code. */
+  /** Text below the code. */
   label: string;
   onClose(): void;
 }
 
-/** The look of the screen, which is kept whenever it comes to rest. */
+/** Manages the style of the screen, and saves it whenever the wallpaper comes to rest. */
 function useStyleChoice() {
   const [{ themeKey, emojis }, setLook] = useState<Pick<QrStyle, 'themeKey' | 'emojis'>>(
     () => rememberedQrStyle() ?? DEFAULT_QR_STYLE,
@@ -92,7 +92,7 @@ function useStyleChoice() {
 
 type Look = ReturnType<typeof useStyleChoice>;
 
-/** A link as a picture that somebody else's camera reads. */
+/** Shows a link as a QR code for other people's cameras. */
 export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
   const insets = useSafeAreaInsets();
   const look = useStyleChoice();
@@ -195,7 +195,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
   );
 }
 
-/** The wallpaper follows the finger and runs on after it; a tap closes what is open. */
+/** Lets the wallpaper follow the finger and coast to a stop. A tap closes what is open. */
 function useWallpaperGesture({ ox, oy, keep }: Look, onTap: () => void) {
   const pan = usePanGesture({
     onUpdate: ({ changeX, changeY }) => {
@@ -225,7 +225,7 @@ function useWallpaperGesture({ ox, oy, keep }: Look, onTap: () => void) {
 
 function useSaving(label: string, look: Look) {
   const picture = useRef<QrPictureHandle>(null);
-  /** While a picture is being made: where its wallpaper stands. */
+  /** Offset of the wallpaper while an image is being saved, otherwise null. */
   const [offset, setOffset] = useState<{ x: number; y: number } | null>(null);
   useEffect(() => {
     if (!offset) return;

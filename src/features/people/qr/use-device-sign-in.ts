@@ -5,7 +5,7 @@ import type { CodeReader } from './code-reader';
 
 const RETRY_AFTER_MS = 5000;
 
-/** Signs in the device that shows the code which the reader has come upon. */
+/** Signs in the device whose code was scanned. */
 export function useDeviceSignIn(reader: CodeReader, onConnected: () => void) {
   const { isBusy, error, setError, run } = useRequest();
   const connect = async (token: string) => {

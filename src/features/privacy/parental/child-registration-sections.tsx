@@ -14,7 +14,9 @@ interface SectionsProps {
   busy: boolean;
 }
 
-/** Each opens the next one: the phone when the address is proved, the profile when the phone is. */
+/**
+ * Each section unlocks the next one: the phone once the address is confirmed, the profile once the phone is.
+ */
 export function ChildRegistrationSections({ form, isEmailConfirmed, busy }: SectionsProps) {
   const styles = useStyles();
   const { closed, hint } = useParentalStyles();
@@ -78,7 +80,7 @@ interface FieldProps {
 }
 
 function Field({ form, name, placeholder, editable, divider }: FieldProps) {
-  // What a browser knows about the user is not about his child.
+  // The browser's autofill has the user's data, not the child's.
   const { clean: _clean, autoComplete: _autoComplete, ...settings } = REGISTRATION_FIELDS[name];
   return (
     <AuthTextField

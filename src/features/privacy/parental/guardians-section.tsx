@@ -8,7 +8,7 @@ import { SmallButton } from './small-button';
 import { TextRow } from './text-row';
 import type { ChildPage } from './use-child';
 
-/** Everybody who looks after the child. */
+/** Lists the guardians of the child. */
 export function GuardiansSection({ page, onShare }: { page: ChildPage; onShare(): void }) {
   const { child } = page;
   const isBusy = page.busy.has('guardians');
@@ -46,7 +46,7 @@ export function GuardiansSection({ page, onShare }: { page: ChildPage; onShare()
 
 interface GuardianRowProps {
   guardian: Guardian;
-  /** The child belongs to the user, who may remove the others. */
+  /** The user owns the child's account and can remove the other guardians. */
   isOwned: boolean;
   isBusy: boolean;
   onDrop(): void;

@@ -40,7 +40,7 @@ test.each([
   ['confirmation expired', { email: null, phone: false }],
   ['phone_not_verified', { email: 'liza@example.com', phone: false }],
   ['email_not_verified', { email: null, phone: true }],
-])('after "%s" what has lapsed can be confirmed anew', async (message, left) => {
+])('after the error "%s" the expired confirmations can be repeated', async (message, left) => {
   refusal = message;
   await step(() => page.email.change('liza@example.com'));
   await step(() => page.email.changeCode('123456'));

@@ -2,8 +2,8 @@ import { listChildren } from '@/api/parental-api';
 import type { ParentalChild } from '@/model/types/parental';
 
 /**
- * What went wrong may have been the answer only. Then the child is there, and the server refuses whoever asks again, as if
- * somebody else had it.
+ * Returns the user's own child if only the response to the request was lost: the server refuses a retry, as
+ * if the child belonged to someone else.
  */
 export async function orOwnChild<T>(request: Promise<T>, email: string): Promise<T | ParentalChild> {
   try {

@@ -10,7 +10,7 @@ import { ChildRegistrationSections } from './child-registration-sections';
 import { useChildEmail } from './use-child-email';
 import { useChildRegistration } from './use-child-registration';
 
-/** Registers an account for a child, or links the one it has. */
+/** Registers an account for a child, or links an existing one. */
 export function ParentalAddScreen() {
   const goOn = useGoOnFromHere();
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';

@@ -7,13 +7,13 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { SmallButton } from './small-button';
 
 interface ParentalApprovalActionsProps {
-  /** Of the notice; anything may stand there. */
+  /** Unvalidated payload of the notice. */
   payload: { requestId?: unknown; actorUserId?: unknown };
 }
 
 const filled = (value: unknown) => (typeof value === 'string' && value ? value : null);
 
-/** Answers the request that a notice tells of. */
+/** Approves or declines the request that a notice is about. */
 export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProps) {
   const styles = useStyles();
   const router = useRouter();

@@ -28,7 +28,7 @@ const MODE_CHOICES = MODES.map((value) => ({
   hint: MESSAGES_MODE_HINT[value],
 }));
 
-/** Where a parent decides about one child. */
+/** Lets a parent manage one child's account. */
 export function ParentalChildScreen() {
   const { childId } = useLocalSearchParams<{ childId: string }>();
   return <ChildDetails key={childId} childId={childId} />;

@@ -11,7 +11,7 @@ import { useParentalStyles } from './parental-styles';
 import { TextRow } from './text-row';
 import { useFamily } from './use-family';
 
-/** A child sees its parents here, everybody else his children. */
+/** Shows a child its parents, and everyone else their children. */
 export function ParentalPage() {
   const { value: family, missing } = useFamily();
   return (

@@ -1,12 +1,12 @@
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** What the pages of parental control have beyond other settings pages. */
+/** Styles specific to the parental control pages. */
 export const useParentalStyles = makeStyles((colors) => ({
   hint: { marginTop: 8, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
   /** A row without a control. */
   row: { justifyContent: 'center', minHeight: 60, paddingHorizontal: 16, paddingVertical: 10 },
   rowText: { color: colors.textSecondary, fontSize: 15, lineHeight: 20 },
-  /** At the end of a row, whose title needs room for its words. */
+  /** Value at the end of a row; leaves room for the title. */
   value: { maxWidth: '40%', color: colors.textSecondary, fontSize: 14, lineHeight: 20, textAlign: 'right' },
   badge: {
     minWidth: 22,

@@ -2,7 +2,7 @@ import { Text, View } from 'react-native';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { useParentalStyles } from './parental-styles';
 
-/** In a card that has no rows. Without a text it still waits for them. */
+/** Text for a card without rows, or a skeleton while the rows are loading. */
 export function TextRow({ children }: { children?: string }) {
   const styles = useParentalStyles();
   return (

@@ -15,8 +15,8 @@ import { orOwnChild } from './own-child';
 const RESEND_AFTER_S = 60;
 
 /**
- * The child's address, proved by a code that was sent there. For an account that exists the code is the child's
- * consent, and links it.
+ * Confirms the child's address with a code sent to it. For an existing account the code is the child's
+ * consent, and links the account.
  */
 export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalChild) => void) | null) {
   const [code, setCode] = useState('');
@@ -41,7 +41,7 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
     const wait = getEmailCooldownSeconds(reason);
     if (!wait) return getParentalErrorMessage(reason, 'Не удалось отправить код — проверьте соединение');
     startCountdown(wait);
-    setAsked(address); // the code in that mail still counts
+    setAsked(address); // the code sent earlier is still valid
     return `Письмо уже отправлено — повторно можно через ${wait} с`;
   };
   const send = () =>
@@ -76,7 +76,7 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
   return {
     ...{ email, change, code, isSent, confirmed, secondsLeft, canSend, canConfirm, send, confirm },
     changeCode: (text: string) => setCode(codeIn(text)),
-    /** The server no longer takes what was confirmed: another code is asked for. */
+    /** Discards the confirmation, which the server no longer accepts: a new code is needed. */
     lapse() {
       setConfirmed(null);
       setCode('');

@@ -20,7 +20,7 @@ const EMPTY: Pick<RegistrationValues, ChildField> = {
   birthday: '',
 };
 
-/** A new account for the child whose address was proved. */
+/** Registers an account for a child whose address has been confirmed. */
 export function useChildRegistration(
   request: OneRequest,
   email: string | null,

@@ -19,7 +19,7 @@ import { LOADING_FAILED } from '@/ui/answer-status';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { useContents } from '@/ui/use-contents';
 
-/** Each task runs once at a time: a second press waits for the same end. A failed one is told. */
+/** Runs each task once at a time: a second tap waits for the running one. Failures are shown as a toast. */
 function useTasks() {
   const running = useRef(new Map<string, Promise<void>>());
   const [busy, setBusy] = useState<ReadonlySet<string>>(new Set());
@@ -40,7 +40,7 @@ function useTasks() {
   return { busy, run };
 }
 
-/** What the page of one child shows. */
+/** Loads the data of a child's page. */
 function useLoadedChild(childId: string) {
   const told = useRef<ParentalChild>(null);
   const [store] = useState(() =>
@@ -73,7 +73,7 @@ export function useChild(childId: string) {
   const revoke = ({ id, user }: ParentalApproval) =>
     run(id, () => revokeApproval(childId, user.id).then(reload), 'Не удалось отозвать');
 
-  /** Who may look after the child changes one step at a time: the second press of two would meet an error. */
+  /** Guardians are changed one at a time: the second of two taps would fail. */
   const changeGuardians = (task: () => Promise<void>, failure: string) => run('guardians', task, failure);
 
   return {

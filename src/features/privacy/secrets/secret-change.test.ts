@@ -35,7 +35,7 @@ test.each([
   ['1234567', '1234567', 'Не меньше 8 символов'],
   ['12345678', '12345679', 'Фразы не совпадают'],
   ['        ', '        ', null],
-])('%o and %o: %s', async (text, repeat, error) => {
+])('the secret %o repeated as %o gives the error %s', async (text, repeat, error) => {
   const { kind, change } = open();
   type(change, text, repeat);
   await change.getState().requestCode('save');
@@ -43,7 +43,7 @@ test.each([
   expect(kind.requestCode).toHaveBeenCalledTimes(error ? 0 : 1);
 });
 
-test('the phrase that the code was asked for is saved, whatever was typed since', async () => {
+test('the phrase for which the code was requested is saved, whatever was typed since', async () => {
   const { kind, change } = open();
   type(change, 'первая фраза');
   await change.getState().requestCode('save');
@@ -60,7 +60,7 @@ test('the phrase that the code was asked for is saved, whatever was typed since'
 const refuse = (status: number, errorCode: string) =>
   vi.fn().mockRejectedValue(new ApiError(status, { errorCode, retryAfterSeconds: 58 }));
 
-test('a code on its way confirms the corrected phrase, also after the sheet and the page have gone', async () => {
+test('a code in transit confirms the corrected phrase, even after the sheet and the page were closed', async () => {
   const first = open();
   type(first.change, 'перваяя фраза');
   await first.change.getState().requestCode('save');
@@ -74,12 +74,12 @@ test('a code on its way confirms the corrected phrase, also after the sheet and 
   await change.getState().typeCode('123456');
   expect(kind.save).toHaveBeenCalledExactlyOnceWith('request 1', '123456', 'первая фраза');
 
-  const another = open({ requestCode }).change; // the code is spent
+  const another = open({ requestCode }).change; // the code has been used
   await another.getState().requestCode('remove');
   expect(another.getState()).toMatchObject({ step: 'entry', error: expect.stringContaining('через 58 с') });
 });
 
-test('a code that no digits can save is not asked for again', async () => {
+test('a code that can no longer be confirmed is not reused', async () => {
   const { change } = open({ save: refuse(400, 'CODE_ATTEMPTS_EXCEEDED') });
   await change.getState().requestCode('remove');
   await change.getState().typeCode('111111');
@@ -88,7 +88,7 @@ test('a code that no digits can save is not asked for again', async () => {
   expect(next.getState().step).toBe('entry');
 });
 
-test('a refused code makes room for the next one, and removal checks no phrase', async () => {
+test('a wrong code is cleared, and removing a phrase does not validate it', async () => {
   const refused = new ApiError(400, { errorCode: 'CODE_INVALID', attemptsLeft: 2 });
   const { kind, change } = open({
     save: vi.fn().mockRejectedValueOnce(refused).mockResolvedValue(undefined),
@@ -101,7 +101,7 @@ test('a refused code makes room for the next one, and removal checks no phrase',
   expect(kind.onSaved).toHaveBeenCalledExactlyOnceWith(null);
 });
 
-test('a running request takes no second press, and its answer no other digits', async () => {
+test('while a request is running, further taps and digits are ignored', async () => {
   let answer = () => {};
   const { kind, change } = open({ save: vi.fn(() => new Promise<void>((resolve) => (answer = resolve))) });
   await change.getState().requestCode('remove');

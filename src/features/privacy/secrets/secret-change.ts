@@ -5,12 +5,12 @@ import { CODE_LENGTH, codeIn } from '@/model/account-rules';
 import type { EmailCodeRequest } from '@/model/types/spaces';
 import { isCodeUseless } from './secret-errors';
 
-/** How one of the secrets is checked, and what the server does with it. */
+/** How a secret is validated, and how it is saved on the server. */
 export interface SecretKind {
-  /** Its sent code is noted under this name. */
+  /** Key under which the requested code is remembered. */
   codeNote: string;
   minLength: number;
-  /** The part of the typed text that counts. */
+  /** Returns the significant part of the typed text. */
   clean(text: string): string;
   mismatchText: string;
   requestCode(): Promise<EmailCodeRequest>;
@@ -18,7 +18,7 @@ export interface SecretKind {
   /** Null removes the secret. */
   save(requestId: string, code: string, secret: string | null): Promise<void>;
   saveError(reason: unknown): string;
-  /** Told also when the sheet has been closed meanwhile. */
+  /** Also called if the sheet was closed in the meantime. */
   onSaved(secret: string | null): void;
 }
 
@@ -27,20 +27,20 @@ interface SecretChange {
   text: string;
   repeat: string;
   code: string;
-  /** Where the code was sent to. */
+  /** Address to which the code was sent. */
   email: string | null;
-  /** The code will remove the secret. */
+  /** The code confirms the removal of the secret. */
   isRemoval: boolean;
   isBusy: boolean;
   error: string | null;
   type(texts: { text?: string; repeat?: string }): void;
   requestCode(wish: 'save' | 'remove'): Promise<void>;
-  /** The sixth digit sends them. */
+  /** Submits the code once it has six digits. */
   typeCode(text: string): Promise<void>;
   back(): void;
 }
 
-/** The mail outlives the sheet and the page: refused because it was sent a moment ago, its code still counts. */
+/** An e-mail outlives the page: if the server refuses to send another right away, its code still counts. */
 async function askForCode({ codeNote, requestCode }: SecretKind): Promise<EmailCodeRequest> {
   try {
     const request = await requestCode();
@@ -54,8 +54,9 @@ async function askForCode({ codeNote, requestCode }: SecretKind): Promise<EmailC
 }
 
 /**
- * One opening of a sheet that changes a secret: the secret is typed, then confirmed by a mailed code. What a code was
- * asked for stays with it, whatever is typed later.
+ * Creates the state for one opening of a sheet that changes a secret: the user types it, then confirms it
+ * with a code sent by e-mail. The code stays bound to the secret it was requested for, whatever is typed
+ * later.
  */
 export function createSecretChange(kind: SecretKind) {
   let asked: { requestId: string; secret: string | null } | null = null;

@@ -3,7 +3,7 @@ import { ApiError } from '@/session/api-client';
 const bodyOf = (reason: unknown): Record<string, unknown> =>
   (reason instanceof ApiError && (reason.body as Record<string, unknown> | null)) || {};
 
-/** Why no code was sent. `unsupported` is for a server that does not know the secret. */
+/** Returns why no code was sent. `unsupported` is for a server that does not know the secret. */
 export function codeRequestError(
   reason: unknown,
   unsupported = 'Сервер ещё не поддерживает это — попробуйте позже',
@@ -24,7 +24,7 @@ const CONFIRM_ERRORS = new Map<unknown, string>([
   ['SPACE_VISIBILITY_REQUEST_NOT_FOUND', 'Запрос устарел — отправьте код ещё раз'],
 ]);
 
-/** No digits will do: another code has to be asked for. */
+/** The code can no longer be confirmed: a new one has to be requested. */
 export const isCodeUseless = (reason: unknown): boolean => CONFIRM_ERRORS.has(bodyOf(reason).errorCode);
 
 export function codeConfirmError(reason: unknown): string {

@@ -2,11 +2,13 @@ import { Platform, TextInput, type TextInputProps } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-/** Browsers offer to keep what is typed into a password field, so there it is a plain one with masked letters. */
+/**
+ * Browsers offer to save the content of password fields, so there it is a plain field with masked characters.
+ */
 const MASKED =
   Platform.OS === 'web' ? { style: { WebkitTextSecurity: 'disc' } as object } : { secureTextEntry: true };
 
-/** For a secret that nobody else shall remember. */
+/** Input for a secret that no password manager should save. */
 export function SecretInput(props: TextInputProps) {
   const styles = useStyles();
   const { colors, scheme } = useTheme();

@@ -43,11 +43,11 @@ const SPACE_CODE_WORD: SecretKind = {
   onSaved: () => toast('Кодовое слово сохранено'),
 };
 
-/** The secrets that reveal hidden chats and spaces. */
+/** Settings for the phrases that reveal hidden chats and spaces. */
 export function SecretPhrasesSection() {
   const styles = useStyles();
   const [sheet, setSheet] = useState<'chats' | 'spaces' | null>(null);
-  const isFocused = useIsFocused(); // on wide windows the page may stand below as well
+  const isFocused = useIsFocused(); // in a wide window the page may also be mounted beneath another screen
   const wantsPhrase = useHiddenChatsStore((state) => state.wantsPhrase) && isFocused;
   const close = () => {
     setSheet(null);

@@ -20,11 +20,11 @@ interface SecretSheetProps {
   repeatPlaceholder: string;
   /** For a secret that can be removed. */
   removeLabel?: string;
-  /** What becomes of the things that it hides. */
+  /** What happens to the items that the secret hides. */
   removeNote?: string;
 }
 
-/** Changes a secret. Each opening begins afresh, and an answer for an earlier one does not reach it. */
+/** Changes a secret. Each opening starts from scratch and ignores responses to earlier ones. */
 export function SecretSheet(props: SecretSheetProps) {
   const styles = useStyles();
   return (
@@ -43,7 +43,7 @@ function Steps(props: SecretSheetProps) {
   const [store] = useState(() => createSecretChange(kind));
   const change = useStore(store);
   const isSaved = change.step === 'saved';
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it closes once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it closes only once
   useEffect(() => {
     if (isSaved && visible) onClose();
   }, [isSaved]);
@@ -103,7 +103,7 @@ function Step({ title, text, children }: { title: string; text: string; children
   );
 }
 
-/** Takes a pasted code with its blanks and dashes, so its length is not limited here. */
+/** Accepts a pasted code with spaces and dashes, so its length is not limited here. */
 function CodeField(props: { value: string; onChangeText(text: string): void }) {
   const styles = useStyles();
   const { colors, scheme } = useTheme();

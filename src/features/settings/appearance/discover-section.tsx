@@ -7,7 +7,7 @@ import { toast } from '@/store/toast';
 import { SettingsSection } from '@/ui/settings-page';
 import { SwitchRow } from '../switch-row';
 
-/** What the account has; the device follows it. */
+/** Value stored in the account; the device follows it. */
 const savedChoice = () => ({
   discoverEnabled: useAuthStore.getState().user?.discoverEnabled ?? useThemeStore.getState().discoverEnabled,
 });

@@ -9,7 +9,7 @@ export const POPUP_HEIGHT = 300;
 const WIDTH = 310;
 const MARGIN = 8;
 
-/** Below the row that opens it where there is room, else above; at the row's right end. */
+/** Positions the popup below its row if there is room, otherwise above, at the right end of the row. */
 export function popupPlace(
   row: Box,
   window: { width: number; height: number },
@@ -21,7 +21,7 @@ export function popupPlace(
   return {
     width,
     left: Math.max(MARGIN, Math.min(row.x + row.width - width - MARGIN, window.width - width - MARGIN)),
-    // A window that was turned meanwhile may end above the row.
+    // A window that was rotated in the meantime may end above the row.
     top: rowEnd <= lowest ? rowEnd : Math.max(insets.top + MARGIN, Math.min(row.y - POPUP_HEIGHT, lowest)),
   };
 }

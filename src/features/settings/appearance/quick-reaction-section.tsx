@@ -12,7 +12,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { SwitchRow } from '../switch-row';
 import { type Box, POPUP_HEIGHT, popupPlace } from './popup-place';
 
-/** The reaction of a double tap on a message. */
+/** Settings for the reaction sent by double-tapping a message. */
 export function QuickReactionSection() {
   const { quickReactionEnabled, quickReactionEmoji, setSwitch, setQuickReactionEmoji } = useThemeStore();
   const row = useRef<ComponentRef<typeof View>>(null);
@@ -52,7 +52,7 @@ export function QuickReactionSection() {
 }
 
 interface QuickReactionPopupProps {
-  /** The row beside which it is open. */
+  /** Row beside which the popup is open. */
   anchor: Box | null;
   onClose(): void;
   onSelect(emoji: string): void;

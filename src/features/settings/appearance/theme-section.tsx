@@ -37,7 +37,7 @@ export function ThemeSection() {
   );
 }
 
-/** One chat, light on the left and dark on the right. */
+/** Previews one chat, light on the left and dark on the right. */
 function BothSchemes() {
   const styles = useStyles();
   return (

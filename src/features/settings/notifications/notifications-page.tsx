@@ -24,7 +24,7 @@ const readModule = () => ({
   ringtones: getCallRingtones(),
 });
 
-/** What the phone's module has, read again whenever the user comes back from where it is changed. */
+/** State of the phone's native module, read again whenever the user returns from where it can be changed. */
 function useModule() {
   const [state, setState] = useState(readModule);
   const read = useCallback(() => setState(readModule()), []);
@@ -38,7 +38,7 @@ function useModule() {
   };
 }
 
-/** How surely messages and calls arrive while the app is closed. */
+/** Settings for how reliably messages and calls arrive while the app is closed. */
 export function NotificationsPage() {
   const styles = useStyles();
   const router = useRouter();
@@ -104,5 +104,5 @@ export function NotificationsPage() {
 export const NotificationsScreen = widePage('notifications', NotificationsPage);
 
 const useStyles = makeStyles((colors) => ({
-  ringtone: { maxWidth: '40%', color: colors.accent, fontSize: 15 }, // people's own have long names
+  ringtone: { maxWidth: '40%', color: colors.accent, fontSize: 15 }, // custom ringtones have long names
 }));

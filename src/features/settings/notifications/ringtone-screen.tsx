@@ -10,7 +10,6 @@ import { useRingtones } from './use-ringtones';
 
 type CustomRingtone = CallRingtones['custom'][number];
 
-/** What is heard when somebody calls. */
 export function RingtoneScreen() {
   const { colors } = useTheme();
   const { selected, custom, isImporting, choose, add, remove } = useRingtones();

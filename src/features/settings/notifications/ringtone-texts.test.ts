@@ -16,7 +16,7 @@ test.each([
   expect(ringtoneName({ selected, custom })).toBe(name);
 });
 
-test('why a melody was refused', () => {
+test('a failed ringtone import shows the reason', () => {
   expect([{ code: 'TOO_LONG' }, { code: 'OTHER' }, new Error('no'), null].map(ringtoneImportError)).toEqual([
     'Мелодия длиннее 15 минут',
     ...Array(3).fill('Не удалось прочитать файл'),

@@ -3,10 +3,10 @@ import type { CallRingtones } from '@/session/native-push';
 export const BRAND_RINGTONE = 'Фирменный';
 export const SYSTEM_RINGTONE = 'Как в системе';
 
-/** How the module names a sound that the user has added. */
+/** Returns the native module's id of a ringtone added by the user. */
 export const customRingtone = (id: string) => `custom:${id}`;
 
-/** One that is gone, or that this version does not know, leaves the app's own. */
+/** Falls back to the app's own ringtone if the selected one was removed or is unknown to this version. */
 export function ringtoneName({ selected, custom }: CallRingtones): string {
   if (selected === 'system') return SYSTEM_RINGTONE;
   return custom.find(({ id }) => customRingtone(id) === selected)?.name || BRAND_RINGTONE;

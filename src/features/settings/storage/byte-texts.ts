@@ -2,7 +2,7 @@ const KIB = 1024;
 const MIB = 1024 ** 2;
 const GIB = 1024 ** 3;
 
-/** Halves go up; `toFixed` alone would take some of them down. */
+/** Rounds halves up; `toFixed` alone would round some of them down. */
 const fixed = (value: number, digits: number) =>
   (Math.round(value * 10 ** digits) / 10 ** digits).toFixed(digits).replace('.', ',');
 
@@ -11,14 +11,14 @@ export function formatBytes(bytes: number): string {
   return bytes < GIB ? `${fixed(bytes / MIB, 1)} МБ` : `${fixed(bytes / GIB, 2)} ГБ`;
 }
 
-/** How much of the whole one category takes; nothing for an empty one. */
+/** Returns a category's percentage of the total, or an empty string if it is empty. */
 export function formatShare(size: number, total: number): string {
   if (size === 0 || total === 0) return '';
   const percent = (size / total) * 100;
   return percent < 1 ? '<1%' : `${Math.round(percent)}%`;
 }
 
-/** Labels of the limits; null is none. */
+/** Returns the label of a limit; null means no limit. */
 export function formatAge(days: number | null): string {
   if (days === null) return 'Никогда';
   if (days === 30) return '1 месяц';

@@ -10,7 +10,7 @@ interface StepPickerProps {
   steps: readonly Step[];
   value: Step;
   format(step: Step): string;
-  /** Once a finger has let go: limits on the way there count for nothing. */
+  /** Called when the finger is lifted; steps passed on the way are ignored. */
   onChange(step: Step): void;
 }
 

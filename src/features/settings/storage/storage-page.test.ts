@@ -32,7 +32,7 @@ async function press(label: string) {
   const labelled = [...document.querySelectorAll<HTMLElement>('[role=radio], [role=button], button')];
   await act(async () => labelled.find(({ textContent }) => textContent === label)!.click());
 }
-/** What a press brings may take the device a while. */
+/** The device may take a while to react to a press. */
 const untilSo = (check: () => void) =>
   vi.waitFor(async () => {
     await act(async () => {});
@@ -40,7 +40,7 @@ const untilSo = (check: () => void) =>
   });
 const asks = () => document.body.textContent!.includes('Удалить с устройства 3,0 МБ?');
 
-test('a limit that would delete files asks first and says how much; one that deletes nothing holds at once', async () => {
+test('a limit that would delete files asks first and shows their size; one that deletes nothing applies immediately', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   await (await openStored('attachments/film')).write(0, new Uint8Array(3 * 1024 * 1024));
   vi.setSystemTime(Date.now() + 5 * 86_400_000);

@@ -21,7 +21,7 @@ import { type Storage, useStorage } from './use-storage';
 
 const CLEARED_COME_AGAIN = 'Все медиа останутся на сервере, при необходимости вы сможете загрузить их снова.';
 
-/** What the app keeps on the device, and for how long. */
+/** Settings for what the app stores on the device, and for how long. */
 export function StoragePage() {
   const styles = useStyles();
   const storage = useStorage();

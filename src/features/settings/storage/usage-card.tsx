@@ -11,7 +11,7 @@ import { formatBytes, formatShare } from './byte-texts';
 import { CATEGORY_LOOKS } from './categories';
 import type { Storage } from './use-storage';
 
-/** What the device keeps, and the choice of what shall go. */
+/** Shows what is stored on the device, and lets the user select what to delete. */
 export function UsageCard({ storage, onClear }: { storage: Storage; onClear(): void }) {
   const styles = useStyles();
   const { usage, shown, selectedSize, isClearing } = storage;

@@ -14,7 +14,7 @@ const AROUND = 2 * Math.PI * RADIUS;
 const GAP = 3;
 
 interface UsageDonutProps {
-  /** Null until it is measured. */
+  /** Null until measured. */
   usage: StorageUsage | null;
   categories: StorageCategory[];
   total: number;

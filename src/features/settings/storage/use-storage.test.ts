@@ -19,10 +19,10 @@ function Page() {
   return storage.shown.join();
 }
 
-test('kinds that were unticked stay on the device', async () => {
+test('deselected categories stay on the device', async () => {
   show(createElement(Page));
   await vi.waitFor(async () => {
-    await act(() => new Promise((resolve) => setTimeout(resolve, 20))); // measured once the page is drawn
+    await act(() => new Promise((resolve) => setTimeout(resolve, 20))); // measured after the page has rendered
     expect(document.body.textContent).toBe('photo,video');
   });
   act(() => storage.toggle('photo' as never));

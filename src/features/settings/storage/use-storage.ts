@@ -17,7 +17,7 @@ import {
   type StorageUsage,
 } from '@/messaging/storage-usage';
 
-/** Looking through thousands of files would hold a phone's page up. */
+/** Scanning thousands of files would delay the page on a phone. */
 const pageIsDrawn = () =>
   new Promise<void>((resolve) => {
     requestAnimationFrame(() => setTimeout(resolve));
@@ -37,7 +37,7 @@ export function useStorage() {
     const measured = await getStorageUsage();
     if (isShown.current) setUsage(measured);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as the page opens
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => {
     isShown.current = true;
     const load = () => void loadStorageSettings().then(setSettings);
@@ -61,14 +61,14 @@ export function useStorage() {
       if (!next.delete(category)) next.add(category);
       setSelection(next);
     },
-    /** In bytes, what files would go at once that may stay now. */
+    /** Returns how many bytes the new limits would delete immediately that the current ones keep. */
     async sizeTakenBy(limits: StorageChanges) {
       return (await sizeOverLimits(withChanges(settings, limits))) - (await sizeOverLimits(settings));
     },
     async change(changes: StorageChanges) {
       setSettings((before) => withChanges(before, changes));
       await saveStorageSettings(changes);
-      if (changes.autoDownload) return; // it frees nothing
+      if (changes.autoDownload) return; // frees no space
       await applyStorageLimits();
       await measure();
     },

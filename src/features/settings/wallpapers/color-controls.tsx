@@ -10,14 +10,14 @@ const AREA_HEIGHT = 170;
 const BAR_HEIGHT = 26;
 const KNOB = 26;
 const HUES = [0, 60, 120, 180, 240, 300, 360];
-const MAX_HUE = 359.99; // the end of the strip is red again
+const MAX_HUE = 359.99; // at 360 the hue is red again
 
 interface ControlProps {
   hsv: HsvColor;
   onChange(hsv: HsvColor): void;
 }
 
-/** From white at the left to the pure colour, and down to black. */
+/** Area from white on the left to the pure colour, and down to black. */
 export function SaturationValueArea({ hsv, onChange }: ControlProps) {
   const styles = useStyles();
   const id = useId().replace(/\W/g, '');

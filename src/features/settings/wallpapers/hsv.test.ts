@@ -8,7 +8,7 @@ test.each([
   ['#12345', null],
   ['#abcd', null],
   ['#GGG', null],
-])('%o is the colour %s', (typed, hex) => {
+])('%o is normalised to %s', (typed, hex) => {
   expect(normalizeHex(typed)).toBe(hex);
 });
 
@@ -26,7 +26,7 @@ test.each([
   expect(hsvToHex({ h, s, v })).toBe(hex);
 });
 
-test('a colour comes back as it was', () => {
+test('a colour is unchanged after conversion to HSV and back', () => {
   for (let number = 0; number <= 0xffffff; number += 40_961) {
     const hex = `#${number.toString(16).padStart(6, '0')}`;
     expect(hsvToHex(hexToHsv(hex))).toBe(hex);

@@ -6,7 +6,7 @@ export interface HsvColor {
   v: number;
 }
 
-/** Six digits in lower case for a colour that somebody typed; null for anything else. */
+/** Normalises a typed colour to six hex digits in lower case; returns null for anything else. */
 export function normalizeHex(text: string): string | null {
   const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(text.trim())?.[1]?.toLowerCase();
   if (!digits) return null;

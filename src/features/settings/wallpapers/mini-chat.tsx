@@ -9,11 +9,11 @@ interface MiniChatProps {
   scheme: ThemeScheme;
   /** Twice as wide as its box, which shows the left half. */
   fullWidth?: boolean;
-  /** The same, but the right half. */
+  /** Likewise, but shows the right half. */
   offsetHalf?: boolean;
 }
 
-/** How chats look in a scheme, with the wallpaper that the user has chosen for it. */
+/** Previews a chat in one colour scheme, with the wallpaper selected for it. */
 export function MiniChat({ scheme, fullWidth, offsetHalf }: MiniChatProps) {
   const styles = useStyles();
   const palette = paletteFor(

@@ -11,7 +11,7 @@ export { ImagePickerUnavailableError };
 const MAX_WIDTH = 1080;
 const QUALITY = 0.85;
 
-/** The path of the photo's own file, which takes the place of `former`. Null when none was chosen after all. */
+/** Saves the picked photo in place of `former`. Returns its path, or null if none was picked. */
 export async function pickWallpaperPhoto(scheme: ThemeScheme, former: string | null): Promise<string | null> {
   if (!hasPictureModules()) throw new ImagePickerUnavailableError();
   const [picture] = await pickPictures(1);
@@ -24,6 +24,6 @@ export async function pickWallpaperPhoto(scheme: ThemeScheme, former: string | n
   if (!jpeg) throw new Error('the picture could not be encoded');
   const path = documentPath(`wallpapers/${scheme}-${Date.now()}.jpg`);
   await writeBytes(path, base64ToBytes(jpeg));
-  if (former) await deleteFile(former).catch(() => {}); // then it stays behind
+  if (former) await deleteFile(former).catch(() => {}); // on failure it is left behind
   return path;
 }

@@ -2,19 +2,19 @@ import { View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import type { ThemePalette } from '@/ui/theme/palettes';
 
-/** How much smaller than in a chat the pattern of a preview is. */
+/** Scale of the wallpaper pattern in a preview, relative to a chat. */
 export const PREVIEW_ZOOM = 0.28;
 
 interface PreviewBarsProps {
-  /** The colours of the previewed theme, not those in force. */
+  /** Colours of the previewed theme, not of the active one. */
   palette: ThemePalette;
   height: number;
-  /** Shares of the width. */
+  /** Fractions of the width. */
   other: number;
   own: number;
 }
 
-/** A chat in small: somebody's message and the answer to it. */
+/** Miniature chat: a received message and the reply. */
 export function PreviewBars({ palette, height, other, own }: PreviewBarsProps) {
   const styles = useStyles();
   const bar = { height, borderRadius: height / 2 };

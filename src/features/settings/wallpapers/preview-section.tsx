@@ -5,7 +5,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 
-/** Two messages as a chat shows them now. */
+/** Previews two messages with the current settings. */
 export function PreviewSection() {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -27,7 +27,7 @@ interface WallpaperColorSheetProps {
   onApply(color: WallpaperColor): void;
 }
 
-/** Mixes a colour of one's own, or two that flow into each other. Each opening begins with `initial`. */
+/** Mixes a custom colour or a gradient of two. Each opening starts with `initial`. */
 export function WallpaperColorSheet({ visible, onClose, ...mixer }: WallpaperColorSheetProps) {
   const styles = useStyles();
   return (
@@ -49,7 +49,7 @@ function useMixer({ scheme, initial }: MixerProps) {
     hexToHsv(initial?.color2 ?? DEFAULTS[scheme].color2),
   ]);
   const hexes = [hsvToHex(colors[0]), hsvToHex(colors[1])] as const;
-  /** As typed, until the field is left, or something else changes the colour. */
+  /** Text as typed, until the field loses focus or something else changes the colour. */
   const [typed, setTyped] = useState<string | null>(null);
   const hex = hexes[active];
 
@@ -68,7 +68,7 @@ function useMixer({ scheme, initial }: MixerProps) {
     type(text: string) {
       const wanted = normalizeHex(text);
       if (wanted && wanted !== hex) change(hexToHsv(wanted));
-      setTyped(text); // three digits are a colour, too: more may follow
+      setTyped(text); // three digits are already a colour, but more may follow
     },
     leaveField: () => setTyped(null),
     toggleGradient() {

@@ -18,7 +18,7 @@ const TABS = [
   { scheme: 'dark', label: 'Тёмная тема' },
 ] as const;
 
-/** The scheme whose wallpaper is chosen: the one in force, until the user looks at the other. */
+/** Selects the scheme whose wallpaper is edited: the active one, until the user switches to the other. */
 function useSchemeTab() {
   const inForce = useThemeScheme();
   const [tab, setTab] = useState({ inForce, scheme: inForce });

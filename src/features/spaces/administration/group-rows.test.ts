@@ -27,7 +27,7 @@ test.each([
   ['groups', 'studio', false, ['plans OWNER', 'lunch null']],
   ['channels', 'studio', true, ['news MEMBER', 'alerts null']],
   ['groups without a space', LEGACY_SPACE_ID, false, ['family MEMBER']],
-])('%s: each once, own ones first, none of the hidden folder', (_, spaceId, isChannel, expected) => {
+])('%s: no duplicates, joined ones first, none from the hidden folder', (_, spaceId, isChannel, expected) => {
   const groups = listSpaceGroups(spaceId, isChannel, sources);
   expect(groups.map(({ id, myRole }) => `${id} ${myRole}`)).toEqual(expected);
 });

@@ -5,19 +5,19 @@ import type { LocalConversationRecord } from '@/storage/types';
 
 /** A group or channel of a space. */
 export interface SpaceGroup extends OpenGroup {
-  /** Null: one is not in it. */
+  /** Null if the user is not a member. */
   myRole: MemberRole | null;
 }
 
 interface Sources {
-  /** The chats of the list, then the archived ones. */
+  /** Chats of the list, then the archived ones. */
   joined: LocalConversationRecord[];
   open: OpenGroup[];
-  /** In the hidden folder. */
+  /** Chats in the hidden folder. */
   secretIds: ReadonlySet<string>;
 }
 
-/** First those one belongs to. What stands in several lists is named once. */
+/** Lists the joined groups first. A group found in several lists appears once. */
 export function listSpaceGroups(spaceId: string, isChannel: boolean, { joined, open, secretIds }: Sources) {
   const groups = [
     ...joined.filter(({ type, isSaved }) => type === 'group' && !isSaved).map(toSpaceGroup),

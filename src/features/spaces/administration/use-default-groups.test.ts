@@ -19,7 +19,7 @@ function Page() {
   return null;
 }
 
-test('what another administrator has chosen meanwhile stays chosen', async () => {
+test('groups selected by another admin in the meantime stay selected', async () => {
   api.listGroupsForAutoJoinPicker
     .mockResolvedValueOnce(groups('tango'))
     .mockResolvedValue(groups('tango', 'waltz'));

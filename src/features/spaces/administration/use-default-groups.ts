@@ -28,7 +28,7 @@ export function useDefaultGroups(spaceId: string | undefined) {
     () => loadOptions(spaceId!),
     'Не удалось загрузить группы',
   );
-  /** Chosen here, or no more. The rest is as the server has it. */
+  /** Groups selected or deselected here. The others are as on the server. */
   const [turned, setTurned] = useState<Readonly<Record<string, boolean>>>({});
   const isSelected = ({ id, autoJoinOnSpaceMembership }: AutoJoinGroup) =>
     turned[id] ?? autoJoinOnSpaceMembership;
@@ -39,7 +39,7 @@ export function useDefaultGroups(spaceId: string | undefined) {
   const save = async () => {
     if (!spaceId || !options) return;
     await run(async () => {
-      // Others may have chosen some meanwhile, or deleted one.
+      // Another admin may have selected or deleted some in the meantime.
       const groups = await listGroupsForAutoJoinPicker(spaceId);
       const chosen = groups.filter(isSelected).map(({ id }) => id);
       await setAutoJoinGroups(spaceId, chosen);

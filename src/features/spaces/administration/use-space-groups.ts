@@ -8,7 +8,7 @@ import { listArchivedChats, useConversationListStore } from '@/store/conversatio
 import { useContents } from '@/ui/use-contents';
 import { listSpaceGroups, type SpaceGroup } from './group-rows';
 
-/** The groups of a space, or its channels: those one is in, and those one may join. */
+/** Returns the groups or channels of a space that the user is in or can join. */
 export function useSpaceGroups(spaceId: string, isChannel: boolean) {
   const listed = useChatsInPlace();
   const secretIds = useConversationListStore((state) => state.secretIds);
@@ -18,7 +18,7 @@ export function useSpaceGroups(spaceId: string, isChannel: boolean) {
   const { value: open, missing, reload: askForOpen } = useContents(asked, () => openGroupsOf(spaceId));
   return {
     isLoading: !isMadeUp && !open && !missing.failure,
-    /** Those that one may join. */
+    /** Load state of the groups that can be joined. */
     missing,
     groups: listSpaceGroups(spaceId, isChannel, {
       joined: [...listed, ...archived],
@@ -29,7 +29,7 @@ export function useSpaceGroups(spaceId: string, isChannel: boolean) {
   };
 }
 
-/** The ways out of the groups of a list: for oneself, or for everybody. */
+/** Leaves a group of a list, or deletes it for everyone. */
 export const useGroupExits = (reload: () => Promise<void>) =>
   useExits<SpaceGroup>({
     leave: {

@@ -3,7 +3,7 @@ import { RightsSheet } from '@/features/communities/members/rights-sheet';
 import type { SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 import { firstChosenSpaceRights, SPACE_BOT_RIGHTS } from './space-rules';
 
-/** What a bot may do as an administrator of a space. */
+/** Edits the admin rights of a bot in a space. */
 export const BotRightsSheet = (props: BotRightsProps<SpaceMember, SpaceBotRight>) => (
   <RightsSheet
     {...props}

@@ -4,7 +4,7 @@ import { isSpaceManager } from '@/model/spaces';
 import type { Space, SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 import { useSpacePagesStore } from './space-pages-store';
 
-/** A space for the menus and sheets of its members. */
+/** Adapts a space to the shared menus and sheets for members. */
 export function spaceCommunity(space: Space): Community<SpaceMember, SpaceBotRight> {
   const { id } = space;
   const { change, put } = useSpacePagesStore.getState();

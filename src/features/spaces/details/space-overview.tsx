@@ -31,7 +31,7 @@ const LINKS: InviteLinks = {
 interface SpaceOverviewProps {
   page: SpacePage;
   actions: SpaceActions;
-  /** What the menus lie over. */
+  /** Frame in which the menus are positioned. */
   frame: Measured;
   onShowQr(link: string): void;
 }

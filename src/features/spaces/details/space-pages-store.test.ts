@@ -29,7 +29,7 @@ beforeEach(() => {
   return () => closePage();
 });
 
-test('of two loads the one begun last counts, whichever is answered first', async () => {
+test('of two concurrent loads the one started last wins, whichever responds first', async () => {
   const loads = [store().load('studio'), store().load('studio')];
   answers[1]!([member('new')]);
   await loads[1];
@@ -38,7 +38,7 @@ test('of two loads the one begun last counts, whichever is answered first', asyn
   expect(shownIds()).toEqual(['new']);
 });
 
-test('a load does not undo a change that was made while it ran', async () => {
+test('a load does not undo a change that was made while it was running', async () => {
   const first = store().load('studio');
   answers[0]!([member('anna'), member('igor')]);
   await first;
@@ -49,7 +49,7 @@ test('a load does not undo a change that was made while it ran', async () => {
   await stale;
   expect(shownIds()).toEqual(['anna']);
 
-  // The load that gave way runs after the change.
+  // The discarded load runs again after the change.
   answers[2]!([member('anna'), member('vera')]);
   await vi.waitFor(() => expect(shownIds()).toEqual(['anna', 'vera']));
 });
@@ -70,7 +70,7 @@ test.each([
   expect(applySpaceVisibilityLocally).toHaveBeenCalledTimes(isShown ? 0 : 1);
 });
 
-test('a closed page is there again at once, until its space has left the device', async () => {
+test('a closed page reopens immediately, until its space has been removed from the device', async () => {
   const load = store().load('studio');
   answers[0]!([member('anna')]);
   await load;

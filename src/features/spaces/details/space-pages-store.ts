@@ -14,7 +14,7 @@ export interface SpacePage {
   name: string;
   description: string | null;
   members: SpaceMember[];
-  /** Sent by the user and not answered yet. */
+  /** Invitations sent by the user and not answered yet. */
   invitations: SpaceJoinRequest[];
 }
 
@@ -22,12 +22,12 @@ type LoadFailure = 'failed' | 'offline';
 
 interface SpacePagesState {
   pages: Readonly<Record<string, SpacePage>>;
-  /** How the last load ended, while no other one runs. */
+  /** How the last load failed, while no other one is running. */
   failures: Readonly<Record<string, LoadFailure>>;
   load(spaceId: string): Promise<void>;
-  /** Shows something else at once. */
+  /** Changes the displayed page immediately. */
   put(spaceId: string, change: (page: SpacePage) => Partial<SpacePage>): void;
-  /** Sends a change; no answer that may be older than it is shown. */
+  /** Sends a change. Responses that may be older than it are not shown. */
   change<T>(spaceId: string, send: () => Promise<T>): Promise<T>;
   forget(spaceId: string): void;
 }
@@ -46,7 +46,7 @@ async function fetchPage(spaceId: string): Promise<SpacePage> {
   return { space, name, description, members, invitations };
 }
 
-/** The space is not there for this person, whatever the page shows already. */
+/** The user has no access to the space, whatever the page already shows. */
 const isRefusal = (error: unknown) =>
   error instanceof ApiError && (error.status === 403 || error.status === 404);
 
@@ -56,7 +56,7 @@ interface Traffic {
   lastLoad: number;
   isLoading: boolean;
   changes: number;
-  /** A load that gave way to a change. */
+  /** A load was discarded because of a change and has to run again. */
   isLoadDue: boolean;
 }
 
@@ -66,7 +66,7 @@ const without = <T>(record: Readonly<Record<string, T>>, key: string) => {
   return others;
 };
 
-/** How many screens show a space: its lists stand over its page. */
+/** Number of screens that show a space: its lists are stacked on top of its page. */
 const viewers = new Map<string, number>();
 
 const initialize: StateCreator<SpacePagesState> = (set, get) => {
@@ -97,8 +97,8 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
         if (isCurrent()) set(({ pages }) => ({ pages: { ...pages, [spaceId]: page } }));
       } catch (error) {
         const isLost = isRefusal(error);
-        // Nobody tells the device that its person was taken out of a space.
-        if (isLost && isListed(spaceId)) applySpaceVisibilityLocally().catch(() => {}); // or with the next sync
+        // The device is not notified when its user is removed from a space.
+        if (isLost && isListed(spaceId)) applySpaceVisibilityLocally().catch(() => {}); // the next sync retries
         const failure = isLost || useConnectionStore.getState().isOnline ? 'failed' : 'offline';
         if (isCurrent()) {
           set(({ pages, failures }) => ({
@@ -140,7 +140,7 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
   };
 };
 
-/** What is known of spaces whose pages were opened: they open again at once, without a network too. */
+/** Data of spaces whose pages were opened, so that they reopen immediately, also offline. */
 export const useSpacePagesStore = createAccountStore(initialize, {
   load({ getState }) {
     for (const spaceId of viewers.keys()) void getState().load(spaceId);
@@ -155,7 +155,7 @@ function forgetGonePages() {
 }
 useSpacesStore.subscribe(forgetGonePages);
 
-/** Lets a space be loaded until the last of its screens has closed. */
+/** Keeps a space loaded until the last of its screens has closed. */
 export function viewSpacePage(spaceId: string): () => void {
   viewers.set(spaceId, (viewers.get(spaceId) ?? 0) + 1);
   return () => {

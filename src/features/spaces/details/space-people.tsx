@@ -35,7 +35,7 @@ interface SpacePeopleProps {
   view: 'users' | 'bots';
 }
 
-/** The people of a space, or its bots. */
+/** Lists the people or the bots of a space. */
 export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
   const styles = useStyles();
   const search = useListSearch<Row>();

@@ -25,7 +25,7 @@ export const SPACE_BOT_RIGHTS: { key: SpaceBotRight; label: string; hint: string
   },
 ];
 
-/** What an admin has, or else what the bot asks for, or else everything. */
+/** Returns the rights of an admin bot, or else those the bot requests, or else all. */
 export function firstChosenSpaceRights({
   role,
   botRights,

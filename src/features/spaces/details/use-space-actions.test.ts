@@ -17,7 +17,7 @@ function Page() {
   return null;
 }
 
-test('who is in two spaces opens the notices of the one on show', async () => {
+test('a member of two spaces opens the notices of the displayed one', async () => {
   const notices = (spaceId: string) => ({ type: 'system', spaceId, conversationId: `notices of ${spaceId}` });
   useConversationListStore.setState({ conversations: ['first', 'second'].map(notices) as never });
   show(createElement(Page));

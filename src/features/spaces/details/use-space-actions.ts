@@ -9,7 +9,7 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { spaceCommunity } from './space-community';
 import { useSpacePagesStore } from './space-pages-store';
 
-/** What one does on the pages of a space, its members included. */
+/** Actions on the pages of a space, including those on its members. */
 export function useSpaceActions(space: Space) {
   const spaceId = space.id;
   const actions = useMemberActions(spaceCommunity(space));
@@ -24,7 +24,7 @@ export function useSpaceActions(space: Space) {
         'Не удалось отправить повторное приглашение',
         async () => {
           await inviteSpaceMember(spaceId, inviteeUserId);
-          void pages().load(spaceId); // begins when this change has ended
+          void pages().load(spaceId); // starts after this change has finished
         },
         id,
       ),

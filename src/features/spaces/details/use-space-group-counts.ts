@@ -3,7 +3,7 @@ import { listArchivedChats, useConversationListStore } from '@/store/conversatio
 import { useAnswer } from '@/ui/use-answer';
 import { listSpaceGroups } from '../administration/group-rows';
 
-/** How many groups and channels a space has for the user. Nothing while there may be more to count. */
+/** Returns how many groups and channels of a space the user can see. Empty until all of them are known. */
 export function useSpaceGroupCounts(spaceId: string): { groups?: number; channels?: number } {
   const listed = useConversationListStore((state) => state.conversations);
   const isComplete = useConversationListStore((state) => state.isComplete);

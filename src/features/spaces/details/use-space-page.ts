@@ -4,7 +4,10 @@ import { whenChanged } from '@/session/server-events';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useSpacePagesStore, viewSpacePage } from './space-pages-store';
 
-/** A space with its people: loaded each time its page is looked at, when it changes, and when the line is back. */
+/**
+ * Loads a space with its members whenever its page comes into view, the space changes or the device
+ * reconnects.
+ */
 export function useSpacePage(spaceId: string | undefined) {
   const page = useSpacePagesStore(({ pages }) => (spaceId ? pages[spaceId] : undefined));
   const failure = useSpacePagesStore(({ failures }) => (spaceId ? failures[spaceId] : undefined));
@@ -20,7 +23,7 @@ export function useSpacePage(spaceId: string | undefined) {
     }, [spaceId]),
   );
 
-  // Without a network a space that the device knows only has to wait.
+  // Offline, a space in the device's list is not lost: its page waits for the connection.
   const isLost = !page && (failure === 'failed' || (failure && !listed));
   return {
     page,

@@ -18,11 +18,10 @@ import { useWideLayout } from '@/ui/wide-layout';
 interface CreateSpaceModalProps {
   visible: boolean;
   onClose(): void;
-  /** Fails with the error of the request that failed. */
+  /** Rejects with the error of the request that failed. */
   onCreate(name: string, avatar?: string | null): Promise<unknown>;
 }
 
-/** Names a new space. */
 export function CreateSpaceModal({ visible, ...form }: CreateSpaceModalProps) {
   return visible ? <CreateSpaceForm {...form} /> : null;
 }
@@ -37,7 +36,7 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
   const { avatar, pickAvatar } = useAvatarChoice(null, setError);
   const isClosed = useRef(false);
   const close = () => {
-    if (isClosed.current) return; // by now another form may be open
+    if (isClosed.current) return; // another form may be open by now
     isClosed.current = true;
     onClose();
   };
@@ -102,7 +101,7 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
 
 const useStyles = makeStyles((colors) => ({
   card: { maxWidth: 520 },
-  // Over the margin that the card keeps from the window's edges.
+  // Covers the margin between the card and the edges of the window.
   sheet: {
     width: 'auto',
     maxWidth: 'auto',

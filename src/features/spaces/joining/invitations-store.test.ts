@@ -14,7 +14,7 @@ beforeEach(async () => {
   await load('r');
 });
 
-test('an answer given while the card loads again stays', async () => {
+test('an answer given while the card is reloading is kept', async () => {
   const loading = load('r');
   settle('r', 'ACCEPTED');
   await loading;

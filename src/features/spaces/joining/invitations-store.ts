@@ -10,7 +10,10 @@ interface Invitation {
 }
 
 interface InvitationsState {
-  /** As last told in this run: a timeline drops its cards and draws them again. Null: the server refused to show it. */
+  /**
+   * Latest known state since the app started: a timeline unmounts its cards and renders them again. Null if
+   * the server refused access.
+   */
   byId: Record<string, Invitation | null>;
   load(requestId: string): Promise<void>;
   settle(requestId: string, status: SpaceJoinRequest['status']): void;
@@ -27,7 +30,7 @@ export const useInvitationsStore = createAccountStore<InvitationsState>((set, ge
       try {
         const request = await getSpaceJoinRequest(requestId);
         const spaceName = await nameOfInvitedSpace(request);
-        // It may have been answered meanwhile.
+        // The user may have answered it in the meantime.
         if (get().byId[requestId] === before) show(requestId, { request, spaceName });
       } catch (error) {
         if (!isRetriableRequestFailure(error)) show(requestId, null);

@@ -14,7 +14,7 @@ export const nameOfInvitedSpace = (space: InvitedSpace) =>
     nameCiphertext: space.spaceNameCiphertext,
   });
 
-/** The space that was just joined, and the groups that take its members in. */
+/** Loads the space that was just joined, and the groups that its members join automatically. */
 export function showJoinedSpace() {
   void useSpacesStore.getState().refresh();
   void useConversationListStore.getState().syncFromServer();

@@ -24,20 +24,20 @@ const OUTCOMES: Partial<Record<SpaceJoinRequest['status'], string>> = {
   REVOKED: 'Приглашение отменено',
 };
 
-/** Of a card with its buttons, before it is drawn. */
+/** Height of a card with its buttons, before it is rendered. */
 export const INVITATION_HEIGHT = 192;
 
 interface SpaceJoinRequestCardProps {
   payload: Pick<SystemNoticePayload, 'requestId' | 'inviterUsername'>;
 }
 
-/** An invitation into a space, which the invited person answers on it. */
+/** Invitation to a space, which the user accepts or declines on the card. */
 export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { requestId, inviterUsername } = payload;
   const { invitation, missing, reload } = useInvitation(requestId);
-  // Its space is gone, or hidden here.
+  // The space was deleted, or is hidden here.
   if (invitation === null) {
     return (
       <View style={styles.card}>
@@ -95,7 +95,7 @@ function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Prom
         try {
           await send(request.id);
         } catch (reason) {
-          // It may have been withdrawn, or answered on another device: then the card tells so.
+          // It may have been withdrawn, or answered on another device: the reloaded card shows that.
           if (reason instanceof ApiError && !isSpaceLimitReachedError(reason)) await reload();
           throw reason;
         }

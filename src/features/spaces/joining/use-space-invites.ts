@@ -9,7 +9,7 @@ import { resolveSpaceDisplayName } from '@/store/spaces-store';
 import { useGoBackFromHere } from '@/ui/back-button';
 import { useContents } from '@/ui/use-contents';
 
-/** The space into which people or bots are invited. Null: the user is not in it. */
+/** Loads the space to which people or bots are invited. Returns null if the user is not a member. */
 async function loadSpace(spaceId: string) {
   const [spaces, members] = await Promise.all([getSpaces(), ifRefused(getSpaceMembers(spaceId), [])]);
   const space = spaces.find(({ id }) => id === spaceId);

@@ -5,9 +5,9 @@ import { useAnswer } from '@/ui/use-answer';
 
 const PAGE_SIZE = 30;
 
-/** Bots to be offered before anything is searched for. */
+/** Returns bots to suggest before the user searches. */
 export function useSuggestedBots(isWanted: boolean) {
-  /** Those of the pages before the latest one. */
+  /** Bots of the pages before the latest one. */
   const [before, setBefore] = useState<UserSummary[]>([]);
   const { status, value } = useAnswer(isWanted ? String(before.length) : null, async () => {
     const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, before.length);

@@ -8,7 +8,7 @@ const bodyOf = (error: unknown): Record<string, unknown> =>
 
 const positive = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null);
 
-/** How long to wait when a code was sent too recently; null for every other failure. */
+/** Returns how long to wait if a code was sent too recently, or null for any other error. */
 export function cooldownSeconds(error: unknown): number | null {
   const { errorCode, retryAfterSeconds } = bodyOf(error);
   if (errorCode !== 'EMAIL_CODE_COOLDOWN') return null;

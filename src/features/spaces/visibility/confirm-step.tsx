@@ -37,7 +37,7 @@ interface ConfirmStepProps {
   onClose(): void;
 }
 
-/** Asks for the mailed code, without which nothing changes. */
+/** Asks for the code sent by e-mail, without which nothing changes. */
 export function ConfirmStep(props: ConfirmStepProps) {
   const { overview, spaces, labelFor, draft, onBack } = props;
   const styles = useStyles();
@@ -110,7 +110,7 @@ export function ConfirmStep(props: ConfirmStepProps) {
 
 const CODE_NOTE = 'visibility-code';
 
-/** The code of a mail that was sent a moment ago still counts, for the same changes only: the server has kept them. */
+/** A code sent a moment ago is still valid, but only for the same changes, which the server has stored. */
 function findSent(changes: SpaceVisibilityChange[]): EmailCodeRequest | null {
   const noted = readBegun<{ changes: SpaceVisibilityChange[]; request: EmailCodeRequest }>(CODE_NOTE);
   return noted && JSON.stringify(noted.changes) === JSON.stringify(changes) ? noted.request : null;
@@ -118,13 +118,13 @@ function findSent(changes: SpaceVisibilityChange[]): EmailCodeRequest | null {
 
 function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: ConfirmStepProps) {
   const [sent, setSent] = useState<EmailCodeRequest | null>(null);
-  const [isSending, setSending] = useState(true); // as soon as the step is there
+  const [isSending, setSending] = useState(true); // requested as soon as the step opens
   const [isApplying, setApplying] = useState(false);
   const [code, setCode] = useState('');
   const [error, setError] = useState<string | null>(null);
   const [secondsLeft, startCountdown] = useCountdown();
   const isOpen = useRef(true);
-  /** What the held request will bring into force. */
+  /** Changes that the pending request will apply. */
   const requested = useRef({ changes: draft.changes, turned: draft.turned });
 
   async function request() {
@@ -159,7 +159,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
     try {
       await confirmSpaceVisibility(sent.requestId, digits, codeWord.trim());
       writeBegun(CODE_NOTE, null);
-      // Also after the sheet was closed; it may then be open for something else.
+      // Also runs after the sheet was closed; it may then be open for something else.
       draft.settle(turned);
       onApplied(changes);
       if (isOpen.current) onClose();

@@ -5,7 +5,7 @@ import { draftChanges, turnSwitch, withoutSent } from './draft-rules';
 const device = (fields: Partial<SpaceVisibilityDevice> = {}) =>
   ({ id: 'd', hiddenSpaceIds: [], hasOtherVisibleSpaces: false, ...fields }) as SpaceVisibilityDevice;
 
-test('a device keeps a space, unless it shows others that are not listed here', () => {
+test('the last space of a device cannot be hidden, unless the device shows others that are not listed here', () => {
   const onlyB = { hiddenSpaceIds: ['a'] };
   expect(turnSwitch(device(onlyB), {}, ['a', 'b'], 'b', false)).toBeNull();
   const other = device({ ...onlyB, hasOtherVisibleSpaces: true });
@@ -13,13 +13,13 @@ test('a device keeps a space, unless it shows others that are not listed here', 
   expect(draftChanges([other], turned, ['b', 'a'])).toEqual([{ deviceId: 'd', hiddenSpaceIds: ['a', 'b'] }]);
 });
 
-test('a switch that was turned back is no change', () => {
+test('a switch that was toggled back is not a change', () => {
   const hidden = turnSwitch(device(), {}, ['a', 'b'], 'a', false)!;
   const back = turnSwitch(device(), hidden, ['a', 'b'], 'a', true)!;
   expect(draftChanges([device()], back, ['a', 'b'])).toEqual([]);
 });
 
-test('what another device hides meanwhile stays hidden', () => {
+test('a space hidden by another device in the meantime stays hidden', () => {
   const turned = turnSwitch(device(), {}, ['a', 'b', 'c'], 'a', false)!;
   const now = device({ hiddenSpaceIds: ['b'] });
   expect(draftChanges([now], turned, ['a', 'b', 'c'])).toEqual([
@@ -27,7 +27,7 @@ test('what another device hides meanwhile stays hidden', () => {
   ]);
 });
 
-test('a switch turned while others were being applied stays in the draft', () => {
+test('a switch toggled while others were being applied stays in the draft', () => {
   const sent = { d: { a: false, b: false } };
   const now = { d: { a: false, b: true, c: false } };
   expect(withoutSent(now, sent)).toEqual({ d: { b: true, c: false } });

@@ -3,13 +3,13 @@ import type { SpaceVisibilityChange } from '@/model/types/spaces';
 
 export const NONE_LEFT_TEXT = 'На каждом устройстве должно остаться хотя бы одно пространство';
 
-/** Device id to the spaces whose switch was turned there, and whether each is to be visible. */
+/** By device id, the spaces whose switch was toggled there, and whether each should be visible. */
 export type TurnedSwitches = Readonly<Record<string, Readonly<Record<string, boolean>>>>;
 
 type Devices = SpaceVisibilityOverview['devices'];
 type Device = Devices[number];
 
-/** What the device hides once the turned switches are in force. */
+/** Returns the spaces that a device hides once the toggled switches are applied. */
 export function hiddenWith(device: Device, turned: TurnedSwitches): Set<string> {
   const hidden = new Set(device.hiddenSpaceIds);
   for (const [spaceId, isVisible] of Object.entries(turned[device.id] ?? {})) {
@@ -19,7 +19,7 @@ export function hiddenWith(device: Device, turned: TurnedSwitches): Set<string> 
   return hidden;
 }
 
-/** Null when the device would be left without any space. */
+/** Returns null if the device would be left without any space. */
 export function turnSwitch(
   device: Device,
   turned: TurnedSwitches,
@@ -34,7 +34,7 @@ export function turnSwitch(
   return device.hasOtherVisibleSpaces || listedIds.some((id) => !hidden.has(id)) ? next : null;
 }
 
-/** The whole hidden sets of the devices that differ from what the server has. */
+/** Returns the complete hidden sets of the devices that differ from the server's state. */
 export function draftChanges(
   devices: Devices,
   turned: TurnedSwitches,
@@ -48,7 +48,7 @@ export function draftChanges(
   });
 }
 
-/** Without the switches that were sent; one that was turned again since stays. */
+/** Returns the switches without those that were sent. One that was toggled again since is kept. */
 export function withoutSent(turned: TurnedSwitches, sent: TurnedSwitches): TurnedSwitches {
   return Object.fromEntries(
     Object.entries(turned).map(([deviceId, switches]) => [

@@ -16,7 +16,7 @@ const SHORTEST_CODE_WORD = 4;
 const LONGEST_CODE_WORD = 64;
 
 interface EditStepProps {
-  /** Its devices are chosen; without it, the spaces of one device. */
+  /** Selects the devices for this space; without it, the spaces of one device. */
   space: Space | undefined;
   deviceId: string | undefined;
   onChooseDevice(deviceId: string): void;

@@ -12,7 +12,7 @@ interface PageBarProps {
   actions: { label: string; onPress(): void; disabled?: boolean }[];
 }
 
-/** Tells under the list of spaces what is still open, and offers to end it. */
+/** Bar below the list of spaces that shows what is still pending, with actions to finish it. */
 export function PageBar({ icon, text, actions }: PageBarProps) {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -45,7 +45,7 @@ export function PageBar({ icon, text, actions }: PageBarProps) {
 const useStyles = makeStyles((colors) => ({
   bar: {
     flexDirection: 'row',
-    flexWrap: 'wrap', // two actions stand under the text of a phone
+    flexWrap: 'wrap', // on a phone, two actions wrap below the text
     alignItems: 'center',
     justifyContent: 'flex-end',
     columnGap: 16,

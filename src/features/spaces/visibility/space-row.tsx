@@ -13,14 +13,14 @@ import { useTheme } from '@/ui/theme/use-theme';
 interface SpaceRowProps {
   space: Space;
   name: string;
-  /** On how many devices it is hidden, unsaved changes included. */
+  /** Number of devices on which the space is hidden, including unsaved changes. */
   hiddenCount: number;
-  /** Leave, delete and the like, after the name. */
+  /** Actions after the name, such as leave and delete. */
   children: ReactNode;
   onPress?(): void;
 }
 
-/** One space of the page of spaces, beside its handle. */
+/** Row of one space, beside its drag handle. */
 export function SpaceRow({ space, name, hiddenCount, children, onPress }: SpaceRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();

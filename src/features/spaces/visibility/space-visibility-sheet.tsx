@@ -19,7 +19,7 @@ interface SpaceVisibilitySheetProps {
   onApplied(changes: SpaceVisibilityChange[]): void;
 }
 
-/** Chooses which devices show a space, or which spaces a device shows, and has the choice confirmed. */
+/** Selects which devices show a space, or which spaces a device shows, and asks for confirmation. */
 export function SpaceVisibilitySheet(props: SpaceVisibilitySheetProps) {
   const { target, overview, spaces, labelFor, draft, onClose, onApplied } = props;
   const [shown, setShown] = useState<SpaceVisibilityTarget | null>(null);
@@ -27,7 +27,7 @@ export function SpaceVisibilitySheet(props: SpaceVisibilitySheetProps) {
   const [codeWord, setCodeWord] = useState('');
   const [deviceId, setDeviceId] = useState<string>();
 
-  // It goes on drawing the last target while it slides away.
+  // Keeps rendering the last target during the closing animation.
   if (target && target !== shown) {
     const { devices } = overview;
     const current = devices.find(({ isCurrent }) => isCurrent) ?? devices[0];

@@ -30,7 +30,7 @@ import { useVisibilityOverview } from './use-visibility-overview';
 
 const LONGEST_SEARCH = 64;
 
-/** The spaces one belongs to: their order, the ways out, and which devices show them. */
+/** Manages the user's spaces: their order, leaving or deleting them, and which devices show them. */
 export function SpacesPage() {
   const styles = useStyles();
   const { colors } = useTheme();
@@ -51,7 +51,7 @@ export function SpacesPage() {
   const visibility = useVisibilityOverview();
   const { overview } = visibility;
   const codeWord = useCodeWord(search, () => setSearch(''), visibility);
-  /** Where the bar will stand, and in the same words. */
+  /** The toast appears where the bar will be, with the same text. */
   const isToldByToast = useMediaToastStore(({ message }) => message === REVEALED_TEXT);
   const draft = useSpaceVisibilityDraft(overview, listed);
   const order = useSpaceOrder(others.map(({ id }) => id));
@@ -137,7 +137,7 @@ export function SpacesPage() {
           </View>
         ) : null}
         {rows.map((space, index) =>
-          // Places within a search say nothing of those in the whole order.
+          // Positions in search results say nothing about those in the whole order.
           query ? (
             <View key={space.id} style={styles.fixedRow}>
               {renderSpace(space)}
@@ -195,7 +195,7 @@ export function SpacesPage() {
             visibility.apply(changes);
             void visibility.reload();
             appAlert('Готово', 'Настройки видимости пространств применены на всех выбранных устройствах.');
-            applySpaceVisibilityLocally().catch(() => {}); // the event of the change does the same
+            applySpaceVisibilityLocally().catch(() => {}); // the event for this change does the same
           }}
         />
       ) : null}
@@ -215,7 +215,7 @@ function NoSpaces() {
   );
 }
 
-/** As wide as the handle of a row that can be moved. */
+/** Width of the drag handle of a movable row. */
 const HANDLE_WIDTH = 46;
 
 const useStyles = makeStyles((colors) => ({

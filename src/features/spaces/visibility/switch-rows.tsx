@@ -16,18 +16,18 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 
 interface SwitchProps {
-  /** Visible. */
+  /** Whether the space is visible. */
   value: boolean;
   onChange(value: boolean): void;
 }
 
-/** Tells devices of one name apart. This one is named as such instead. */
+/** Distinguishes devices with the same name. The current device is labelled as such instead. */
 export const lastSeenLine = (device: SpaceVisibilityDevice): string | null =>
   device.isCurrent ? null : deviceStatusLine(device, false);
 
 interface DeviceSwitchRowProps extends SwitchProps {
   device: SpaceVisibilityDevice;
-  /** Something about it was not saved yet. */
+  /** The row has unsaved changes. */
   changed: boolean;
 }
 

@@ -13,7 +13,7 @@ export const REVEALED_TEXT = 'Скрытые пространства показ
 const SHORTEST_CODE_WORD = 4;
 const REST_MS = 1000;
 
-/** A text that rests in the search of spaces may be the code word that reveals the hidden ones. */
+/** Tries a text that stays in the search of spaces as the code word that reveals the hidden ones. */
 export function useCodeWord(
   search: string,
   clearSearch: () => void,
@@ -33,12 +33,12 @@ export function useCodeWord(
       clearSearch();
       setRevealed(true);
       toast(REVEALED_TEXT);
-      await applySpaceVisibilityLocally().catch(() => {}); // the next sync brings the chats
+      await applySpaceVisibilityLocally().catch(() => {}); // the next sync loads the chats
       await reload();
     } catch (error) {
       isWrong = !isRetriableRequestFailure(error);
     }
-    if (!isWrong) tried.current.delete(word); // the right one serves again when the spaces were hidden anew
+    if (!isWrong) tried.current.delete(word); // the right one works again after the spaces were hidden
     setBusy(false);
   });
 
@@ -56,7 +56,7 @@ export function useCodeWord(
       try {
         await lockHiddenSpaces();
         setRevealed(false);
-        await dropHiddenSpacesLocally().catch(() => {}); // repeated with the next connection
+        await dropHiddenSpacesLocally().catch(() => {}); // repeated on the next connection
         await reload();
       } catch {
         appAlert('Ошибка', 'Не удалось скрыть пространства — проверьте соединение');

@@ -9,7 +9,7 @@ type NamedSpace = Space & { name: string };
 
 interface SpaceExitsOptions {
   tell?(failure: string | null): void;
-  /** Leads away from the page of the space. */
+  /** Navigates away from the page of the space. */
   onOut?(): void;
 }
 
@@ -17,7 +17,7 @@ const takeOffDevice = () => void applySpaceVisibilityLocally().catch(() => {}); 
 
 async function leaveSpace({ id }: Space) {
   const userId = ownUserId();
-  if (!userId) throw new LateAnswerError(); // signed out since the question
+  if (!userId) throw new LateAnswerError(); // signed out while the dialog was open
   await removeSpaceMember(id, userId);
   takeOffDevice();
 }
@@ -51,7 +51,7 @@ const askToDelete = ({ name }: NamedSpace, remove: () => unknown) =>
     remove,
   );
 
-/** The ways out of a space: for oneself, or for everybody. */
+/** Leaves a space, or deletes it for everyone. */
 export const useSpaceExits = (options?: SpaceExitsOptions) =>
   useExits<NamedSpace>({
     leave: { ask: askToLeave, go: leaveSpace },

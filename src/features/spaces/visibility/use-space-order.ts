@@ -2,12 +2,12 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
 
-/** The stored order, or the one in which the user drags the spaces just now. */
+/** Returns the stored order, or the current one while the user drags a space. */
 export function useSpaceOrder(storedIds: string[]) {
   const [dragged, setDragged] = useState<string[] | null>(null);
   const [drops, setDrops] = useState(0);
 
-  // The last move of a drag has to be drawn before it can be sent.
+  // The last move of a drag has to be rendered before the order can be sent.
   const save = useEffectEvent(() => {
     setDragged(null);
     if (!dragged || dragged.join() === storedIds.join()) return;

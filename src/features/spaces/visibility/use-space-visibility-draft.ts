@@ -11,21 +11,21 @@ import {
 } from './draft-rules';
 
 export interface SpaceVisibilityDraft {
-  /** What to hand to `settle` when it has come into force. */
+  /** Pass this to `settle` once the changes have been applied. */
   turned: TurnedSwitches;
   changes: SpaceVisibilityChange[];
   changedDeviceIds: string[];
   hiddenFor(deviceId: string): Set<string>;
   isHidden(deviceId: string, spaceId: string): boolean;
-  /** Answers why not, when it is refused. */
+  /** Returns the reason if the change is refused. */
   setVisible(deviceId: string, spaceId: string, visible: boolean): string | undefined;
   settle(sent: TurnedSwitches): void;
   reset(): void;
 }
 
 /**
- * Changes of visibility that were not sent yet. Only turned switches are kept, so that nothing is undone that another
- * device changes meanwhile.
+ * Manages visibility changes that have not been sent yet. Stores only the toggled switches, so that changes
+ * made by another device in the meantime are not undone.
  */
 export function useSpaceVisibilityDraft(
   overview: SpaceVisibilityOverview | null,

@@ -24,7 +24,7 @@ function Hidden() {
   return visibility.overview?.devices[0]?.hiddenSpaceIds.join();
 }
 
-test('a space that was just hidden does not show again by an answer from before', async () => {
+test('a space that was just hidden is not shown again by an older response', async () => {
   const before = Promise.withResolvers<object>();
   getSpaceVisibility.mockResolvedValueOnce(phoneHides()).mockReturnValueOnce(before.promise);
   getSpaceVisibility.mockResolvedValue(phoneHides('work'));

@@ -8,7 +8,7 @@ import { stopAll } from '@/tools/listeners';
 import { useContents } from '@/ui/use-contents';
 import { isHiddenSpacesRevealed } from '../space-visibility';
 
-/** Which device shows which space, as the server last told. */
+/** Returns which device shows which space, as last reported by the server. */
 export function useVisibilityOverview() {
   const { value: overview = null, reload, change } = useContents('visibility', getSpaceVisibility);
   const { value: areSpacesKnown = false, missing: missingSpaces } = useContents('spaces', async () => {
@@ -18,7 +18,7 @@ export function useVisibilityOverview() {
   useEffect(() => {
     return stopAll(
       onSpaceVisibilityChanged(() => void reload()),
-      onChannelEvent('connected', () => void reload()), // without a connection the page heard of no change
+      onChannelEvent('connected', () => void reload()), // changes are not received while offline
     );
   }, [reload]);
 
@@ -28,7 +28,7 @@ export function useVisibilityOverview() {
     missingSpaces,
     isRevealed: overview?.revealed ?? isHiddenSpacesRevealed(),
     reload,
-    /** What the server has just confirmed holds until it is asked again. */
+    /** What the server has just confirmed is kept until the next reload. */
     setRevealed: (revealed: boolean) => change((known) => ({ ...known, revealed })),
     apply(changes: SpaceVisibilityChange[]) {
       const hidden = new Map(changes.map((change) => [change.deviceId, change.hiddenSpaceIds]));

@@ -39,9 +39,9 @@ import { areNotified } from './notify';
 import { takeOver } from './take-over';
 
 const requests: string[] = [];
-/** The newest messages as the server has them. */
+/** The newest messages on the server. */
 let newestPage: MessageEnvelope[] = [];
-/** What lies above them. */
+/** The messages before them. */
 let olderPage: MessageEnvelope[] = [];
 let areMarksTold = true;
 vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
@@ -62,7 +62,7 @@ let ownId: string;
 let beforeSignIn: string;
 const store = () => useMessageStore.getState();
 
-/** Follows the message with the number before it. */
+/** Returns a message that follows the one with the previous number. */
 async function envelope(sequence: number, text: string, fields: Partial<MessageEnvelope> = {}) {
   const { messageId: id, ...record } = message(sequence, { senderId: 'boris' });
   const { ciphertext, cryptoFormat } = await prepareStubEnvelope('chat', 0, text);
@@ -90,9 +90,9 @@ beforeEach(async () => {
   await inChat({ type: 'group', title: 'Дача', lastMessageSequence: null });
 });
 
-test('a push counts what is new from others and tells whether something is missing before it', async () => {
+test('a push counts new messages from others and reports a gap before them', async () => {
   const { ingestPushedMessages } = store();
-  expect(await ingestPushedMessages('chat', [await envelope(6, 'раз')])).toBe(false); // nothing to continue yet
+  expect(await ingestPushedMessages('chat', [await envelope(6, 'раз')])).toBe(false); // there is no history to continue yet
   const next = [
     await envelope(8, 'Кто едет, @Masha?'),
     await envelope(7, 'сама', { senderId: ownId }),
@@ -112,7 +112,7 @@ test('a push counts what is new from others and tells whether something is missi
   });
 });
 
-test('a push that comes after its message was read on another device counts nothing', async () => {
+test('a push does not count messages that were already read on another device', async () => {
   learnOwnRead('chat', '6');
   await store().ingestPushedMessages('chat', [await envelope(6, 'раз'), await envelope(7, 'два')]);
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 1 });
@@ -124,7 +124,7 @@ test.each([
   [7, []],
   [6, ['GET chat/read-cursors']],
 ])(
-  'how far another device has read is asked for where %i are unread and this one has seven',
+  'the request for read cursors when the server counts %i unread messages and this device seven',
   async (count, asked) => {
     learnOwnRead('chat', '0');
     await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
@@ -133,7 +133,7 @@ test.each([
   },
 );
 
-test('it is asked for until the server has told, and no more for messages that only the server has deleted', async () => {
+test('read cursors are requested until the server responds, but not again for messages that only the server has deleted', async () => {
   learnOwnRead('chat', '0');
   await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
   for (const sequence of [7, 8, 9, 10]) {
@@ -143,7 +143,7 @@ test('it is asked for until the server has told, and no more for messages that o
   expect(marksAsked()).toHaveLength(2);
 });
 
-test('it is not asked for where messages have come since the server has counted', async () => {
+test('read cursors are not requested if messages have arrived since the server counted', async () => {
   learnOwnRead('chat', '0');
   const [before, since] = [await envelope(7, 'раз'), await envelope(8, 'два')];
   await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
@@ -153,7 +153,7 @@ test('it is not asked for where messages have come since the server has counted'
   expect(marksAsked()).toEqual([]);
 });
 
-test('messages of revealed spaces stay out until the server has hidden these again', async () => {
+test('messages of revealed spaces are not stored until the server has hidden the spaces again', async () => {
   await rememberRevealedSpaces(['revealed-space']);
   await removeRevealedSpaces();
   const notice = {
@@ -168,7 +168,7 @@ test('messages of revealed spaces stay out until the server has hidden these aga
   expect(drawer.size).toBe(1);
 });
 
-test('a message behind a hole waits for the missing ones only where they open in order', async () => {
+test('a message after a gap waits for the missing ones only if they must be decrypted in order', async () => {
   expect(await ingestInboxMessages('other', [await envelope(1, '')], 1)).toBe('missing');
   expect(await ingestInboxMessages('chat', [await envelope(9, 'раз')], 1)).toBe('ok');
   const chained = await envelope(11, '', { cryptoFormat: 'DIRECT_RATCHET_V1' });
@@ -176,25 +176,25 @@ test('a message behind a hole waits for the missing ones only where they open in
   expect(await getMessageById(chained.id)).toBeNull();
   const batch = [await envelope(11, '@masha'), await envelope(12, 'а'), await envelope(13, 'б')];
   expect(await ingestInboxMessages('chat', batch, 2)).toBe('ok');
-  // Of the three only the last two are unread.
+  // Of the three messages only the last two are unread.
   expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadMention: false, lastPreviewText: 'б' });
 });
 
-test('the list shows the newest message of a chat before it is stored, unless it opens only in order', async () => {
+test("the list shows a chat's newest message before it is stored, unless it must be decrypted in order", async () => {
   const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
   await previewInboxMessages([[await envelope(2, 'два'), await envelope(1, 'раз')]]);
   expect(await line()).toBe('два');
   expect(await getMessageById('message-2')).toBeNull();
   await previewInboxMessages([[await envelope(3, '', { cryptoFormat: 'DIRECT_RATCHET_V1' })]]);
   expect(await line()).toBe('два');
-  // The server may not have heard yet that the user has deleted it.
+  // The server may not know yet that the user has deleted it.
   const deleted = await envelope(4, 'лишнее');
   await upsertMessages([{ ...messageRecordFromEnvelope(deleted), deletedAt: '2026-03-02T10:00:00.000Z' }]);
   await previewInboxMessages([[deleted]]);
   expect(await line()).toBe('два');
 });
 
-test('the sync tells also of an edit and a deletion that no event brought', async () => {
+test('the sync also applies an edit and a deletion that no event reported', async () => {
   await ingestInboxMessages('chat', [await envelope(1, 'раз'), await envelope(2, 'лишнее')], 2);
   const time = '2026-03-02T10:00:00.000Z';
   const later = [
@@ -207,13 +207,13 @@ test('the sync tells also of an edit and a deletion that no event brought', asyn
   expect(await getMessageById('message-2')).toMatchObject({ deletedAt: time });
 });
 
-test('what the user has taken off this device does not come back into the list', async () => {
+test('a message deleted only on this device does not return to the list', async () => {
   const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
   const told = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
   await ingestInboxMessages('chat', told, 0);
   await store().deleteMessagesAction('chat', [{ messageId: 'message-3', isOwn: false }]);
   expect(await line()).toBe('два');
-  // Something else has changed in the chat: the server tells its newest messages anew.
+  // Something else has changed in the chat: the server sends its newest messages again.
   const tellAgain = async () => {
     await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '3' }));
     await ingestInboxMessages('chat', told, 0);
@@ -223,12 +223,12 @@ test('what the user has taken off this device does not come back into the list',
   newestPage = told;
   await store().refreshConversationPreview(context);
   expect(await line()).toBe('два');
-  await updateMessageDeleted('message-2', '2026-03-02T10:00:00.000Z'); // the server has yet to hear of it
+  await updateMessageDeleted('message-2', '2026-03-02T10:00:00.000Z'); // the server does not know it yet
   await tellAgain();
   expect(await line()).toBe('раз');
 });
 
-test('the list shows the last message that is left also when the whole newest page was deleted', async () => {
+test('the list shows the last remaining message even if the whole newest page was deleted', async () => {
   const deletedAt = '2026-03-02T10:00:00.000Z';
   olderPage = [await envelope(1, 'раз')];
   newestPage = [await envelope(2, '', { ciphertext: null, deletedAt })];
@@ -240,7 +240,7 @@ test('the list shows the last message that is left also when the whole newest pa
   });
 });
 
-test('the list does not fall back on a message that was deleted with more newer ones than a sync tells', async () => {
+test('the list does not fall back to a message that was deleted together with more newer ones than a sync reports', async () => {
   const gone = async (sequence: number) =>
     envelope(sequence, '', { ciphertext: null, deletedAt: '2026-03-02T10:00:00.000Z' });
   const told = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
@@ -290,7 +290,7 @@ test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, s
   expect(requests).toContain('POST messages/ack');
 });
 
-test('a sync that is faster than the event of a message takes no notification away', async () => {
+test('a sync that is faster than the event of a message does not suppress its notification', async () => {
   const message = await envelope(1, 'Привет');
   await ingestInboxMessages('chat', [message], 1);
   expect(drawer.size).toBe(0);
@@ -298,7 +298,7 @@ test('a sync that is faster than the event of a message takes no notification aw
   expect(drawer.size).toBe(1);
 });
 
-test('of what came without a line the newest message is told, once', async () => {
+test('only the newest of the messages missed while offline is announced, once', async () => {
   const createdAt = new Date().toISOString();
   await ingestInboxMessages('chat', [await envelope(2, 'давно', { createdAt: beforeSignIn })], 2);
   await ingestInboxMessages('chat', [await envelope(3, 'прочитано', { createdAt })], 0);
@@ -310,7 +310,7 @@ test('of what came without a line the newest message is told, once', async () =>
   expect([...drawer.values()].map(({ body }) => body)).toEqual(['Срочно!']);
 });
 
-test('after a longer time without a line only somebody who is not there is told', async () => {
+test('after a longer time offline, only an absent user is notified', async () => {
   const createdAt = new Date().toISOString();
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
   await ingestInboxMessages('chat', [await envelope(1, 'вижу', { createdAt })], 1);
@@ -322,7 +322,7 @@ test('after a longer time without a line only somebody who is not there is told'
   expect([...drawer.values()].map(({ body }) => body)).toEqual(['не вижу']);
 });
 
-test('what came in quiet hours without a line is not told after them', async () => {
+test('a message sent during quiet hours, while this device was offline, is not announced after them', async () => {
   const sent = new Date();
   const minutes = sent.getUTCHours() * 60 + sent.getUTCMinutes();
   const quiet = {
@@ -341,7 +341,7 @@ test('what came in quiet hours without a line is not told after them', async () 
   expect(drawer.size).toBe(0);
 });
 
-test('the notification of a message goes when its author deletes it, or its time runs out', async () => {
+test('a notification is removed when the author deletes its message, or when the message expires', async () => {
   const soon = { expiresAt: '2026-03-02T10:00:00.000Z' };
   for (const message of [
     await envelope(1, 'Код 4711'),
@@ -356,7 +356,7 @@ test('the notification of a message goes when its author deletes it, or its time
   await vi.waitFor(() => expect([...drawer.values()].map(({ body }) => body)).toEqual(['Иду']));
 });
 
-test('the notification of a message goes also when another tab has found that its time is over', async () => {
+test('a notification is also removed when another tab has expired its message', async () => {
   const expiresAt = '2026-03-02T10:00:00.000Z';
   await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'Код 4711', { expiresAt }) });
   await expireLocalMessages(expiresAt);
@@ -365,7 +365,7 @@ test('the notification of a message goes also when another tab has found that it
   expect(drawer.size).toBe(0);
 });
 
-test('what was read elsewhere while there was no line needs no notification any more', async () => {
+test('messages read elsewhere while this device was offline lose their notifications', async () => {
   const notice = {
     senderId: null,
     contentKind: 'SYSTEM_NOTICE',
@@ -387,7 +387,7 @@ const context = {
   peerUserId: null,
 };
 
-test('an open chat also shows what came with the preview for the list', async () => {
+test('an open chat also shows messages that arrived with the preview for the list', async () => {
   store().setActiveConversation('chat', context);
   await store().openConversation(context, { localOnly: true });
   newestPage = [await envelope(9, 'раз')];
@@ -400,7 +400,7 @@ test('an open chat also shows what came with the preview for the list', async ()
   expect([...awayArrivalKeys]).toEqual(['message-10']);
 });
 
-test('an open chat that was empty shows all of many messages, the newest of which were stored already', async () => {
+test('an open chat that was empty shows all of many messages, even if the newest were already stored', async () => {
   store().setActiveConversation('chat', context);
   await store().openConversation(context, { localOnly: true });
   const all = await Promise.all(
@@ -416,7 +416,7 @@ test('an open chat that was empty shows all of many messages, the newest of whic
   await expect.poll(shown).toEqual(all.map(({ sequence }) => sequence));
 });
 
-test('what comes while somebody else signs in is not stored for him', async () => {
+test('messages that arrive while another user signs in are not stored for that user', async () => {
   const messageHeader = { v: 2, kv: 1, kid: 'key', k: 'AAAA' };
   const locked = await envelope(1, '', { cryptoFormat: 'KEY_V2', messageHeader });
   const [two, three, four] = [await envelope(2, ''), await envelope(3, ''), await envelope(4, '')];
@@ -432,33 +432,33 @@ test('what comes while somebody else signs in is not stored for him', async () =
   expect(await readStoredMessages([two.id, three.id, four.id])).toEqual(new Map());
 });
 
-test('a message that is drawn between its storing and its opening gets its text all the same', async () => {
+test('a message that is rendered after it was stored but before it was decrypted still gets its text', async () => {
   await store().openConversation(context, { localOnly: true });
   await upsertMessages([messageRecordFromEnvelope(await envelope(1, 'раз'))]);
   await showStoredTail('chat');
   await expect.poll(() => store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
 });
 
-test('the list shows a message that an opened chat has stored, but not read yet', async () => {
+test('the list shows a message that an opened chat has stored but not decrypted yet', async () => {
   const told = await envelope(1, 'Привет');
   await upsertMessages([messageRecordFromEnvelope(told)]);
   expect(await ingestInboxMessages('chat', [told], 1)).toBe('ok');
   expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'Привет' });
 });
 
-test('only of what nobody is looking at the server and the user are told', async () => {
+test('the server and the user are notified only of messages that no one is looking at', async () => {
   const posts = () => requests.filter((request) => request.startsWith('POST'));
   store().setActiveConversation('chat', context);
   await store().openConversation(context, { localOnly: true });
   await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'вижу') });
-  expect(posts()).toEqual([]); // the screen tells what was read of it
+  expect(posts()).toEqual([]); // the screen reports what was read
   setAppStateForTest('background');
   await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'не вижу') });
   expect(posts()).toEqual(['POST messages/ack']);
   expect(drawer.size).toBe(1);
 });
 
-test('a reaction to an own message marks its chat, a vote does not', async () => {
+test("a reaction to the user's own message marks its chat, a vote does not", async () => {
   await upsertMessages([message(1, { senderId: ownId })]);
   const marks = async (emoji: string, attachmentId?: string) => {
     const event = { conversationId: 'chat', messageId: 'message-1', userId: 'boris', emoji, attachmentId };
@@ -468,7 +468,7 @@ test('a reaction to an own message marks its chat, a vote does not', async () =>
   expect([await marks('✅', 'poll:0'), await marks('👍')]).toEqual([false, true]);
 });
 
-test('of a burst of unread counts the newest stays, and the list is not drawn for each', async () => {
+test('the newest of a burst of unread counts wins, and the list is not re-rendered for each', async () => {
   let drawn = 0;
   const stop = useConversationListStore.subscribe(() => {
     drawn += 1;
@@ -482,7 +482,7 @@ test('of a burst of unread counts the newest stays, and the list is not drawn fo
   expect(drawn).toBeLessThan(5);
 });
 
-test('nothing waits in a chat whose end somebody is looking at', async () => {
+test('a chat has no unread messages while its end is visible', async () => {
   const count = async (unreadCount: number) => {
     await handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
     return (await getLocalConversation('chat'))?.unreadCount;
@@ -495,7 +495,7 @@ test('nothing waits in a chat whose end somebody is looking at', async () => {
   expect(await count(0)).toBe(0);
 });
 
-test('what was read does not wait again while the server has yet to hear of it', async () => {
+test('messages that were read do not become unread again before the server receives the read mark', async () => {
   const count = async (unreadCount: number) => {
     await handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
     return (await getLocalConversation('chat'))?.unreadCount;
@@ -507,14 +507,14 @@ test('what was read does not wait again while the server has yet to hear of it',
   expect(await count(1)).toBe(1);
 });
 
-test('new comments wait at once: no sync tells of them when the server has heard of the reading', async () => {
+test('new comments count as unread immediately, because no later sync reports them', async () => {
   await upsertMessages([message(1, { discussionConversationId: 'comments', discussionUnreadCount: 0 })]);
   await raiseOwnReadMarks([{ conversationId: 'comments', sequence: '3' }], { isTold: false });
   await handleUnreadCountChanged({ conversationId: 'comments', unreadCount: 2 });
   expect((await getMessageById('message-1'))?.discussionUnreadCount).toBe(2);
 });
 
-test('a count that was told before a sync does not come back after it', async () => {
+test('an unread count reported before a sync does not return after it', async () => {
   await commitInboxBaseline('1');
   const conversations = [{ conversationId: 'chat', unreadCount: 12 }];
   vi.stubGlobal('fetch', async () => Response.json({ revision: '2', hasMore: false, conversations }));
@@ -534,7 +534,7 @@ test('a count that was told before a sync does not come back after it', async ()
 test.each([
   ['stays when the page is older', 11, 13],
   ['gives way when the page is newer', 20, 20],
-])('a count that is told while a page of the inbox is under way %s', async (_, first, last) => {
+])('an unread count that is reported while a page of the inbox is loading %s', async (_, first, last) => {
   await commitInboxBaseline('1');
   const { setUnreadCount } = useConversationListStore.getState();
   const { promise: isStored, resolve: store } = Promise.withResolvers<void>();
@@ -558,7 +558,7 @@ test.each([
   expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: last });
 });
 
-test('the first message of somebody new is told of', async () => {
+test('the first message of a new chat triggers a notification', async () => {
   await commitInboxBaseline('1');
   const delta = {
     revision: '2',

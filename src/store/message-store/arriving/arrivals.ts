@@ -35,14 +35,14 @@ import { notifyOfMissed } from './notify';
 import { takeInEnvelopes } from './stored-messages';
 import { takeOver } from './take-over';
 
-/** Messages that come by push, or with a sync of the inbox. */
+/** Messages that arrive by push or with a sync of the inbox. */
 
 const log = createDevLogger('message-store');
 
-/** Longer than this the list does not wait for the lines of chats whose keys must be fetched. */
+/** How long the list waits for previews of chats whose keys must be fetched. */
 const PREVIEWS_MAX_MS = 400;
 
-/** Whether the messages continue the stored history without a hole. */
+/** Returns whether the messages continue the stored history without a gap. */
 function continuesHistory(
   newestStored: string | null,
   messages: Pick<MessageEnvelope, 'sequence' | 'prevSequence'>[],
@@ -69,7 +69,7 @@ const hasMention = (
   results: Map<string, DecodeResult>,
 ) => unread.some(({ messageId }) => mentionsOwnUser(type, results.get(messageId)?.renderText ?? null));
 
-/** The server's own count comes later; until then the chat shows what has arrived. */
+/** Adds new messages to the chat's unread count until the server sends its own. */
 async function bumpUnreadFromPush(
   conversation: LocalConversationRecord,
   records: LocalMessageRecord[],
@@ -94,7 +94,7 @@ async function bumpUnreadFromPush(
   }));
 }
 
-/** Edited or deleted. */
+/** Returns whether a stored message was edited or deleted. */
 function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessage | undefined): boolean {
   if (!before || before.deletedAt) return false;
   return Boolean(deletedAt || (editedAt && editedAt !== before.editedAt));
@@ -103,7 +103,7 @@ function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessa
 const vanishesAnew = ({ expiresAt }: MessageEnvelope, before: StoredMessage | undefined) =>
   before !== undefined && (expiresAt ?? null) !== before.expiresAt;
 
-/** Edits, deletions and new auto-delete times of stored messages, which the device missed while it was offline. */
+/** Applies edits, deletions and new auto-delete times that the device missed while it was offline. */
 async function takeChanges(
   conversationId: string,
   envelopes: MessageEnvelope[],
@@ -117,13 +117,17 @@ async function takeChanges(
   const isToldAnew = envelopes.some((envelope) => !stored.has(envelope.id) && tellsNewTime(envelope));
   const areGone = envelopes.every(({ deletedAt }) => deletedAt);
   const hasOlder = async () => (await readChainDesc(conversationId, null, 1)).length > 0;
-  // A new auto-delete time holds for older messages, too, which did not come along. They may have been deleted with these.
+  // A new auto-delete time also applies to older messages, which this sync did not include. If all messages
+  // of the sync were deleted, older ones may have been, too.
   if (timed.length > 0 || ((isToldAnew || areGone) && (await hasOlder()))) {
     void syncMessageChanges(conversationId, { isOpened: false });
   }
 }
 
-/** Whether the messages open only after others that are not here yet. `arrived`: the oldest first. */
+/**
+ * Returns whether the messages can only be decrypted after others that are missing here. `arrived`: oldest
+ * first.
+ */
 async function mustWaitForOlder(conversationId: string, arrived: MessageEnvelope[]): Promise<boolean> {
   if (!arrived.some(isChained)) return false;
   const [newestStored] = await readChainDesc(conversationId, null, 1);
@@ -135,7 +139,7 @@ async function mustWaitForOlder(conversationId: string, arrived: MessageEnvelope
   );
 }
 
-/** Stores messages that a push has brought. True when the stored history continues without a gap through them. */
+/** Stores messages from a push. Returns true if they continue the stored history without a gap. */
 export async function ingestPushedMessages(
   conversationId: string,
   envelopes: MessageEnvelope[],
@@ -161,7 +165,7 @@ export async function ingestPushedMessages(
   }
 }
 
-/** A chat that was just opened may have stored a message without having opened it yet. */
+/** Returns the text of a stored message. A chat that was just opened may not have decrypted it yet. */
 async function resultOfStored(record: LocalMessageRecord, conversationType: string) {
   const { messageId } = record;
   if (isChained(record)) return readResult(messageId);
@@ -169,8 +173,8 @@ async function resultOfStored(record: LocalMessageRecord, conversationType: stri
 }
 
 /**
- * Lets the list show the last message of each chat, and answers whether any is new. Messages of old formats are left out:
- * they open only after those before them.
+ * Shows the last message of each chat in the list, and returns whether any is new. Skips messages in old
+ * formats, which can only be decrypted after those before them.
  */
 export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<boolean> {
   const last = messagesByChat
@@ -197,12 +201,13 @@ export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]):
 const accountSurplus = perAccount(() => new Map<string, number>());
 
 /**
- * Another device may have read on while this one had no line, and the newest messages do not tell how far. The same surplus
- * is no reason to ask again: it is also left by messages that were deleted meanwhile.
+ * Requests how far the user has read if more messages are unread here than on the server. Another device may
+ * have read further while this one was offline, and the newest messages do not show how far. An unchanged
+ * surplus triggers no new request: messages that were deleted in the meantime also leave one.
  */
 async function askHowFarRead(conversationId: string, newest: MessageEnvelope, unreadCount: number) {
   const [held] = await readChainDesc(conversationId, null, 1);
-  if (held?.sequence !== newest.sequence) return; // others have come since the server has counted
+  if (held?.sequence !== newest.sequence) return; // others have arrived since the server counted
   const surplus = (await readUnread(conversationId, ownUserId())).count - unreadCount;
   const surpluses = accountSurplus();
   const before = surpluses.get(conversationId);
@@ -211,14 +216,14 @@ async function askHowFarRead(conversationId: string, newest: MessageEnvelope, un
   void loadReadCursors(conversationId).then((isTold) => isTold || surpluses.delete(conversationId));
 }
 
-/** Takes over what a sync tells of a chat's newest messages. */
+/** Stores what a sync reports about a chat's newest messages. */
 export async function ingestInboxMessages(
   conversationId: string,
   envelopes: MessageEnvelope[],
   unreadCount: number,
 ): Promise<IngestOutcome> {
   if (envelopes.length === 0) {
-    // The chat was emptied while the device was offline, or its last message is too long to come along.
+    // The chat was emptied while the device was offline, or its last message was too long to be included.
     const [held] = await readChainDesc(conversationId, null, 1);
     return held ? 'needs-tail' : 'skipped';
   }
@@ -226,7 +231,7 @@ export async function ingestInboxMessages(
   if (!conversation) return 'missing';
   const ordered = envelopes.slice().sort(bySequenceAscending);
   const [oldest] = ordered;
-  // The chat begins with this message: older ones were cleared.
+  // The chat starts with this message: older ones were cleared.
   const isCleared =
     oldest!.prevSequence === null && (await deleteMessagesBelow(conversationId, oldest!.sequence));
   const userId = ownUserId();
@@ -249,7 +254,7 @@ export async function ingestInboxMessages(
   }
   if (!readUpTo) await askHowFarRead(conversationId, ordered.at(-1)!, unreadCount);
 
-  // The server still has what the user has hidden on this device, or deleted while offline.
+  // The server still has messages that the user hid on this device, or deleted while offline.
   const isGone = ({ id, deletedAt }: MessageEnvelope) => {
     const here = stored.get(id);
     return Boolean(deletedAt || here?.deletedAt || here?.hiddenLocally);
@@ -266,7 +271,7 @@ export async function ingestInboxMessages(
   if (unreadCount > 0 && hasMention(conversation, unread, results)) {
     await changeLocalConversation(conversationId, { hasUnreadMention: true });
   }
-  // Without a text here, an event has brought it meanwhile.
+  // If there is no text here, an event has delivered the message in the meantime.
   const missed = unreadCount > 0 && unread.findLast(({ messageId }) => results.has(messageId));
   if (missed) notifyOfMissed(missed, results.get(missed.messageId)!.renderText);
   await showLocalNewMessages(conversationId);

@@ -3,7 +3,7 @@ import { getMessageById, upsertMessages } from '@/storage/messages';
 import { message, signInSomebodyNew } from '@/storage/test-records';
 import { syncMessageChanges } from './change-feed';
 
-test('a server that no longer knows what has changed since is asked for the messages themselves', async () => {
+test('messages are fetched again if the server no longer knows what has changed', async () => {
   signInSomebodyNew();
   await upsertMessages([message(1)]);
   const { messageId: id, ...record } = message(1);

@@ -19,26 +19,29 @@ import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes'
 import { takePage } from './pages-under-way';
 import { mergeMessages, persistReactions, takeInEnvelopes } from './stored-messages';
 
-/** Edits, deletions and reactions that no event told of. */
+/** Edits, deletions and reactions that no event reported. */
 
 const log = createDevLogger('message-store');
 
 const CHANGES_PAGE_SIZE = 200;
 const CHANGES_MAX_PAGES = 5;
 
-/** Chats whose changes are being taken, and whether somebody has asked again since. */
+/** Chats with a running sync, and whether another one was requested since it started. */
 const worldRuns = perWorld(() => new Map<string, boolean>());
-/** Old servers have no change feed; one refusal ends the asking. */
+/** Old servers have no change feed; after one refusal it is not requested again. */
 let changesSupported = true;
 
-/** Only a 404 of this request means an old server: pages of messages are answered with one, too, once their chat is gone. */
+/**
+ * Only a 404 for this request means an old server: requests for message pages also return 404 once their chat
+ * is gone.
+ */
 const askForChanges: typeof getMessageChanges = (...question) =>
   forThisAccount(getMessageChanges(...question)).catch((error) => {
     if (error instanceof ApiError && error.status === 404) changesSupported = false;
     throw error;
   });
 
-/** Takes over what the server says of messages that are stored here; others are left out. */
+/** Applies what the server reports about messages that are stored here; ignores others. */
 export async function applyMessageChanges(
   conversationId: string,
   envelopes: MessageEnvelope[],
@@ -59,8 +62,9 @@ export async function applyMessageChanges(
 }
 
 /**
- * Without a revision that the server can begin from, as at the first question, stored messages may have changed at any time, and
- * are fetched again. When the chat is being opened, its newest page has just come.
+ * Fetches stored messages again if there is no revision that the server can continue from, as at the first
+ * request: any of them may have changed. Skips the newest page when the chat is being opened, because it has
+ * just arrived.
  */
 async function renewMessages(conversationId: string, isOpened: boolean): Promise<void> {
   const stored = await readChainLinks(conversationId, -1);
@@ -77,11 +81,17 @@ async function renewMessages(conversationId: string, isOpened: boolean): Promise
 
 const next = (sequence: string) => String(BigInt(sequence) + 1n);
 
-/** This notice changes the auto-delete time of older messages, too. No event tells that of each of them. */
+/**
+ * Returns whether a notice changes the auto-delete time. The new time also applies to older messages, and no
+ * event reports that for each of them.
+ */
 export const tellsNewTime = ({ systemNoticePayload }: MessageEnvelope): boolean =>
   systemNoticePayload?.type === 'AUTO_DELETE_CHANGED';
 
-/** Whoever asks during a run is answered by one more: what he has heard of may be missing in this one. */
+/**
+ * Applies the changes that this device has missed. A call during a run triggers another one: the change it is
+ * about may be missing from the current run.
+ */
 export async function syncMessageChanges(conversationId: string, { isOpened = true } = {}): Promise<void> {
   if (!changesSupported) return;
   const runs = worldRuns();
@@ -99,7 +109,7 @@ export async function syncMessageChanges(conversationId: string, { isOpened = tr
   if (isWanted && runs === worldRuns()) await syncMessageChanges(conversationId, { isOpened: false });
 }
 
-/** Answers whether more are waiting. */
+/** Returns whether there are more changes. */
 async function takeChanges(conversationId: string, isOpened: boolean): Promise<boolean> {
   const baseline = await getChangeRevision(conversationId);
   if (baseline === null) {
@@ -108,7 +118,8 @@ async function takeChanges(conversationId: string, isOpened: boolean): Promise<b
     await setChangeRevision(conversationId, revision);
     return false;
   }
-  // Up to the newest stored message, however it came: what the server leaves out now it never tells again.
+  // Up to the newest stored message, however it arrived: what the server leaves out now it never reports
+  // again.
   const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
   let since = baseline;
   for (let page = 0; page < CHANGES_MAX_PAGES; page++) {
@@ -126,7 +137,7 @@ async function takeChanges(conversationId: string, isOpened: boolean): Promise<b
   return true;
 }
 
-/** After a pause of the connection: what was written and what was changed meanwhile. */
+/** Fetches the messages and changes that were missed while the connection was down. */
 export async function resyncActiveConversation(context: ConversationContext): Promise<void> {
   if (await catchUp(context)) void syncMessageChanges(context.conversationId);
 }

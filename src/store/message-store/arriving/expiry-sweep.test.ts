@@ -45,7 +45,7 @@ beforeAll(async () => {
   await store('2', 'ненадолго', new Date(Date.now() - 1000).toISOString());
 });
 
-test('a message whose time has run out goes from the open chat and from the chat list', async () => {
+test('an expired message is removed from the open chat and from the chat list', async () => {
   const { preloadConversation } = useMessageStore.getState();
   await preloadConversation(conversationId);
   await purgeExpiredLocalMessages();
@@ -59,7 +59,7 @@ test('a message whose time has run out goes from the open chat and from the chat
     lastPreviewText: 'навсегда',
   });
 
-  // Somebody has made the time longer while this device was off.
+  // Someone has extended the time while this device was off.
   const sealed = await prepareStubEnvelope(conversationId, 0, 'ещё надолго');
   const expiresAt = new Date(Date.now() + 60_000).toISOString();
   const [buried] = (await readStoredMessages(['m2'])).values();
@@ -75,7 +75,7 @@ test.each([
   ['of the list', '3', null],
   ['of an open chat, below newer ones', '4', '5'],
 ])(
-  'what a clock that was ahead has taken too early comes back as the text %s',
+  'a message that expired too early because of a fast clock comes back as the text %s',
   async (_, sequence, newer) => {
     const messageId = `m${sequence}`;
     const inAnHour = new Date(Date.now() + 3_600_000).toISOString();
@@ -107,13 +107,13 @@ test.each([
   },
 );
 
-test('what has vanished in time stays so on a device whose clock is behind', async () => {
+test('a message that expired on time stays expired on a device whose clock is slow', async () => {
   await store('6', 'на минуту', new Date(Date.now() - 60_000).toISOString());
   await purgeExpiredLocalMessages();
 
   learnServerTime(Date.now() - 24 * 3_600_000);
   const sweep = purgeExpiredLocalMessages();
-  learnServerTime(Date.now()); // the first answer comes meanwhile
+  learnServerTime(Date.now()); // the first response arrives in the meantime
   await sweep;
   await bringBackExpiredEarly();
   expect((await readStoredMessages(['m6'])).get('m6')).toMatchObject({ ciphertext: null });

@@ -11,30 +11,36 @@ const log = createDevLogger('expiry-sweep');
 
 const SWEEP_INTERVAL_MS = 60_000;
 
-/** Turns the messages whose time has run out into tombstones: stored, shown and in the chat list. */
+/** Turns expired messages into tombstones: in the database, in open chats and in the chat list. */
 export async function purgeExpiredLocalMessages(): Promise<void> {
-  const now = new Date(serverNow()).toISOString(); // devices may be hours off
+  const now = new Date(serverNow()).toISOString(); // device clocks may be hours off
   const expired = await expireLocalMessages(now);
   const emptied = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
   await writeViews(expired.map((location) => ({ ...location, ...emptied })));
   for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
     await resetPreviewToLatestLocal(conversationId);
   }
-  // Their words stand on a locked screen. Another tab may have emptied them, and cannot reach what this one shows.
+  // Notifications show their text on a locked screen. Another tab may have expired the messages, and cannot
+  // dismiss the notifications of this one.
   await dismissNotificationsWhere(({ deletedAt }) => deletedAt !== null);
 }
 
-/** Before the server has told its time, a sweep goes by the device's clock, which may be ahead. */
+/**
+ * Restores messages that expired too early: until the server's time is known, a sweep uses the device's
+ * clock, which may be fast.
+ */
 export async function bringBackExpiredEarly(): Promise<void> {
   if (!isServerTimeKnown()) return;
-  const soon = new Date(serverNow() + SWEEP_INTERVAL_MS).toISOString(); // the server's time is known to the second
+  const soon = new Date(serverNow() + SWEEP_INTERVAL_MS).toISOString(); // server time is accurate to the second
   const conversationIds = await dropExpiredEarly(soon);
   if (conversationIds.length === 0) return;
   const chats = await getLocalConversations(conversationIds);
   for (const chat of chats) await refreshConversationPreview(contextOfRecord(chat));
 }
 
-/** Sweeps now, every minute and whenever the app comes to the front. Returns the function that stops it. */
+/**
+ * Sweeps now, every minute and whenever the app returns to the foreground. Returns a function that stops it.
+ */
 export function startAutoDeleteSweep(): () => void {
   const sweep = () => {
     // The next sweep finds what this one missed.
@@ -43,7 +49,7 @@ export function startAutoDeleteSweep(): () => void {
   sweep();
   const timer = setInterval(() => {
     sweep();
-    // Not at the start, which would have the first chat wait.
+    // Not at startup, where it would delay the first chat.
     bringBackExpiredEarly().catch((error) => log('nothing brought back', { error }));
   }, SWEEP_INTERVAL_MS);
   const removeListener = onAppStateChange(() => {

@@ -25,7 +25,7 @@ const shown = () => store().byConversation.chat!.rows.map((row) => row.renderTex
 const told = vi.fn();
 let newestPage: MessageEnvelope[];
 
-/** Too long for what is left of the last page of the database. */
+/** Returns a message too long for the free space in the last page of the database. */
 async function envelope(sequence: number, word: string, fields: Partial<MessageEnvelope> = {}) {
   const { messageId: id, ...record } = message(sequence, { senderId: 'boris' });
   const { ciphertext, cryptoFormat } = await prepareStubEnvelope(
@@ -75,11 +75,11 @@ test.each([
   ['were missed', () => store().resyncActiveConversation(context)],
   ['are there when the chat is opened', () => store().openConversation(context)],
 ])(
-  'messages that %s are shown although the device is full, and are kept once there is room',
+  'messages that %s are shown although the device is full, and stored once there is room',
   async (_, bring) => {
     await bring();
     await showStoredTail('chat');
-    followWrites(['chat']); // as after another tab has written there
+    followWrites(['chat']); // as if another tab had written there
     await inTurn('chat', async () => {});
     expect(shown()).toEqual(['два', 'раз', null]);
     expect(told).toHaveBeenCalledOnce();
@@ -94,7 +94,7 @@ test.each([
   },
 );
 
-test('a text that still finds room stands behind those that found none', async () => {
+test('a message that still fits is shown after those that could not be stored', async () => {
   const { ciphertext, cryptoFormat } = await prepareStubEnvelope('chat', 0, 'три');
   const short = await envelope(4, '', {
     ciphertext,
@@ -109,7 +109,7 @@ test('a text that still finds room stands behind those that found none', async (
 test.each([
   ['more than a page', 20],
   ['long messages, of which a page has room for few', 5],
-])('a pause of the line is made up for also by %s', async (_, onFirstPage) => {
+])('after a lost connection, the chat catches up on %s', async (_, onFirstPage) => {
   const missed = await Promise.all(
     Array.from({ length: 70 }, (_, index) => envelope(index + 2, String(index + 2))),
   );
@@ -128,7 +128,7 @@ test.each([
 test.each([
   ['goes to its end', () => store().returnToLiveTail(context)],
   ['reads on', () => store().loadNewerHistory(context)],
-])('who was further up in a chat finds them when he %s', async (_, goOn) => {
+])('messages that could not be stored appear when a reader further up in the chat %s', async (_, goOn) => {
   await makeRoom(1000);
   const older = Array.from({ length: 60 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
   await upsertMessages(older);
@@ -146,7 +146,7 @@ test.each([
   expect(store().byConversation.chat!.rows[1]).toMatchObject({ messageId: 'message-61', isDeleted: true });
 });
 
-test('an own text that comes back before it is known to have found no room stands there once', async () => {
+test("the user's own message is shown only once if it arrives before its failed write is noticed", async () => {
   useAuthStore.setState({ user: { id: 'anna' } as never });
   const message = await envelope(2, 'раз', { senderId: 'anna' });
   await handleIncomingNew({ conversationId: 'chat', message });
@@ -154,7 +154,7 @@ test('an own text that comes back before it is known to have found no room stand
   expect(shown()).toEqual(['раз', null]);
 });
 
-test('the list shows who writes, also for the first time', async () => {
+test('the list shows new messages on a full device, even of a new chat', async () => {
   useAuthStore.setState({ status: 'authenticated', user: { id: 'anna' } as never });
   const list = () => useConversationListStore.getState();
   const lines = () =>

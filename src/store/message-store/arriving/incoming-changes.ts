@@ -16,13 +16,13 @@ import { unreadReactionMessageIds } from './arrival-marks';
 import { newMessagesRead } from './new-messages';
 import { takeBackNotifications } from './notify';
 
-/** What others, and the user's other devices, change of messages. */
+/** Changes to messages by other users, and by the user's other devices. */
 
 const inEventOrder = createKeyedQueue();
 
 /**
- * What happened to one message follows in its order, after the message itself: a bot may change its words while they
- * are still being read here.
+ * Applies the changes to one message in order, after the message itself: a bot may edit it while it is still
+ * being processed here.
  */
 async function follow<Change extends { conversationId: string; messageId: string }>(
   event: Change,
@@ -38,7 +38,7 @@ export const handleIncomingEdited = (event: EditedMessageEvent) => follow(event,
 export const handleIncomingDeleted = (event: DeletedMessageEvent) => follow(event, applyDeletion);
 export const handleReactionChanged = (event: ReactionChangedEvent) => follow(event, applyReaction);
 
-/** The user's own words are newer than what the server knows. */
+/** Returns whether the user's own edit is newer than the server's version. */
 async function hasUnsentEdit(messageId: string): Promise<boolean> {
   const operations = await listPendingOperations();
   return operations.some(({ kind, targetId }) => kind === 'message_edit' && targetId === messageId);
@@ -46,7 +46,8 @@ async function hasUnsentEdit(messageId: string): Promise<boolean> {
 
 async function applyEdit({ conversationId, messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const record = await getMessageById(messageId);
-  // Of an unknown message the header is missing, without which no edit can be opened. It comes whole with its page.
+  // An unknown message has no header here, so its edit cannot be decrypted. It arrives complete with its
+  // page.
   if (!record || record.deletedAt || (await hasUnsentEdit(messageId))) return;
   const conversation = await getLocalConversation(conversationId);
   const result = await forThisAccount(
@@ -83,7 +84,7 @@ async function applyReaction(event: ReactionChangedEvent) {
   await useConversationListStore.getState().setUnreadReaction(conversationId, true);
 }
 
-/** Nothing that was received in the chat is left. */
+/** Updates an open chat after everything that was received in it has been deleted. */
 export function handleConversationCleared(conversationId: string): void {
   const ahead = aheadOf(conversationId);
   for (const [key, { record }] of ahead) if (record) ahead.delete(key);

@@ -2,7 +2,7 @@ import { mentionedNames } from '@/model/mentions';
 import { getMentionToken } from '@/model/people';
 import { useAuthStore } from '@/store/auth-store';
 
-/** Whether a text in a group names the signed-in user. */
+/** Returns whether a text in a group mentions the signed-in user. */
 export function mentionsOwnUser(conversationType: string | null | undefined, text: string | null): boolean {
   const { user } = useAuthStore.getState();
   if (conversationType !== 'group' || !user || !text) return false;

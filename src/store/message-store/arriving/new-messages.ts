@@ -23,7 +23,7 @@ import { areNotified, notifyOfMessages } from './notify';
 import { type TakenOver, takeOver } from './take-over';
 import { showUnstored } from './unstored';
 
-/** Messages that arrive while the app runs: each batch is stored, shown, counted and announced. */
+/** Messages that arrive while the app is running: each batch is stored, shown, counted and announced. */
 
 const log = createDevLogger('message-store');
 
@@ -36,7 +36,7 @@ const fromOthers = ({ fresh }: TakenOver) => {
 };
 
 async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
-  if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return; // what may be shown comes with the sync
+  if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return; // the sync delivers what may be shown
   const taken = await takeOver(conversationId, envelopes, { live: true }).catch(async (error) => {
     if (isDeviceFull(error)) await showUnstored(conversationId, envelopes, null);
     throw error;
@@ -45,10 +45,10 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
     const before = taken.known.get(id);
     if (before && before.deliveryState !== deliveryState) await updateMessageDeliveryState(id, deliveryState);
   }
-  // Posts of the feed are in no chat list, and nobody is told of them.
+  // Posts of the feed are in no chat list and trigger no notifications.
   if (envelopes[0]?.feedSpaceIds) return;
   await announceKnown(conversationId, envelopes, taken);
-  // Others before them may be missing here, or another tab has stored them.
+  // Earlier ones may be missing here, or another tab has stored them.
   await showLocalNewMessages(conversationId, {
     upTo: highestSequence(envelopes.map(({ sequence }) => sequence)),
   });
@@ -62,7 +62,7 @@ function refreshList(conversationId: string): void {
   refreshFromLocal([conversationId]).catch((error) => log('chat list not refreshed', { error }));
 }
 
-/** The chat's line in the list, and the post that the messages comment on. */
+/** Updates the chat's entry in the list, and the post that the messages comment on. */
 async function count(conversationId: string, taken: TakenOver): Promise<void> {
   const written = taken.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
   await bumpParentDiscussionCommentCount(conversationId, written.length);
@@ -76,12 +76,12 @@ async function count(conversationId: string, taken: TakenOver): Promise<void> {
   refreshList(conversationId);
 }
 
-/** Vibrates for messages that the user sees come, and notifies him of the others. */
+/** Vibrates for messages that the user sees arriving, and notifies them of the others. */
 function announce(conversationId: string, taken: TakenOver): void {
   const { sequence } = taken.fresh.at(-1)!;
   const inView = isChatInView(conversationId);
   if (inView && fromOthers(taken).length > 0 && getAppState() === 'active') vibrateIncoming();
-  // The chat's screen itself tells the server what was read.
+  // The chat screen itself reports to the server what was read.
   if (inView && isAtLiveEnd(conversationId)) return;
   noteDelivery(conversationId, sequence);
   if (inView) return;
@@ -90,7 +90,10 @@ function announce(conversationId: string, taken: TakenOver): void {
   notifyOfMessages(conversationId, unheard, (record) => textOf(taken, record));
 }
 
-/** A sync has stored these messages before their events came: the user was not notified of them yet. */
+/**
+ * Announces messages that a sync stored before their events arrived: the user has not been notified of them
+ * yet.
+ */
 async function announceKnown(conversationId: string, envelopes: MessageEnvelope[], taken: TakenOver) {
   const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (taken.known.get(id) ?? [])));
   if (fresh.length === 0) return;
@@ -105,7 +108,7 @@ interface Inbox {
 
 const worldInboxes = perWorld(() => new Map<string, Inbox>());
 
-/** Ends when the new messages of a chat that have come so far are stored and shown. */
+/** Resolves when all new messages that a chat has received so far are stored and shown. */
 export function newMessagesRead(conversationId: string): Promise<void> | undefined {
   return worldInboxes().get(conversationId)?.work;
 }
@@ -115,7 +118,7 @@ export async function handleIncomingNew(event: NewMessageEvent): Promise<void> {
   await areNotified(event.conversationId);
 }
 
-/** What comes while the messages before are being read waits and is then read in one go. */
+/** Messages that arrive while earlier ones are being processed wait, and are then processed together. */
 function readNew({ conversationId, message }: NewMessageEvent): Promise<void> {
   const inboxes = worldInboxes();
   const busy = inboxes.get(conversationId);
@@ -127,7 +130,7 @@ function readNew({ conversationId, message }: NewMessageEvent): Promise<void> {
   inboxes.set(conversationId, inbox);
   const isStillHere = accountWatch();
   const work = async () => {
-    // Events of one network packet come one after another without a pause.
+    // Events from one network packet arrive one after another without a pause.
     await Promise.resolve();
     while (isStillHere() && inbox.waiting.length > 0) {
       const batch = inbox.waiting;

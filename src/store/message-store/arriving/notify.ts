@@ -39,7 +39,7 @@ export interface MessageNotificationContent {
   conversationType: 'GROUP' | 'DIRECT';
 }
 
-/** What the notification of a new message says; null when its sender cannot be named. */
+/** Returns the content of a new message's notification, or null if its sender has no known name. */
 export async function resolveNotificationContent(
   conversationId: string,
   senderId: string,
@@ -58,7 +58,7 @@ export async function resolveNotificationContent(
     name = conversation.participantDisplayName?.trim() || conversation.participantUsername || null;
   }
   if (!isChannel && (!name || !avatarUrl)) {
-    // The chat's own data name most people; the profile only completes them.
+    // The chat's own data contains most names; the profile only completes it.
     const profile = await getPublicProfile(senderId).catch(() => null);
     name ||= profile && getDisplayName(profile);
     avatarUrl ??= profile?.avatarUrl ?? null;
@@ -80,10 +80,10 @@ export async function resolveNotificationContent(
 
 async function mayNotify({ conversationId, createdAt }: LocalMessageRecord): Promise<boolean> {
   if (useConversationListStore.getState().secretIds.has(conversationId)) return false;
-  // Where a chat's settings cannot be read, better one notification too many than none.
+  // If a chat's settings cannot be read, one notification too many is better than none.
   const conversation = await getLocalConversation(conversationId).catch(() => null);
   if (!conversation) return true;
-  // What came in quiet hours without a line is not told after them, either.
+  // Messages sent during quiet hours stay silent, even if they arrive after them.
   const isQuiet = (rules: NotificationRules) => isSilenced(rules) || isSilenced(rules, Date.parse(createdAt));
   if (conversation.secret || conversation.archived || isQuiet(conversation)) return false;
   const space = await spaceOf(conversation).catch(() => undefined);
@@ -92,7 +92,7 @@ async function mayNotify({ conversationId, createdAt }: LocalMessageRecord): Pro
 
 async function spaceOf(conversation: LocalConversationRecord) {
   const isIts = ({ id }: { id: string }) => id === spaceIdOf(conversation);
-  // In a background task the store is empty.
+  // The store is empty in a background task.
   return useSpacesStore.getState().spaces.find(isIts) ?? (await listLocalSpaces()).find(isIts);
 }
 
@@ -107,7 +107,7 @@ async function notifyAbout(
     ? await resolveNotificationContent(conversationId, senderId, text ?? '')
     : { title: 'Новое уведомление', body: text || 'Откройте приложение' };
   if (!content || (await hasPresentedNotificationForMessage(conversationId, messageId))) return;
-  // The profile may have taken long to come.
+  // Fetching the profile may have taken a while.
   guard();
   if (isChatInView(conversationId)) return;
   await notifyNewMessage({ ...content, conversationId, messageId });
@@ -115,10 +115,13 @@ async function notifyAbout(
 
 const inNoticeOrder = createKeyedQueue();
 
-/** Ends when the notifications of a chat that were asked for so far are shown. */
+/** Resolves when all notifications requested for a chat so far are displayed. */
 export const areNotified = (conversationId: string) => inNoticeOrder(conversationId, async () => {});
 
-/** For messages that are gone: their words stand on a locked screen, too, or are about to. */
+/**
+ * Removes the notifications of deleted messages, whose text is, or is about to be, visible on a locked
+ * screen.
+ */
 export function takeBackNotifications(conversationId: string, messageIds: string[]): void {
   inNoticeOrder(conversationId, () => dismissNotificationsForMessages(messageIds)).catch((error) =>
     log('notifications not taken back', { error }),
@@ -126,8 +129,9 @@ export function takeBackNotifications(conversationId: string, messageIds: string
 }
 
 /**
- * Shows a notification for each of these messages of one chat, unless the chat is to keep silent. It waits for the server,
- * and for the sync, which may wait until new messages are read: so their reading never waits for it.
+ * Shows a notification for each of these messages of one chat, unless the chat is silenced. This waits for
+ * the server and for the sync, which may wait for new messages to be processed, so processing them must never
+ * wait for this.
  */
 export function notifyOfMessages(
   conversationId: string,
@@ -138,7 +142,7 @@ export function notifyOfMessages(
   const guard = accountGuard();
   const notify = async () => {
     guard();
-    // The chat is new, or was deleted here: the sync brings it to the device.
+    // The chat is new, or was deleted here: the sync fetches it.
     const isComment = async () => (await getMessageByDiscussionConversationId(conversationId)) !== null;
     if (!(await getLocalConversation(conversationId)) && !(await isComment())) await runInboxSync('push');
     if (!(await mayNotify(records.at(-1)!))) return;
@@ -155,18 +159,18 @@ let signedInAt = Date.now();
 onAccountScopeChange(() => {
   signedInAt = Date.now();
 });
-/** A dead line is noticed after most of a minute. */
+/** It takes most of a minute to notice a dead connection. */
 const SHORT_GAP_MS = 120_000;
 
 /**
- * The newest message that a chat has got while there was no line: no event tells of it any more. Phones that do not stay
- * connected unseen have a push for it.
+ * Announces the newest message that a chat received while the device was offline: no event reports it any
+ * more. Phones that do not stay connected in the background get a push for it.
  */
 export function notifyOfMissed(record: LocalMessageRecord, text: string | null): void {
-  if (!runsTimersUnseen && !isBackgroundConnection()) return; // pages always are
-  // What waited before this person opened the app, like all chats of a new device, is no news.
+  if (!runsTimersUnseen && !isBackgroundConnection()) return; // web pages always stay connected
+  // Messages from before this user opened the app, such as all chats on a new device, are not news.
   const sinceStart = Date.now() - signedInAt;
-  // Whoever comes back to the app after a longer one sees in the list what he has missed.
+  // After a longer gap, a returning user sees in the list what they have missed.
   const newsMs = isAppInView() ? Math.min(sinceStart, SHORT_GAP_MS) : sinceStart;
   const age = serverNow() - Date.parse(record.createdAt);
   if (age < newsMs) notifyOfMessages(record.conversationId, [record], () => text);

@@ -19,7 +19,7 @@ import { goOnForClosedTabs } from './other-tabs';
 vi.mock('@/platform/other-tabs', () => import('../../../../tests/helpers/tabs-in-one'));
 vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')));
 
-test('a message whose upload was never noted says that its file is gone', async () => {
+test('a message whose upload was never recorded reports that its file is missing', async () => {
   signInSomebodyNew();
   await getLocalDb();
   const file = { localUri: 'blob:gone', name: 'план.txt', mime: 'text/plain', kind: 'file' } as const;
@@ -33,7 +33,7 @@ test('a message whose upload was never noted says that its file is gone', async 
   );
 });
 
-test('a tab that ends without a word has written for the others, too', async () => {
+test('the last writes of a tab that closed without notice appear in the others', async () => {
   signInSomebodyNew();
   useAuthStore.setState({ status: 'authenticated' });
   const text = message(1, { senderId: 'boris' });
@@ -58,7 +58,7 @@ test('a tab that ends without a word has written for the others, too', async () 
   await vi.waitFor(() => expect(shown()).toEqual(['Оркестр', 'два']));
 });
 
-test('the list says no longer that a message is on its way which another tab has taken back', async () => {
+test('the list stops showing a message as being sent after another tab has taken it back', async () => {
   signInSomebodyNew();
   await upsertLocalConversation(chat());
   await upsertPendingOutgoing(unsent('1'));

@@ -13,7 +13,10 @@ import { followWrites } from '../timeline/follow-device';
 import { showStoredTail } from '../timeline/stored-tail';
 import { timelineOf } from '../timeline/timelines';
 
-/** Other tabs write into the same database. What they change of a chat is read again here when somebody looks at it. */
+/**
+ * Other tabs write to the same database. Chats that they change are read again here once the user looks at
+ * them.
+ */
 
 const log = createDevLogger('message-store');
 
@@ -25,14 +28,14 @@ const SHOWN_TABLES = new Set([
   'pending_outgoing_messages',
 ]);
 
-/** Chats that may have been changed behind the back of this tab since it read them. */
+/** Chats that other tabs may have changed since this one read them. */
 const worldOutdated = perWorld(() => new Set<string>());
 
 function outdateAll(): void {
   for (const id of Object.keys(messageState.getState().byConversation)) worldOutdated().add(id);
 }
 
-/** Brings what a chat shows up to date with the device. */
+/** Updates a displayed chat from the database. */
 export function showWrittenElsewhere(conversationId: string): void {
   readAgain(conversationId).catch((error) => log('chat not read again', { conversationId, error }));
 }
@@ -46,7 +49,7 @@ async function readAgain(conversationId: string): Promise<void> {
   await showStoredTail(conversationId);
 }
 
-/** The chat in front, and those of which the list says that something is on its way. */
+/** Updates the active chat, and those in which the list shows a message being sent. */
 export function showOutdated(): void {
   if (getAppState() !== 'active') return;
   const { activeConversationId, byConversation } = messageState.getState();
@@ -65,10 +68,10 @@ export function followOtherTabs(): void {
   });
 }
 
-/** Goes on with what tabs that are gone were still writing, and with their uploads. */
+/** Continues what closed tabs were still writing, and their uploads. */
 export async function goOnForClosedTabs(): Promise<void> {
   if (await takeOverClosedTabs()) void flushPendingOutgoing();
-  // They may have told nobody of what they wrote last.
+  // They may not have reported their last writes.
   outdateAll();
   showOutdated();
   await useAttachmentTransferStore.getState().hydrate({ again: true });

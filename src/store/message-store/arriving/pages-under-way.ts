@@ -2,8 +2,8 @@ import { perWorld } from '@/core/account-store';
 import { createDevLogger } from '@/tools/dev-logger';
 
 /**
- * A page of messages may have left the server before an edit whose event comes first: storing the page would undo the edit.
- * So what happens while a page is on its way is applied once more behind it.
+ * A page of messages may have left the server before an edit whose event arrives first: storing the page
+ * would undo the edit. So events that arrive while a page is loading are applied again after it.
  */
 
 const log = createDevLogger('message-store');
@@ -15,7 +15,7 @@ interface PageUnderWay {
 
 const worldPages = perWorld(() => new Set<PageUnderWay>());
 
-/** Wraps the handler of events that tell what happens to a message. */
+/** Wraps the handler of events that change a message. */
 export const alsoAfterPages =
   <Event extends { conversationId: string }>(follow: (event: Event) => Promise<void>) =>
   (event: Event): Promise<void> => {
@@ -25,7 +25,10 @@ export const alsoAfterPages =
     return follow(event);
   };
 
-/** `take` asks the server for a page of messages and stores it. */
+/**
+ * Runs `take`, which requests a page of messages and stores it, and then repeats the changes that arrived
+ * meanwhile.
+ */
 export async function takePage<T>(conversationId: string, take: () => Promise<T>): Promise<T> {
   const pages = worldPages();
   const page: PageUnderWay = { conversationId, changes: [] };
@@ -35,9 +38,9 @@ export async function takePage<T>(conversationId: string, take: () => Promise<T>
   } finally {
     pages.delete(page);
     const isInTime = pages === worldPages();
-    // Nobody waits for them: the page may be part of what they wait for.
+    // Not awaited: they may themselves be waiting for this page.
     for (const change of isInTime ? page.changes : []) {
-      change().catch((error) => log('change not repeated', { conversationId, error })); // the next opening brings it
+      change().catch((error) => log('change not repeated', { conversationId, error })); // the next opening applies it
     }
   }
 }

@@ -7,7 +7,10 @@ import { joinsRows, oldestDelivered, placeRow, toRowFromMessage } from '../timel
 import { updateTimeline } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
 
-/** Shows new messages, oldest first, in their chat. One before which others are missing waits until these have come. */
+/**
+ * Shows new messages, oldest first, in their chat. A message after a gap waits until the missing ones have
+ * arrived.
+ */
 export function showArrived(
   conversationId: string,
   fresh: LocalMessageRecord[],
@@ -16,14 +19,14 @@ export function showArrived(
 ): void {
   const userId = ownUserId();
   const ahead = aheadOf(conversationId);
-  /** Messages before them are in memory only: the device is full. */
+  /** True if earlier messages are in memory only, because the device is full. */
   const isBehindUnstored = [...ahead.values()].some(({ record }) => record);
   updateTimeline(conversationId, ({ rows: shown, hasMoreNewer, hasMoreOlder, pendingNewerCount }) => {
     if (hasMoreNewer) return { pendingNewerCount: pendingNewerCount + fresh.length };
     let rows = shown;
     const oldest = hasMoreOlder ? oldestDelivered(rows) : undefined;
     for (const record of fresh) {
-      // Older than all that is shown: it appears when the reader scrolls up.
+      // Older than everything displayed: it appears when the user scrolls up.
       if (oldest && compareSequences(record.sequence, oldest.sequence) < 0) continue;
       const { messageId, clientMessageId } = record;
       const reactions = envelopes.find(({ id }) => id === messageId)?.reactions ?? [];
@@ -33,7 +36,8 @@ export function showArrived(
       } else if (isBehindUnstored) {
         ahead.set(messageId, { row, record });
       } else if (record.senderId === userId) {
-        // An own message stays among the unsent ones, as delivered, until the missing ones are here.
+        // The user's own message stays among the unsent ones, marked as delivered, until the missing ones are
+        // here.
         rows = rows.map((row) =>
           row.clientMessageId === clientMessageId ? { ...row, sendStatus: 'delivered' } : row,
         );

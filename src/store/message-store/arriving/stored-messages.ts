@@ -21,11 +21,13 @@ import { ensureDecodedViews } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import type { DecodeResult } from '../types';
 
-/** Takes messages of the server into the device's database. */
+/** Stores messages from the server in the device's database. */
 
 const log = createDevLogger('message-store');
 
-/** Gives what envelopes carry beside their messages to the stores that show it, and answers the records to keep. */
+/**
+ * Passes the additional data in envelopes to the stores that display it, and returns the records to store.
+ */
 export function takeInEnvelopes(envelopes: MessageEnvelope[]): LocalMessageRecord[] {
   useChannelViewsStore.getState().recordFromEnvelopes(envelopes);
   const { setFlag } = useFeedFlagsStore.getState();
@@ -36,8 +38,8 @@ export function takeInEnvelopes(envelopes: MessageEnvelope[]): LocalMessageRecor
 }
 
 /**
- * A page from the server may be older than what the user did since: a message he deleted stays deleted, one
- * he edited keeps his words, as long as the server has not heard of it.
+ * Keeps the user's changes that the server has not received yet, because a page from it may be older: a
+ * deleted message stays deleted, and an edited one keeps its text.
  */
 function keepUnsentChanges(
   record: LocalMessageRecord,
@@ -55,7 +57,10 @@ function keepUnsentChanges(
     : record;
 }
 
-/** Takes over what the server has of messages, known ones included, and opens those anew that were edited since. */
+/**
+ * Stores the server's version of messages, including known ones, and decrypts those again that were edited
+ * since.
+ */
 export async function mergeMessages(records: LocalMessageRecord[]): Promise<void> {
   if (records.length === 0) return;
   const userId = ownUserId();
@@ -70,7 +75,7 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
   });
   const changed = current.filter((record) => !isAsStored(record, stored.get(record.messageId)));
   await upsertMessages(changed);
-  notifyLocalMessagesChanged({ messageIds: changed.map(({ messageId }) => messageId) }); // upserting names only the chats
+  notifyLocalMessagesChanged({ messageIds: changed.map(({ messageId }) => messageId) }); // `upsertMessages` reports only the chats
   if (edited.length === 0) return;
   try {
     await deleteMessageViews(edited.map((record) => record.messageId));
@@ -81,7 +86,7 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
       await refreshPreviewAfterEdit(conversationId, messageId, renderText, decodeStatus);
     }
   } catch (error) {
-    // The new texts are opened when the chat is next shown.
+    // The new texts are decrypted when the chat is next displayed.
     log('edited messages not decoded', { error });
   }
 }
@@ -89,7 +94,10 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
 const reactionKeys = (reactions: MessageReaction[]) =>
   reactions.map((reaction) => `${reaction.userId} ${reaction.attachmentId ?? ''} ${reaction.emoji}`).sort();
 
-/** The user's own reactions and votes as he last set them, while the server has not heard of it. */
+/**
+ * Returns the reactions with the user's own reactions and votes as last set, as long as the server has not
+ * received them.
+ */
 export function withUnsentReactions(
   messageId: string,
   reactions: MessageReaction[],
@@ -110,7 +118,7 @@ export function withUnsentReactions(
   return current;
 }
 
-/** Makes the reactions of the envelopes the stored ones; messages whose reactions are the same are left alone. */
+/** Stores the reactions of the envelopes. Messages whose reactions are unchanged are left alone. */
 export async function persistReactions(envelopes: MessageEnvelope[]): Promise<void> {
   if (envelopes.length === 0) return;
   const userId = ownUserId();
@@ -129,7 +137,7 @@ export async function persistReactions(envelopes: MessageEnvelope[]): Promise<vo
   );
 }
 
-/** Stores a page of messages whole: records, reactions and texts. Answers the records. */
+/** Stores a complete page of messages: records, reactions and texts. Returns the records with their texts. */
 export async function storeEnvelopes(
   envelopes: MessageEnvelope[],
   conversationType: string | null,

@@ -11,13 +11,13 @@ import type { DecodeResult } from '../types';
 import { showArrived } from './show-arrived';
 import { persistReactions, takeInEnvelopes } from './stored-messages';
 
-/** Messages of one chat that have come from the server. */
+/** Messages of one chat that have arrived from the server. */
 export interface TakenOver {
-  /** Null for chats that are in no list, like comments. */
+  /** Null for chats that are in no list, such as comments. */
   conversation: LocalConversationRecord | null;
-  /** New here, oldest first. */
+  /** New on this device, oldest first. */
   fresh: LocalMessageRecord[];
-  /** What was known of the others. */
+  /** The stored versions of the others. */
   known: Map<string, StoredMessage>;
   results: Map<string, DecodeResult>;
 }
@@ -27,8 +27,9 @@ const inArrivalOrder = createKeyedQueue();
 const newestOf = (records: LocalMessageRecord[]) => records.findLast((record) => !record.deletedAt);
 
 /**
- * Stores those that are new here, opened. One message may come on several ways at the same moment; only one of them
- * finds it new. What is `live` is shown as soon as the texts are there, before anything is written.
+ * Decrypts and stores the messages that are new here. One message may arrive over several paths at the same
+ * time; only one of them finds it new. With `live`, messages are shown as soon as their texts are decrypted,
+ * before anything is written.
  */
 export async function takeOver(
   conversationId: string,
@@ -38,7 +39,7 @@ export async function takeOver(
   const userId = ownUserId();
   const checkAccount = accountGuard();
   const taken = await inArrivalOrder(conversationId, async () => {
-    checkAccount(); // it may have waited for the keys of others
+    checkAccount(); // this may have waited for the keys of other messages
     const before = await readBeforeArrival(conversationId, envelopes);
     const arrived = new Map(
       envelopes.filter(({ id }) => !before.messages.has(id)).map((told) => [told.id, told]),
@@ -86,7 +87,7 @@ const ownUnsent = (
 ): PendingOutgoingMessage | undefined =>
   senderId !== null && senderId === userId ? unsent.get(clientMessageId) : undefined;
 
-/** This device has written the texts of its own messages: nothing has to be opened. */
+/** Decrypts new messages, except those sent from this device, which knows their texts. */
 async function open(
   fresh: LocalMessageRecord[],
   before: BeforeArrival,

@@ -9,7 +9,7 @@ import { updateTimeline } from '../timeline/timelines';
 import type { DecodeResult } from '../types';
 import { takeInEnvelopes } from './stored-messages';
 
-/** How long a text may wait for its key. Once one has waited in vain, the others get the usual moment. */
+/** How long a text may wait for its key. After the first timeout, the others get only the usual time. */
 const KEY_MAX_MS = 5000;
 
 async function open(records: LocalMessageRecord[], conversationType: string | null) {
@@ -23,13 +23,13 @@ async function open(records: LocalMessageRecord[], conversationType: string | nu
   return results;
 }
 
-/** For messages that could not be written: the device is full. */
+/** Shows messages that could not be stored because the device is full. */
 export async function showUnstored(
   conversationId: string,
   envelopes: MessageEnvelope[],
   conversationType: string | null,
 ): Promise<void> {
-  // Messages of old formats open only once: not before their texts can be stored.
+  // Messages in old formats can be decrypted only once, so not before their texts can be stored.
   const kept = await readStoredMessages(envelopes.map(({ id }) => id));
   const records = takeInEnvelopes(
     envelopes.filter((envelope) => !kept.has(envelope.id) && !isChained(envelope)),
@@ -45,7 +45,7 @@ export async function showUnstored(
       const row = toRowFromMessage(record, result, ownUserId(), reactions.get(messageId));
       ahead.set(messageId, { row, record });
     }
-    // Some were shown already while they were being written: `ahead` has them now.
+    // Some were already shown while they were being written; now they are in `ahead`.
     return { rows: rows.filter(({ key }) => !ahead.get(key)?.record) };
   });
 }

@@ -16,11 +16,11 @@ import { type Before, noteAndShow, remember, restore, sendInOrder } from './own-
 
 const log = createDevLogger('message-store');
 
-/** Deletes for everyone. */
+/** Deletes the message for everyone. */
 export const deleteMessageAction = (conversationId: string, messageId: string): Promise<ChangeResult> =>
   deleteOwn(conversationId, [messageId], () => refreshPreviewAfterDeletion(conversationId, messageId));
 
-/** Own messages go for everyone, the others only from this device. */
+/** Deletes the user's own messages for everyone, the others only on this device. */
 export async function deleteMessagesAction(
   conversationId: string,
   messages: { messageId: string; isOwn: boolean }[],
@@ -77,7 +77,8 @@ async function finishMessageDelete(
     if (error instanceof LateAnswerError) return { ok: true };
     await restore(before);
     await resetPreviewToLatestLocal(conversationId);
-    // Another device has just deleted it: `restore` has undone that here, and the chat's changes tell it again.
+    // Another device has just deleted it: `restore` has undone that here, and the chat's changes report it
+    // again.
     if (error instanceof ApiError && error.status === 404) void syncMessageChanges(conversationId);
     return { ok: false, error: getMessageErrorMessage(error, 'delete') };
   }

@@ -20,7 +20,7 @@ const log = createDevLogger('message-store');
 
 const OLD_FORMAT_ERROR = 'Редактирование зашифрованных сообщений пока не поддерживается';
 
-/** A message's new words, as they are stored and sent. */
+/** The new text of a message, as stored and sent. */
 interface Edit {
   conversationId: string;
   messageId: string;
@@ -29,7 +29,7 @@ interface Edit {
   editedAt: string;
 }
 
-/** Replaces the text and the files; whatever else the message carries stays. */
+/** Replaces the text and the files of a message, and keeps everything else. */
 export async function editMessage(
   context: ConversationContext,
   messageId: string,
@@ -54,14 +54,17 @@ export async function editMessage(
   }
 }
 
-/** What the server may have when the edit arrives there, as far as this device knows. */
+/** What the server may have when the edit arrives, as far as this device knows. */
 export interface KnownContent {
   files?: string[];
-  /** Sealed, the oldest first. */
+  /** Encrypted, oldest first. */
   texts?: string[];
 }
 
-/** An edit takes the place of one that still waits, and what that one has changed is part of it. */
+/**
+ * Returns what the server may have. An edit replaces a pending one and includes its changes, so it starts
+ * from what the pending one knew.
+ */
 async function knownOf(messageId: string, { record, view }: Before): Promise<KnownContent> {
   const waiting = (await listPendingOperations()).findLast(
     ({ kind, targetId }) => kind === 'message_edit' && targetId === messageId,

@@ -24,22 +24,22 @@ const log = createDevLogger('message-store');
 
 const NOT_UPLOADED: ChangeResult = { ok: false, error: 'Не удалось загрузить медиа — попробуйте ещё раз' };
 
-/** An edit that brings new files. It waits on the device until they are on the server. */
+/** An edit that adds files. It waits on the device until they are uploaded. */
 interface FileEdit {
   context: ConversationContext;
   messageId: string;
   text: string;
-  /** Those that the message keeps. */
+  /** Files that the message keeps. */
   attachments: MessageAttachment[];
   files: OutgoingAttachment[];
   /** When the message was last edited before this. */
   editedAt: string | null;
 }
 
-/** Edits that this run of the app follows. */
+/** Edits that this process is handling. */
 const accountEdits = perAccount(() => new Set<string>());
 
-/** Changes a message as `editMessage` does, as soon as its new files have arrived. */
+/** Changes a message like `editMessage`, as soon as its new files are uploaded. */
 export async function editWithFiles(
   context: ConversationContext,
   messageId: string,
@@ -50,7 +50,7 @@ export async function editWithFiles(
   const { conversationId } = context;
   const planId = `edit-${randomUuid()}`;
   accountEdits().add(planId);
-  // The words need not wait for the files, which are added to the message as it is by then.
+  // The text need not wait for the files, which are added to the message as it is by then.
   if (text || attachments.length > 0) void editMessage(context, messageId, text, attachments);
   try {
     const editedAt = await lastChange(messageId);
@@ -63,7 +63,9 @@ export async function editWithFiles(
   }
 }
 
-/** Goes on with edits that the end of the app has cut off. If a file fails now, the others are added all the same. */
+/**
+ * Continues edits that were interrupted when the app ended. If a file fails now, the others are still added.
+ */
 export async function resumeFileEdits(): Promise<void> {
   if (isDecoyMode()) return; // the uploads are hidden
   await useAttachmentTransferStore.getState().hydrate();
@@ -100,13 +102,13 @@ async function finish(
   startUploads(conversationId, edit.files, uploadIds);
   holdTransfers(uploadIds, [{ messageId: edit.messageId, conversationId }]);
   const uploads = await Promise.all(uploadIds.map(waitForTransfer));
-  if (!isOnShow()) return { ok: true }; // it goes on when the chats are there again
+  if (!isOnShow()) return { ok: true }; // it continues when these chats are displayed again
   const arrived = uploads.flatMap((upload, index) => {
     if (upload?.status !== 'completed' || !hasUploadResult(upload)) return [];
     const { waveform, durationSeconds } = edit.files[index]!;
     return toMessageAttachment(upload, { waveform, durationSeconds });
   });
-  // For a message that was deleted meanwhile, missing files are no failure.
+  // If the message was deleted in the meantime, missing files are not a failure.
   const lacksFiles = arrived.length < uploads.length && !(await isDeleted(edit.messageId));
   const result = !lacksFiles || isPartEnough ? await addFiles(edit, arrived) : NOT_UPLOADED;
   await deleteMessagePlan(editId);
@@ -121,7 +123,7 @@ const isDeleted = async (messageId: string) =>
 const lastChange = async (messageId: string) =>
   (await remember([messageId])).get(messageId)?.record?.editedAt ?? null;
 
-/** To a message that was changed since, they are added as it is now. */
+/** Adds the files to the message as it is now, even if it was changed in the meantime. */
 async function addFiles(edit: FileEdit, arrived: MessageAttachment[]): Promise<ChangeResult> {
   const { context, messageId, editedAt } = edit;
   let { text, attachments } = edit;

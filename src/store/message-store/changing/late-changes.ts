@@ -19,8 +19,9 @@ import { type KnownContent, seal } from './edits';
 type Payload = PendingOperation['payload'];
 
 /**
- * What is left to send of a change that had to wait. It was made on the message as this device knew it: what another device
- * has changed since stays. Where that leaves nothing, it fails as if the server had refused the change.
+ * Returns what is left to send of a change that had to wait. The change was made to the message as this
+ * device knew it; what another device has changed since is kept. If nothing is left, this fails as if the
+ * server had refused the change.
  */
 export async function renewChange(change: PendingOperation): Promise<Payload> {
   const { kind, conversationId, targetId, payload } = change;
@@ -32,7 +33,7 @@ export async function renewChange(change: PendingOperation): Promise<Payload> {
   return left;
 }
 
-/** Where a poll takes one answer, the one that it has stays. */
+/** Drops a vote if its poll allows only one answer and the user has already given another. */
 async function renewVote({ payload }: PendingOperation, message: MessageEnvelope): Promise<Payload> {
   const hasOther = message.reactions?.some(
     ({ userId, attachmentId }) =>
@@ -42,7 +43,10 @@ async function renewVote({ payload }: PendingOperation, message: MessageEnvelope
   return poll && !poll.multiple ? null : payload;
 }
 
-/** Of words that both have changed the newer ones stay. */
+/**
+ * Merges an edit into the current version of the message. If both sides have changed the text, the newer one
+ * wins.
+ */
 async function renewEdit(edit: PendingOperation, message: MessageEnvelope): Promise<Payload> {
   const { conversationId, payload, createdAt } = edit;
   const { files = [], texts = [] }: KnownContent = payload ?? {};
@@ -74,7 +78,7 @@ async function open(message: MessageEnvelope, ciphertext = message.ciphertext) {
   return renderText === null ? null : { renderText, ...parseAttachmentMessage(renderText) };
 }
 
-/** Those that neither has deleted, and what either has added. */
+/** Returns the files that neither side has deleted, and those that either has added. */
 function filesOf(known: string[], own: MessageAttachment[], present: MessageAttachment[]) {
   const ids = [own, present].map((files) => files.map(({ attachmentId }) => attachmentId));
   return [...own, ...present.filter(({ attachmentId }) => !ids[0]!.includes(attachmentId))].filter(

@@ -6,14 +6,14 @@ import { takePage } from '../arriving/pages-under-way';
 import { resetPreviewToLatestLocal } from '../previews';
 
 /**
- * A change that waited was shown as done, and nobody remembers how the message was before: the server tells. What the user
- * has done to it since stays.
+ * Shows the server's version of a message after a refused change. The change had already been shown as done,
+ * and the earlier state is no longer known here. The user's later changes are kept.
  */
 export async function showAsRefused({
   conversationId,
   targetId: messageId,
 }: PendingOperation): Promise<void> {
-  if (!messageId) return; // a chat's settings come with the list
+  if (!messageId) return; // a chat's settings arrive with the list
   await inChangeOrder(messageId, () =>
     takePage(conversationId, async () => {
       await applyMessageChanges(conversationId, [await getMessage(conversationId, messageId)]);

@@ -17,7 +17,7 @@ import { useMessageStore } from '..';
 type Store = ReturnType<typeof useMessageStore.getState>;
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 
-/** The server takes nothing and never answers: so it is when the page ends. */
+/** Lets every request hang, as when the page closes, and returns their methods. */
 const neverAnswers = () => {
   const asked: string[] = [];
   vi.stubGlobal('fetch', (_address: string, { method }: RequestInit) => {
@@ -40,7 +40,7 @@ const CHANGES: [string, string, (store: Store, id: string) => Promise<unknown>][
 ];
 
 test.each(CHANGES)(
-  '%s that is on its way when the app ends leaves with the next start',
+  '%s in flight when the app ends is sent on the next start',
   async (what, method, change) => {
     signInSomebodyNew();
     const messageId = `message of ${what}`;
@@ -48,15 +48,15 @@ test.each(CHANGES)(
     const asked = neverAnswers();
     void change(useMessageStore.getState(), messageId);
     await vi.waitFor(() => expect(asked).toContain(method));
-    // What the next start finds on the device.
+    // The next start finds this on the device.
     expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
-    // This run leaves it to the request that is under way.
+    // This process leaves the change to the request in flight.
     await flushPendingOperations();
     expect(asked.filter((one) => one === method)).toHaveLength(1);
   },
 );
 
-test.each(CHANGES)('%s whose request breaks off is noted at every moment', async (what, method, change) => {
+test.each(CHANGES)('%s stays queued while its request is interrupted', async (what, method, change) => {
   signInSomebodyNew();
   const messageId = `message of ${what} cut off`;
   await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
@@ -68,7 +68,7 @@ test.each(CHANGES)('%s whose request breaks off is noted at every moment', async
   });
   const changed = change(useMessageStore.getState(), messageId);
   await vi.waitFor(() => expect(asked).toContain(method));
-  breakOff(new TypeError('Failed to fetch')); // as all requests of a page that ends
+  breakOff(new TypeError('Failed to fetch')); // like all requests of a page that closes
   let isShown = false;
   void changed.finally(() => {
     isShown = true;
@@ -77,7 +77,7 @@ test.each(CHANGES)('%s whose request breaks off is noted at every moment', async
   expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
 });
 
-test('a vote that was left waiting does not come back after a newer one', async () => {
+test('a pending vote is not sent after a newer one for the same option', async () => {
   signInSomebodyNew();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
   const left = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1' } as const;
@@ -93,7 +93,7 @@ test('a vote that was left waiting does not come back after a newer one', async 
 test.each([
   ['', false],
   [', and has replaced this one with', true],
-])('a change that arrives leaves alone what another tab has noted since%s', async (_, isReplaced) => {
+])('a sent change leaves alone what another tab has queued since%s', async (_, isReplaced) => {
   signInSomebodyNew();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
   const { promise: answered, resolve: answer } = Promise.withResolvers<Response>();
@@ -109,7 +109,7 @@ test.each([
   expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['newer']);
 });
 
-test('an edit that waited is given up for newer words that cannot be opened, also where the clock is fast', async () => {
+test('a pending edit is dropped for a newer text that cannot be decrypted, even if the clock is fast', async () => {
   signInSomebodyNew();
   const sent = message(1, { cryptoFormat: 'STUB_V1' });
   await upsertMessages([sent]);
@@ -130,7 +130,7 @@ test('an edit that waited is given up for newer words that cannot be opened, als
   learnServerTime(Date.now());
 });
 
-test('a vote waits behind the decoy PIN: nobody can tell there whether another device has voted', async () => {
+test('a vote waits behind the decoy PIN, where the app cannot check whether another device has voted', async () => {
   signInSomebodyNew();
   const payload = { emoji: '✅', attachmentId: 'poll:0' };
   const vote = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1', payload } as const;
@@ -143,7 +143,7 @@ test('a vote waits behind the decoy PIN: nobody can tell there whether another d
   expect(asked).not.toHaveBeenCalled();
 });
 
-test('a text that was taken back and comes all the same is at every moment noted as one to delete', async () => {
+test('a recalled message that is delivered anyway stays queued for deletion throughout', async () => {
   signInSomebodyNew();
   setOwnUserId('me');
   const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
@@ -156,14 +156,14 @@ test('a text that was taken back and comes all the same is at every moment noted
   expect(await notes()).not.toEqual([]);
 });
 
-test('a text that was taken back is deleted also when months pass until the device hears that it has come', async () => {
+test('a recalled message is deleted even if the device learns only months later that it was delivered', async () => {
   signInSomebodyNew();
   setOwnUserId('me');
   const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
   await keepMessagePlan({ ...plan, payload: { clientMessageId: 'taken back' } });
   const asked = neverAnswers();
   vi.setSystemTime(Date.now() + 180 * 86_400_000);
-  await upsertMessages([message(100)]); // the newest ones come first
+  await upsertMessages([message(100)]); // the newest messages arrive first
   await vi.waitFor(async () => expect(await listMessagePlans('message_recall')).toHaveLength(1));
   await upsertMessages([message(2, { senderId: 'me', clientMessageId: 'taken back' })]);
   await vi.waitFor(() => expect(asked).toContain('DELETE'));

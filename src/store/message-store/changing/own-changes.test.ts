@@ -12,7 +12,7 @@ import { chat, message, signInSomebodyNew } from '@/storage/test-records';
 import { useMessageStore } from '..';
 import { viewOf } from '../decode';
 
-test('an edit that did not reach the server never follows a later one that did', async () => {
+test('an edit that did not reach the server is never sent after a later one that did', async () => {
   signInSomebodyNew();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
   const answers: ((answer: Response) => void)[] = [];
@@ -28,7 +28,7 @@ test('an edit that did not reach the server never follows a later one that did',
   const second = editMessage(context, 'message-1', 'два', []);
   await new Promise((resolve) => setTimeout(resolve, 50)); // it waits for its turn
 
-  // The line drops while the device is busy, and is back at once.
+  // The connection drops while the device is busy, and is restored immediately.
   void runExclusive(() => new Promise((resolve) => setTimeout(resolve, 200)));
   answers[0]!(new Response(null, { status: 503 }));
   await vi.waitFor(() => expect(answers).toHaveLength(2));
@@ -37,7 +37,7 @@ test('an edit that did not reach the server never follows a later one that did',
   expect(await listPendingOperations()).toEqual([]);
 });
 
-test('the end of a poll follows the own vote that waits: the server takes none after it', async () => {
+test("closing a poll waits for the user's own pending vote, because the server accepts none afterwards", async () => {
   signInSomebodyNew();
   await upsertMessages([message(1)]);
   let isBusy = true;
@@ -57,7 +57,7 @@ test('the end of a poll follows the own vote that waits: the server takes none a
   expect(told).toEqual(['poll:0', 'poll:closed']);
 });
 
-test('a change that finds no room on the device does not blame the line, and does not follow later', async () => {
+test('a change that does not fit on the device is not blamed on the connection, and is not sent later', async () => {
   signInSomebodyNew();
   setOwnUserId('me');
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
@@ -77,7 +77,7 @@ test('a change that finds no room on the device does not blame the line, and doe
   expect(await listPendingOperations()).toEqual([]);
 });
 
-test('a message that the server refuses to delete is back, and the selection says so', async () => {
+test('a message that the server refuses to delete comes back, and deleting a selection reports the failure', async () => {
   signInSomebodyNew();
   await upsertMessages([1, 2, 3].map((sequence) => message(sequence, { cryptoFormat: 'STUB_V1' })));
   const fileOf = (sequence: number) => `00000000-0000-4000-8000-00000000000${sequence}`;
@@ -113,7 +113,7 @@ test('a message that the server refuses to delete is back, and the selection say
   expect([await deleted('message-1'), await deleted('message-2')]).toEqual([true, false]);
   expect(deletedFiles).toEqual([fileOf(1)]);
 
-  // The newest one is in the list of chats again, too.
+  // The newest message is in the chat list again, too.
   await upsertLocalConversation(chat({ lastMessageSequence: '3', lastPreviewText: 'три' }));
   await writeViews([viewOf(message(3), { renderText: 'три', decodeStatus: 'decoded' })]);
   await deleteMessagesAction('chat', [own('message-3')]);
@@ -124,7 +124,7 @@ test.each([
   ['a reaction', '👍', null],
   ['a vote', '✅', 'poll:0'],
 ])(
-  '%s of somebody else stays when the answer to the own one was written before it',
+  "%s by another user is kept when the response to the user's own one was written before it",
   async (_, emoji, key) => {
     signInSomebodyNew();
     setOwnUserId('me');

@@ -11,7 +11,7 @@ import { getMessageViews, readStoredMessages, rewriteMessages, type StoredMessag
 import type { MessageView } from '@/storage/types';
 import { viewOf } from '../decode';
 
-/** The user's own changes of messages are shown at once, and taken back should the server refuse them. */
+/** The user's own changes to messages are shown immediately, and undone if the server refuses them. */
 
 /** A message as it was before a change. */
 export interface Before {
@@ -34,8 +34,8 @@ export async function restore({ record, view }: Before): Promise<void> {
 }
 
 /**
- * Notes changes and shows them; answers what `show` does. A change that the device cannot show is told as failed, and must not
- * follow later.
+ * Queues changes and shows them; returns the result of `show`. A change that the device cannot show is
+ * reported as failed, and must not be sent later.
  */
 export async function noteAndShow<T>(
   changes: Change[],
@@ -51,15 +51,15 @@ export async function noteAndShow<T>(
 }
 
 interface OwnChange<T> {
-  /** The note that the device took of the change before it showed it. */
+  /** The queue entry that was made before the change was shown. */
   noted: NotedChange;
   request(): Promise<T>;
 }
 
 /**
- * Requests about one message leave in the order of the user's changes. Answers null when the server could not be
- * reached and the change waits. What comes of them concerns nobody who has signed in meanwhile: his database may hold
- * the same message.
+ * Sends requests about one message in the order of the user's changes. Resolves with null if the server could
+ * not be reached and the change is pending. The outcome is discarded if another user has signed in meanwhile:
+ * their database may contain the same message.
  */
 export async function sendInOrder<T>(messageId: string, { noted, request }: OwnChange<T>): Promise<T | null> {
   if (noted === TOLD_NOBODY) return null;
@@ -70,11 +70,11 @@ export async function sendInOrder<T>(messageId: string, { noted, request }: OwnC
     try {
       if (await noted.follows()) return null;
       checkSignIn();
-      // After another sign-in a failure is a late answer, too: nobody must hear of it.
+      // After another sign-in, a failure is a late response, too, and must not be reported.
       result = await request().finally(checkSignIn);
     } catch (error) {
-      checkSignIn(); // the change waits with the person whose it is
-      // Before the next change has its turn, which may get through and replace this one.
+      checkSignIn(); // the change stays with the account it belongs to
+      // Queued before the next change gets its turn, which may succeed and replace this one.
       if (isRetriableRequestFailure(error) && (await noted.waits())) return null;
       await noted.forget();
       throw error;

@@ -11,15 +11,19 @@ import {
 } from '@/storage/messages';
 import { noteAndShow, sendInOrder } from './own-changes';
 
-/** Of the message as a whole, of one of its files or of an option of its poll. Null takes the emoji back. */
+/**
+ * A reaction to the message as a whole, to one of its files or to an option of its poll. A null emoji removes
+ * it.
+ */
 export interface ReactionStep {
   attachmentId?: string | null;
   emoji: string | null;
 }
 
 /**
- * Shown at once, and sent one after another. The first step that fails decides over those behind it, too: they wait with
- * it, or are refused unasked. Each promise rejects with the server's error when its step is refused.
+ * Shows all steps immediately, and sends them one after another. The first step that fails also decides about
+ * those after it: they wait with it, or fail without being sent. Each promise rejects with the server's error
+ * if its step is refused.
  */
 export function changeReactions(
   conversationId: string,
@@ -54,14 +58,17 @@ export const clearReaction = (
   attachmentId?: string | null,
 ): Promise<void> => changeReactions(conversationId, messageId, [{ attachmentId, emoji: null }])[0]!;
 
-/** The latest change of each message's reactions: the answer to an older one is out of date, and left out. */
+/** The latest change to each message's reactions: the response to an earlier one is outdated and ignored. */
 const latestChanges = perAccount(() => ({
   any: new Map<string, object>(),
-  /** To the message as a whole, to one file or to one option: only the latest of these may wait or be taken back. */
+  /**
+   * By target (the message as a whole, one file or one option): only the latest change to it may wait or be
+   * undone.
+   */
   ofKey: new Map<string, object>(),
 }));
 
-// An answer that is on its way may lack the reaction that this event tells of: it is left out, too.
+// A response in flight may lack the reaction that this event reports, so it is ignored, too.
 onServerEvent('message.reaction_changed', ({ messageId }) => void latestChanges().any.delete(messageId));
 
 const showStep = (messageId: string, userId: string, { attachmentId, emoji }: ReactionStep) =>
@@ -69,7 +76,7 @@ const showStep = (messageId: string, userId: string, { attachmentId, emoji }: Re
     ? setLocalReaction(messageId, userId, emoji, attachmentId)
     : removeLocalReaction(messageId, userId, attachmentId);
 
-/** `request` answers all reactions of the message, if the server tells them. */
+/** `request` resolves with all reactions of the message, if the server returns them. */
 async function changeReaction(
   conversationId: string,
   messageId: string,
@@ -96,7 +103,7 @@ async function changeReaction(
   } catch (error) {
     if (error instanceof LateAnswerError) return;
     if (latest.ofKey.get(key) === step && userId) {
-      // Only the user's own: others may have reacted meanwhile.
+      // Only the user's own reaction: others may have reacted in the meantime.
       const own = before.find(
         (reaction) => reaction.userId === userId && (reaction.attachmentId ?? null) === attachmentId,
       );

@@ -5,7 +5,7 @@ import { message, signInSomebodyNew } from '@/storage/test-records';
 import { viewOf } from '../decode';
 import { loadAnsweredRows } from './answered';
 
-test('answered messages come from the device, and only what it lacks from the server', async () => {
+test('messages that others reply to come from the device, and only missing ones from the server', async () => {
   signInSomebodyNew();
   const asked: string[] = [];
   vi.stubGlobal('fetch', async (url: string) => {

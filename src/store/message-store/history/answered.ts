@@ -9,15 +9,15 @@ import { loadStandaloneMessageRow } from './history';
 const REQUESTS_AT_ONCE = 4;
 
 /**
- * Messages of the chat that others answer, however far back they stand: from the device, and from the server what it
- * lacks. Those that were hidden here, or are nowhere to be found, are left out.
+ * Returns messages of the chat that others reply to, however far back they are: from the device, and from the
+ * server if they are missing there. Leaves out those that were hidden here or cannot be found.
  */
 export async function loadAnsweredRows(
   { conversationId, conversationType }: Pick<ConversationContext, 'conversationId' | 'conversationType'>,
   messageIds: string[],
 ): Promise<MessageRow[]> {
   const stored = await readShownMessages(messageIds);
-  // A reply may name any id: messages of other chats are not shown here.
+  // A reply may contain any id: messages of other chats are not shown here.
   const shown = stored.filter(
     (message) => message.conversationId === conversationId && !message.hiddenLocally,
   );
@@ -28,7 +28,7 @@ export async function loadAnsweredRows(
   const known = new Set(stored.map(({ messageId }) => messageId));
   const missing = messageIds.filter((messageId) => !known.has(messageId));
   await sideBySide(missing, REQUESTS_AT_ONCE, async (messageId) => {
-    const row = await loadStandaloneMessageRow(conversationId, messageId, ownUserId()).catch(() => null); // as if it were gone
+    const row = await loadStandaloneMessageRow(conversationId, messageId, ownUserId()).catch(() => null); // treated as deleted
     if (row) rows.push(row);
   });
   return rows;

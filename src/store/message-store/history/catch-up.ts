@@ -11,13 +11,16 @@ import { timelineOf, updateTimeline } from '../timeline/timelines';
 import { readNewerRun } from '../timeline/window';
 import { fetchAround, fetchPage, fillHistoryGap } from './pages';
 
-/** An open chat that has missed messages. */
+/** Updates an open chat that has missed messages. */
 
 const log = createDevLogger('message-store');
 
 const TO_SHOW = { mayBeUnstored: true };
 
-/** Fetches and shows everything above the newest shown message. False when the server told nothing. */
+/**
+ * Fetches and shows everything after the newest displayed message. Resolves with false if the server returned
+ * nothing.
+ */
 export async function catchUp(context: ConversationContext): Promise<boolean> {
   const { conversationId } = context;
   const timeline = timelineOf(conversationId);
@@ -28,7 +31,7 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
       ? await fetchAround(context, newest.messageId, TO_SHOW)
       : await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
     if (page?.messages.length === 0) {
-      // The chat may have been opened without a line: now it is known to be empty.
+      // The chat may have been opened while offline: now it is known to be empty.
       if (!newest) updateTimeline(conversationId, () => ({ hasMoreOlder: false }));
       return false;
     }
@@ -44,13 +47,13 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
   }
 }
 
-/** The server no longer has what the chat shows: the chat shows its newest messages in place of that. */
+/** Shows the newest messages of a chat if the server no longer has the displayed ones. */
 export async function beginAnew(context: ConversationContext): Promise<void> {
   await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
   await showTailAlone(context.conversationId);
 }
 
-/** A page has a limited size: above its newest message there may be more. */
+/** Pages are limited in size: there may be more after the newest message of this one. */
 async function fetchRest(context: ConversationContext, page: MessagePage, newest: string): Promise<void> {
   const sequences = page.messages.map((message) => message.sequence);
   if (!sequences.some((sequence) => compareSequences(sequence, newest) > 0)) return;
@@ -59,20 +62,23 @@ async function fetchRest(context: ConversationContext, page: MessagePage, newest
   if (lowest) await fillHistoryGap(context, lowest, highestSequence(sequences)!);
 }
 
-/** Whether messages between a shown one and the newest are missing on the device. */
+/** Returns whether messages between a displayed one and the newest are missing on the device. */
 async function endsAtHole(conversationId: string, sequence: string): Promise<boolean> {
   const [shown] = await readChainAsc(conversationId, sequence, 1);
   return shown !== undefined && (await readNewerRun(conversationId, shown, HISTORY_PAGE_SIZE)).end === 'hole';
 }
 
 interface NewMessages {
-  /** The newest of them, if it is known. */
+  /** The newest of them, if known. */
   upTo?: string | null;
-  /** Nobody has looked at the chat meanwhile. */
+  /** No one was looking at the chat. */
   away?: true;
 }
 
-/** A chat at its end shows what was stored meanwhile. If messages are missing before that, they are fetched first. */
+/**
+ * Shows newly stored messages in a chat that is at its end. If messages before them are missing, these are
+ * fetched first.
+ */
 export async function showLocalNewMessages(
   conversationId: string,
   { upTo, away }: NewMessages = {},

@@ -2,8 +2,8 @@ import { perWorld } from '@/core/account-store';
 import { useConnectionStore } from '@/store/connection-store';
 
 /**
- * A list asks for more history with each movement, and once more whenever an answer has come. Where one could not be had
- * it must wait: for the line, or a while longer with each failure.
+ * A list requests more history on every movement, and again after every response. After a failure it must
+ * wait: until the device is back online, or longer with each failure.
  */
 
 const FIRST_PAUSE_MS = 1000;
@@ -12,14 +12,14 @@ const LONGEST_PAUSE_MS = 30_000;
 export type Asked = 'older' | 'newer' | 'ahead' | 'newest';
 
 interface Pause {
-  /** The message from which on history was asked for; another one may be tried at once. */
+  /** The message from which history was requested; another one may be tried immediately. */
   place: string | undefined;
   failures: number;
   isOver: boolean;
   timer?: ReturnType<typeof setTimeout>;
 }
 
-/** By what was asked for and the chat. */
+/** By kind of request and chat. */
 const worldPauses = perWorld(
   () => new Map<string, Pause>(),
   (pauses) => {
@@ -32,7 +32,10 @@ export function isPaused(asked: Asked, conversationId: string, place: string | u
   return pause !== undefined && !pause.isOver && pause.place === place;
 }
 
-/** `retry` is called when the pause ends, unless there is no line: whoever needs the history asks when that is back. */
+/**
+ * Calls `retry` when the pause ends, but not while offline: the history is requested again after
+ * reconnecting.
+ */
 export function pauseAfterFailure(
   asked: Asked,
   conversationId: string,

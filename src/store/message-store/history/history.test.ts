@@ -16,7 +16,7 @@ const shown = () => store().byConversation.chat!.rows.map((row) => Number(row.se
 const down = (from: number, to: number) => Array.from({ length: from - to + 1 }, (_, index) => from - index);
 const link = (sequence: number) => message(sequence, { prevSequence: String(sequence - 1) });
 
-/** Lets the server answer with its page of older messages. */
+/** Lets the server respond with its page of older messages. */
 let answer: () => void;
 
 beforeEach(async () => {
@@ -35,7 +35,7 @@ beforeEach(async () => {
   await store().loadOlderHistory(context);
 });
 
-test('an older page that was asked for before a jump does not follow the messages jumped to', async () => {
+test('an older page requested before a jump is not added to the messages jumped to', async () => {
   expect(shown()).toEqual(down(120, 61));
   const loading = store().loadOlderHistory(context);
   await vi.waitFor(() => expect(answer).toBeDefined());
@@ -49,7 +49,7 @@ test('an older page that was asked for before a jump does not follow the message
   expect(shown()).toEqual(down(115, 51));
 });
 
-test('what happens to messages while their page is on its way holds after it', async () => {
+test('changes to messages whose page is still loading persist after it', async () => {
   const answerBefore = answer;
   const loading = store().loadOlderHistory(context);
   await vi.waitFor(() => expect(answer).not.toBe(answerBefore));
@@ -69,7 +69,7 @@ test('what happens to messages while their page is on its way holds after it', a
   await expect.poll(() => getMessageById('message-56')).toMatchObject({ deletedAt });
 });
 
-test('newer messages that were asked for before a return to the end do not come below it', async () => {
+test('newer messages requested before a return to the end do not appear below it', async () => {
   await store().jumpToMessage(context, 'message-70');
   expect(shown()).toEqual(down(85, 61));
   await upsertMessages(down(220, 121).map(link));
@@ -81,7 +81,7 @@ test('newer messages that were asked for before a return to the end do not come 
 test.each([
   ['goes when the server says so', { hasMore: false }, down(120, 111)],
   ['stays when it leaves that out', {}, down(120, 61)],
-])('what is older than all that the server has %s', async (_, end, left) => {
+])("history older than the server's oldest message %s", async (_, end, left) => {
   const messages = down(120, 111)
     .map(link)
     .map(({ messageId: id, ...record }) => ({ ...record, id }));
@@ -93,12 +93,12 @@ test.each([
 test.each([
   ['without a line', false, 1],
   ['from a server in trouble', true, 3],
-])('an open chat does not ask again and again for its history %s', async (_, isOnline, asked) => {
+])('an open chat does not keep requesting its history %s', async (_, isOnline, asked) => {
   const requests = vi.fn(async () => new Response(null, { status: 503 }));
   vi.stubGlobal('fetch', requests);
   vi.useFakeTimers();
   setOnlineForTest(isOnline);
-  // As the list does: whenever something has changed.
+  // Like the list: on every change.
   const atTheTop: ViewReport = { visible: [], isByHand: false, height: 800, toStart: 0, toEnd: 5000 };
   const stop = useMessageStore.subscribe(() => loadMoreHistory(context, atTheTop));
   try {

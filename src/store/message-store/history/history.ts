@@ -28,7 +28,7 @@ import { isPaused, pauseAfterFailure } from './history-pauses';
 import { advanceSyncState, clampPage, fetchAround, fetchOlderHistoryPage, fetchPage } from './pages';
 import { readHistoryEnd } from './sync-state';
 
-/** Where the reader goes in a chat: up, down, and to one message. */
+/** Loads a chat's history as the reader goes up, down, or to a single message. */
 
 const log = createDevLogger('message-store');
 
@@ -41,13 +41,13 @@ async function storedMessageOf(row: MessageRow | undefined) {
 
 const toRows = (messages: ShownMessage[]) => messages.map((message) => toRow(message, ownUserId()));
 
-/** Rows that the list does not hold yet, so that no message stands in it twice. */
+/** Returns the rows that the list does not contain yet, so that no message appears twice. */
 function rowsNotIn(rows: MessageRow[], added: MessageRow[]): MessageRow[] {
   const known = new Set(rows.map((row) => row.messageId));
   return added.filter((row) => !known.has(row.messageId));
 }
 
-/** For a try that the app repeats by itself: not once the user has left the chat. */
+/** For automatic retries: does nothing once the user has left the chat. */
 const whileOpen =
   (context: ConversationContext, load: (context: ConversationContext) => Promise<void>) => () => {
     if (messageState.getState().activeConversationId === context.conversationId) void load(context);
@@ -77,7 +77,7 @@ export async function loadOlderHistory(
   }
 }
 
-/** What stands above a row: from the device as far as it has it, then from the server. */
+/** Shows what comes before a row: from the device as far as possible, then from the server. */
 async function showOlder(
   context: ConversationContext,
   oldest: (MessageRow & { sequence: string }) | undefined,
@@ -86,7 +86,7 @@ async function showOlder(
   const { conversationId } = context;
   const add = (messages: ShownMessage[], hasMoreOlder: boolean) =>
     updateTimeline(conversationId, ({ rows }) => {
-      // A jump or a return to the end may have put other rows here meanwhile.
+      // A jump or a return to the end may have replaced the rows in the meantime.
       const isThere = oldestDelivered(rowsOf(conversationId))?.sequence === oldest?.sequence;
       if (!isThere) return { isLoadingOlder: false };
       return { rows: [...rows, ...rowsNotIn(rows, toRows(messages))], isLoadingOlder: false, hasMoreOlder };
@@ -112,7 +112,7 @@ async function showOlder(
   );
 }
 
-/** Lets the device have the history before the reader scrolls there. */
+/** Loads history to the device before the reader scrolls there. */
 export async function prefetchOlderHistory(
   context: ConversationContext,
   { rowsAhead }: { rowsAhead: number },
@@ -136,7 +136,7 @@ export async function prefetchOlderHistory(
   const job = prefetch()
     .catch((error) => {
       log('prefetchOlderHistory failed', { conversationId, error });
-      pauseAfterFailure('ahead', conversationId, oldest.sequence, () => {}); // the next page asks for it
+      pauseAfterFailure('ahead', conversationId, oldest.sequence, () => {}); // the next page requests it
     })
     .finally(() => running.delete(conversationId));
   running.set(conversationId, job);
@@ -145,11 +145,11 @@ export async function prefetchOlderHistory(
 
 // Down
 
-/** A jump or a return to the end may have put other rows here since `newest` was the last one. */
+/** Returns false if a jump or a return to the end has replaced the rows since `newest` was the last one. */
 const isLast = (newest: Pick<MessageRow, 'messageId'>, rows: MessageRow[]) =>
   newestDelivered(rows)?.messageId === newest.messageId;
 
-/** Shows the stored messages that join the newest row. False when there are none. */
+/** Shows the stored messages that directly follow the newest row. Returns false if there are none. */
 async function showStoredNewer(
   conversationId: string,
   row: MessageRow,
@@ -160,7 +160,7 @@ async function showStoredNewer(
     if (!newest) return null;
     let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
     if (run.messages.length === 0 && run.end === 'hole' && acrossHole) {
-      // The server has just told what lies here: nothing is missing, whatever the links say.
+      // The server has just sent this part: nothing is missing, whatever the links say.
       run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { overHole: true });
     }
     const last = run.messages.at(-1);
@@ -180,7 +180,7 @@ async function showStoredNewer(
         : null,
     );
   });
-  // The end of the chat also shows what is not sent yet.
+  // The end of the chat also shows unsent messages.
   if (found?.reachedEnd) await showStoredTail(conversationId);
   return found !== null;
 }
@@ -201,7 +201,7 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
     );
     await showStoredTail(conversationId);
   } catch (error) {
-    if (isDeviceFull(error)) return await showTailAlone(conversationId); // what has come since is in memory only
+    if (isDeviceFull(error)) return await showTailAlone(conversationId); // messages received since are in memory only
     log('loadNewerHistory failed', { conversationId, error });
     pauseAfterFailure('newer', conversationId, newest.sequence, whileOpen(context, loadNewerHistory));
   } finally {
@@ -211,7 +211,7 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
 
 // To one message
 
-/** The target's index in the new rows, or null when it cannot be shown. */
+/** Returns the target's index in the new rows, or null if it cannot be shown. */
 export async function jumpToMessage(
   context: ConversationContext,
   messageId: string,
@@ -264,7 +264,7 @@ async function showWindowAround(
   return found?.index ?? null;
 }
 
-/** One message that no window shows, the server's copy first. */
+/** Returns the row of a single message outside any window, preferably from the server. */
 export async function loadStandaloneMessageRow(
   conversationId: string,
   messageId: string,
@@ -279,7 +279,7 @@ export async function loadStandaloneMessageRow(
   const reactions = envelope
     ? (envelope.reactions ?? [])
     : ((await getReactionsForMessages([messageId]).catch(() => null))?.get(messageId) ?? []);
-  // Only a newer version counts: an old message names one that the chat has left behind.
+  // Only a newer version counts: an old message refers to one that the chat no longer uses.
   const keyVersion = record.groupStateVersionSnapshot ?? 0;
   if (keyVersion > (await getActiveKeyVersion(conversationId))) {
     await ensureActiveKeyState(conversationId, 'group', keyVersion);

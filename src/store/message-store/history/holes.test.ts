@@ -10,7 +10,7 @@ import { ingestInboxMessages } from '../arriving/arrivals';
 import { syncMessageChanges } from '../arriving/change-feed';
 import { readWholeHistory, type TakeHistory } from './whole-history';
 
-/** From 9 to 145: as texts, many numbers on the way would be in the wrong order. */
+/** Sequences run from 9 to 145: compared as strings, many of them would be in the wrong order. */
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 const store = () => useMessageStore.getState();
@@ -19,9 +19,9 @@ const upTo = (last: number, first = 1) =>
     message(first + index, { prevSequence: String(first + index - 1) }),
   );
 
-/** The chat as the server has it, oldest first. */
+/** The chat on the server, oldest first. */
 let history: ReturnType<typeof upTo>;
-/** What has happened to messages of the chat since the device has asked for the first time, one a page. */
+/** Changes to messages of the chat since the device's first request, one per page. */
 let changes: { sequence: string; expiresAt: string }[] = [];
 let onChangesAsked = () => {};
 let hasLeft = false;
@@ -66,7 +66,7 @@ beforeEach(async () => {
 test.each([
   ['opening it', () => store().openConversation(context, { atEnd: true })],
   ['coming back to it', () => store().resyncActiveConversation(context)],
-])('%s fetches all that a chat has missed', async (_how, comeBack) => {
+])('%s fetches everything that a chat has missed', async (_how, comeBack) => {
   history = upTo(9);
   await store().openConversation(context, { atEnd: true });
   history = upTo(145);
@@ -74,7 +74,7 @@ test.each([
   await expect.poll(stored).toEqual(whole);
 });
 
-test('a search also looks through what is missing in between', async () => {
+test('a search also covers messages missing in between', async () => {
   history = upTo(9);
   await store().openConversation(context, { atEnd: true });
   history = upTo(145);
@@ -83,7 +83,7 @@ test('a search also looks through what is missing in between', async () => {
   expect(await stored()).toEqual(whole);
 });
 
-test('a search leaves out nothing that the timeline fetches meanwhile', async () => {
+test('a search leaves out nothing that the timeline fetches in the meantime', async () => {
   await store().openConversation(context, { atEnd: true });
   const read = new Set<string>();
   const take: TakeHistory = async (texts) => {
@@ -94,7 +94,7 @@ test('a search leaves out nothing that the timeline fetches meanwhile', async ()
   expect(read.size).toBe(145);
 });
 
-test('nor what closes a hole meanwhile', async () => {
+test('a search leaves out nothing that closes a gap in the meantime', async () => {
   history = upTo(9);
   await store().openConversation(context, { atEnd: true });
   await upsertMessages(upTo(145, 106));
@@ -107,14 +107,14 @@ test('nor what closes a hole meanwhile', async () => {
   expect(read.size).toBe(145);
 });
 
-test('what was changed before the device could hear of changes is renewed', async () => {
+test('messages changed before the device could receive changes are fetched again', async () => {
   await upsertMessages(upTo(145, 9));
   history[49] = { ...history[49]!, deletedAt: '2026-03-02T10:00:00.000Z' };
   await syncMessageChanges('chat');
   expect(await getMessageById('message-50')).toMatchObject({ deletedAt: history[49].deletedAt });
 });
 
-test('whoever leaves a chat while it is being renewed still learns what was changed in the others', async () => {
+test('leaving a chat while its messages are fetched again does not turn off the change feed for others', async () => {
   await upsertMessages(upTo(145, 9));
   hasLeft = true;
   await syncMessageChanges('chat');
@@ -124,7 +124,7 @@ test('whoever leaves a chat while it is being renewed still learns what was chan
   expect(await getMessageById('message-50')).toMatchObject({ deletedAt: history[49].deletedAt });
 });
 
-test('a chat that nobody has opened yet learns when all its messages are to vanish', async () => {
+test('a new auto-delete time reaches all messages of a chat that was never opened', async () => {
   await upsertMessages(upTo(145, 9));
   history = history.map((record) => ({ ...record, expiresAt }));
   const { messageId: id, ...notice } = message(146, { prevSequence: '145', contentKind: 'SYSTEM_NOTICE' });
@@ -142,7 +142,7 @@ test('a chat that nobody has opened yet learns when all its messages are to vani
 test.each([
   ['at that moment', 145],
   ['for so long that the newest messages are all new to it', 135],
-])('so does a device that heard of nothing %s', async (_how, reached) => {
+])('a new auto-delete time also reaches a device that was offline %s', async (_how, reached) => {
   await upsertMessages(upTo(reached, 9));
   history = history.map((record) => ({ ...record, deletedAt: expiresAt, expiresAt }));
   const newest = history.slice(-10).map(({ messageId: id, ...record }) => ({ ...record, id }));
@@ -154,7 +154,7 @@ test.each([
   await expect.poll(async () => (await getMessageById('message-9'))?.deletedAt).toBe(expiresAt);
 });
 
-test('of many changes none is left out, nor one that comes while they are asked for', async () => {
+test('no change is missed, even among many or during a request', async () => {
   await upsertMessages(upTo(145, 9));
   await syncMessageChanges('chat');
   const change = (sequence: number) => changes.push({ sequence: `${sequence}`, expiresAt });
@@ -171,9 +171,9 @@ test('of many changes none is left out, nor one that comes while they are asked 
   expect(await told(50)).toBe(expiresAt);
 });
 
-test('a message has its new time as soon as the list does, also where no change tells of it', async () => {
+test('a message gets its new expiry time as soon as the list does, even if no change reports it', async () => {
   await upsertMessages(upTo(145, 136));
-  await syncMessageChanges('chat'); // from now on only changes are told, and there are none
+  await syncMessageChanges('chat'); // from now on only changes are sent, and there are none
   history = history.map((record) => ({ ...record, expiresAt }));
   const newest = history.slice(-10).map(({ messageId: id, ...record }) => ({ ...record, id }));
   await ingestInboxMessages('chat', newest as unknown as MessageEnvelope[], 0);

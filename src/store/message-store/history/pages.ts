@@ -20,8 +20,8 @@ export const clampPage = (limit: number) =>
   Math.min(Math.max(Math.trunc(limit) || HISTORY_PAGE_SIZE, 1), HISTORY_PAGE_MAX);
 
 /**
- * Fetches a page and stores it before it is shown. On a full device it is shown without being stored, and this fails, unless
- * `mayBeUnstored` is set: callers note how far down the history is stored.
+ * Fetches a page and stores it before it is shown. On a full device the page is shown without being stored,
+ * and this rejects unless `mayBeUnstored` is set: callers record how far down the history is stored.
  */
 export const fetchPage = (
   { conversationId, conversationType }: ConversationContext,
@@ -44,9 +44,9 @@ export const fetchPage = (
   });
 
 /**
- * The server has nothing older than this page: the history was cleared, on another device or by the other person, and
- * nobody has told a device that was away. `newest`: what was stored here when the chat's end was asked for. Answers whether
- * anything was.
+ * Deletes stored messages older than this page if the server has none: the history was cleared, on another
+ * device or by the other person, while this device was offline. `newest`: the newest stored message when the
+ * end of the chat was requested. Returns whether anything was deleted.
  */
 export async function dropGone(
   conversationId: string,
@@ -59,7 +59,7 @@ export async function dropGone(
   return edge ? deleteMessagesBelow(conversationId, edge) : false;
 }
 
-/** The page with a message in its middle; null when its history was cleared on another device. */
+/** Fetches the page around a message; returns null if its history was cleared on another device. */
 export async function fetchAround(
   context: ConversationContext,
   aroundMessageId: string,
@@ -73,7 +73,7 @@ export async function fetchAround(
   }
 }
 
-/** Notes how far down the device has the history now; answers how far it had it before. */
+/** Records how far down the history is stored now, and returns the previous state. */
 export async function advanceSyncState(
   conversationId: string,
   page: MessagePage,
@@ -84,7 +84,7 @@ export async function advanceSyncState(
   return previous;
 }
 
-/** One more page below the stored history, for screens that list it; the timeline stays as it is. */
+/** Fetches one more page below the stored history, for screens that list it. The timeline does not change. */
 export async function fetchOlderHistoryPage(
   context: ConversationContext,
   pageSize = HISTORY_PAGE_SIZE,
@@ -98,7 +98,7 @@ export async function fetchOlderHistoryPage(
   return { hasMore: page.hasMore === true && page.messages.length > 0 };
 }
 
-/** Fetches what lies between two stored pieces of history, from the newer one down. */
+/** Fetches what is missing between two stored parts of the history, from the newer one down. */
 export async function fillHistoryGap(
   context: ConversationContext,
   fromSequence: string,

@@ -12,7 +12,7 @@ import { useMessageStore } from '..';
 
 vi.stubGlobal('fetch', async () => Response.json({ messages: [], hasMore: true }));
 
-/** The sequences found, newest first. */
+/** Returns the sequences found, newest first. */
 async function search(id: string, text: string): Promise<number[]> {
   let found: string[] = [];
   await useMessageStore.getState().searchConversationHistory(
@@ -26,7 +26,7 @@ async function search(id: string, text: string): Promise<number[]> {
   return found.map(Number);
 }
 
-test('a long history is searched whole, without what was deleted or hidden', async () => {
+test('a long history is searched completely, without deleted or hidden messages', async () => {
   signInSomebodyNew();
   const all = Array.from({ length: 1200 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
   all[899] = { ...all[899]!, deletedAt: 'now' };

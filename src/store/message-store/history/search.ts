@@ -11,12 +11,12 @@ export interface SearchCancelToken {
   cancelled: boolean;
 }
 
-/** The whole list of matches so far, and whether more may follow. */
+/** Receives all matches so far, and whether more may follow. */
 export type SearchReport = (matches: HistorySearchMatch[], moreToCome: boolean) => void;
 
 /**
- * Looks through the device first, then fetches the rest of the chat's history. The newest match comes first. False when
- * a part of the history could not be had.
+ * Searches the device first, then fetches the rest of the chat's history. Matches are sorted newest first.
+ * Resolves with false if part of the history could not be fetched.
  */
 export async function searchConversationHistory(
   context: ConversationContext,

@@ -17,7 +17,7 @@ async function read(sequences: number[], hasMore: boolean, beforeSequence?: stri
   return readHistoryEnd('chat');
 }
 
-test('the end of the history only moves down', async () => {
+test('the end of the stored history only moves down', async () => {
   signInSomebodyNew();
   expect(await read([90, 80], true)).toEqual({ hasMore: true, beforeSequence: '80' });
   expect(await read([70, 60], true, '80')).toEqual({ hasMore: true, beforeSequence: '60' });
@@ -26,7 +26,7 @@ test('the end of the history only moves down', async () => {
   expect(await read([99, 90], true)).toMatchObject({ hasMore: false });
 });
 
-test('a chat that was opened while it was empty may have got messages that no event told of', async () => {
+test('a chat that was empty when it was opened may have received messages that no event reported', async () => {
   signInSomebodyNew();
   expect(await read([], false)).toMatchObject({ hasMore: false });
   await upsertMessages([message(13), message(14)]);

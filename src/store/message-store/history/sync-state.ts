@@ -3,10 +3,13 @@ import { getSyncState, readChainAsc } from '@/storage/messages';
 import type { ConversationSyncState } from '@/storage/types';
 import { highestSequence, lowestSequence } from '../timeline/chain';
 
-/** The server was asked when the chat had no messages: that tells nothing of those that came since. */
+/**
+ * Returns whether the chat had no messages at the last request, which says nothing about those received
+ * since.
+ */
 const wasEmpty = (state: ConversationSyncState) => !state.oldestSequence;
 
-/** Whether the server may have more below the stored history, and from where it goes on. */
+/** Returns whether the server may have more below the stored history, and where to continue. */
 export async function readHistoryEnd(
   conversationId: string,
 ): Promise<{ hasMore: boolean; beforeSequence?: string }> {
@@ -20,8 +23,8 @@ export async function readHistoryEnd(
 }
 
 /**
- * Where the history on the device ends, after one more page of the server. The end only moves down: a page
- * read again from the top must not send the next reading back up.
+ * Returns where the history on the device ends after one more page from the server. The end only moves down:
+ * reading a page again from the top must not move it back up.
  */
 export function mergeSyncState(
   conversationId: string,

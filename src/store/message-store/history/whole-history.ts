@@ -17,18 +17,22 @@ import { readHistoryEnd } from './sync-state';
 
 const log = createDevLogger('message-store');
 
-/** Messages read at once: few at first, so that they come quickly, then as many as cost no frame. */
+/**
+ * Messages read at a time: few at first for a quick start, then as many as possible without dropping a frame.
+ */
 const FIRST_SLICE = 60;
 const SLICE = 1000;
-/** Opening takes longer than reading. */
+/** Decrypting takes longer than reading. */
 const OPENED_SLICE = 250;
 
-/** The next part is read once this one was taken. `isFetched`: it came from the server just now. */
+/**
+ * The next part is read once this promise resolves. `isFetched`: the part was just fetched from the server.
+ */
 export type TakeHistory = (texts: MessageText[], moreToCome: boolean, isFetched?: boolean) => Promise<void>;
 
 /**
- * Every message of a chat, each once: those of the device, newest first, then those that were never opened there, then
- * what only the server has. A failed fetch ends it, with `false` in the answer.
+ * Reads every message of a chat, each once: those on the device, newest first, then those not decrypted yet,
+ * then those that only the server has. Resolves with false if a request fails.
  */
 export async function readWholeHistory(
   context: ConversationContext,
@@ -54,7 +58,7 @@ export async function readWholeHistory(
     size = SLICE;
   }
 
-  // Old formats open only in the order of writing.
+  // Old formats can only be decrypted in the order they were written.
   closed.reverse();
   for (let start = 0; start < closed.length; start += OPENED_SLICE) {
     if (isCancelled()) return true;
@@ -82,7 +86,7 @@ export async function readWholeHistory(
 
 const idsOf = ({ messages }: MessagePage) => messages.map(({ id }) => id);
 
-/** Fetches what the device lacks: first the holes in its history, then what lies below its end. */
+/** Fetches what the device lacks: first the gaps in its history, then what is below its end. */
 async function readMissingPages(
   context: ConversationContext,
   isCancelled: () => boolean,
@@ -91,7 +95,7 @@ async function readMissingPages(
   const { conversationId } = context;
   const { hasMore, beforeSequence } = await readHistoryEnd(conversationId);
   const links = await readChainLinks(conversationId, -1);
-  // The timeline fetches, too, while the device is being read.
+  // The timeline may have fetched messages, too, while the device was being read.
   await onMessages(links.map(({ messageId }) => messageId));
   for (const [index, newer] of links.entries()) {
     const older = links[index + 1];

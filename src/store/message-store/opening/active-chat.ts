@@ -6,13 +6,16 @@ import { findFirstUnread } from '../reading/read';
 import { messageState } from '../state';
 import { redecodeAwaitingKey, rowsOf, updateTimeline } from '../timeline/timelines';
 
-/** So many of the chats opened last keep their timelines in memory, and those in which something waits to be sent. */
+/**
+ * How many of the most recently opened chats keep their timelines in memory, besides those with unsent
+ * messages.
+ */
 const RETAINED_TIMELINES = 8;
 
-/** The chats activated last, oldest first. */
+/** The most recently activated chats, oldest first. */
 const worldOrder = perWorld(() => new Set<string>());
 
-/** Puts a chat in front, and forgets the messages of chats that nobody has looked at for long. */
+/** Makes a chat the active one, and drops the messages of chats that have not been opened for long. */
 export function setActiveConversation(
   conversationId: string | null,
   context: ConversationContext | null = null,
@@ -25,7 +28,7 @@ export function setActiveConversation(
     order.delete(conversationId);
     order.add(conversationId);
     for (const oldest of [...order].slice(0, -RETAINED_TIMELINES)) {
-      if (isOnItsWay(rowsOf(oldest)[0])) continue; // the list of chats shows it
+      if (isOnItsWay(rowsOf(oldest)[0])) continue; // the chat list shows it
       order.delete(oldest);
       evicted.add(oldest);
     }
@@ -40,11 +43,11 @@ export function setActiveConversation(
   }));
   if (!conversationId) return;
   forgetMissedKeys(conversationId);
-  // The rows stay unreadable until the next try.
+  // The rows stay unreadable until the next attempt.
   redecodeAwaitingKey(conversationId).catch(() => {});
 }
 
-/** A chat that was read to its end opens there the next time, not where its unread messages had begun. */
+/** Lets a chat that was read to its end open there the next time, not where its unread messages started. */
 function forgetReadAnchor(conversationId: string): void {
   updateTimeline(conversationId, ({ rows, hasMoreNewer }) =>
     hasMoreNewer || findFirstUnread(conversationId, rows)

@@ -16,7 +16,9 @@ beforeEach(() => {
   ownId = signInSomebodyNew();
 });
 
-/** Messages of others with these numbers; each follows the one before it in the list, unless a hole is named. */
+/**
+ * Stores messages from others with these numbers. Each follows the previous one in the list, except at a gap.
+ */
 async function store(sequences: number[], { holeBelow = 0, last = sequences.at(-1)! } = {}) {
   await upsertLocalConversation(chat({ lastMessageSequence: String(last) }));
   await upsertMessages(
@@ -54,7 +56,7 @@ test.each<[string, number, string | undefined, { holeBelow?: number; last?: numb
   expect(paint.unreadAnchorPending ? missing : paint.unreadAnchorSequence).toBe(anchor);
 });
 
-test('where unread messages may be missing the list knows how many there are', async () => {
+test('if unread messages may be missing, their count comes from the chat list', async () => {
   await store(tens, { holeBelow: 500 });
   expect(await open(30, '330')).toMatchObject({ unreadAnchorSequence: '340', unreadCount: 30 });
   await open(30, '490');
@@ -68,7 +70,7 @@ test.each([
   ['100', 9, null],
   ['100', 1000, missing],
 ])(
-  'of 9, 10 and 100, read up to %s, with %i as the newest, %s comes first',
+  'of messages 9, 10 and 100, read up to %s, with %i as the newest, the first unread one is %s',
   async (readUpTo, last, anchor) => {
     await store([9, 10, 100], { last });
     const paint = await open(1, readUpTo);
@@ -76,7 +78,7 @@ test.each([
   },
 );
 
-test('notices, own, hidden and deleted messages are not unread, except in the chat that has only notices', async () => {
+test("notices, hidden and deleted messages, and the user's own are not unread, except notices in the notices chat", async () => {
   await store([9, 10, 99, 100]);
   const notice = { senderId: null, contentKind: 'SYSTEM_NOTICE' as const };
   await upsertMessages([
@@ -90,7 +92,7 @@ test('notices, own, hidden and deleted messages are not unread, except in the ch
   expect((await open(0, '99')).unreadAnchorSequence).toBe('101');
 });
 
-test('a window ends at holes and passes over hidden messages', async () => {
+test('a window ends at gaps and skips hidden messages', async () => {
   await store(tens, { holeBelow: 300 });
   await hideMessagesLocally(['message-320']);
   const paint = await open(27, '330');
@@ -101,7 +103,7 @@ test('a window ends at holes and passes over hidden messages', async () => {
   expect(paint.hasMoreNewer).toBe(true);
 });
 
-test('the end of a chat shows what is unsent, and what has arrived only once', async () => {
+test('the end of a chat shows unsent messages, and delivered ones only once', async () => {
   await store([10, 20]);
   await upsertMessages([message(30, { senderId: ownId, clientMessageId: 'arrived', prevSequence: '20' })]);
   for (const id of ['arrived', 'first', 'second']) await upsertPendingOutgoing(unsent(id));
@@ -118,7 +120,7 @@ test('the end of a chat shows what is unsent, and what has arrived only once', a
     'second',
   ]);
 });
-test('a message that is delivered while the chat is being read stands there once', async () => {
+test('a message that is delivered while the chat is being read appears only once', async () => {
   for (let moment = 0; moment < 60; moment++) {
     ownId = signInSomebodyNew();
     await store([10, 20]);

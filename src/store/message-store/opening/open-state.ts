@@ -6,14 +6,15 @@ import { compareSequences } from '../timeline/chain';
 import { buildRowsFromLocal, buildWindowFromLocal } from '../timeline/window';
 import type { TimelinePaint } from '../types';
 
-/** What the device can show by itself of a chat that opens. */
+/** What the device can show on its own when a chat opens. */
 
 const UNREAD_SCAN_LIMIT = 800;
 
 /**
- * What is unread follows from how far the user has read. Where nobody has told that, it is guessed from the number of unread
- * messages in the chat list, which lags behind messages that are coming in. So a guess is kept as the user's mark only once the
- * server was asked (`isAsked`), and never at the chat's end: there a mark is set when the user has looked.
+ * Finds the unread messages from the user's read mark. If the mark is unknown, it is guessed from the unread
+ * count in the chat list, which lags behind incoming messages. So a guess is stored as the user's mark only
+ * after the server was asked (`isAsked`), and never at the end of the chat: there a mark is set when the user
+ * has looked.
  */
 export async function findUnread(
   conversationId: string,
@@ -31,7 +32,7 @@ export async function findUnread(
   return readUnread(conversationId, userId);
 }
 
-/** Down to the first hole. */
+/** Reads down to the first gap. */
 async function readNewestLinks(conversationId: string) {
   const links = await readChainLinks(conversationId, UNREAD_SCAN_LIMIT);
   const hole = links.findIndex(({ prevSequence }, index) => {
@@ -41,15 +42,15 @@ async function readNewestLinks(conversationId: string) {
   return hole === -1 ? links : links.slice(0, hole + 1);
 }
 
-/** Nobody looks further up for unread messages: the oldest one that was found counts as the first. */
+/** Ends the search for older unread messages: the oldest one found counts as the first. */
 export async function endSearchForUnread(conversationId: string) {
   const oldest = (await readNewestLinks(conversationId)).at(-1);
   if (oldest) learnOwnRead(conversationId, String(BigInt(oldest.sequence) - 1n));
 }
 
 /**
- * Where a chat opens when its unread messages do not come in time: at the first of those that the device has. Others may be
- * missing before it (`isPlaceGuessed`), so this does not mean that the user has read up to there.
+ * Returns where a chat opens if its unread messages do not arrive in time: at the first one on the device.
+ * Earlier ones may be missing (`isPlaceGuessed`), so this does not mean that the user has read up to there.
  */
 export async function readPlaceToBegin(conversationId: string, userId: string | null) {
   let unread = await findUnread(conversationId, userId);
@@ -64,7 +65,7 @@ export async function readPlaceToBegin(conversationId: string, userId: string | 
   return paint ? { ...paint, isPlaceGuessed } : null;
 }
 
-/** A message before which others are missing that may be unread. */
+/** Returns a message before which unread ones may be missing. */
 export const holeAtUnread = ({ first, firstBehindHole }: UnreadState): string | null =>
   firstBehindHole && (!first || compareSequences(firstBehindHole, first) <= 0) ? firstBehindHole : null;
 
@@ -74,7 +75,7 @@ function lacksUnread(unread: UnreadState): boolean {
   return !first && toldCount > 0 && (lacksNewest || readUpTo === null);
 }
 
-/** The number of unread messages, some of which may still have to come. */
+/** Returns the number of unread messages, some of which may not have arrived yet. */
 function countOf(unread: UnreadState): number {
   const { count, toldCount, lacksNewest, readUpTo, firstBehindHole } = unread;
   const isPart = lacksNewest || readUpTo === null || firstBehindHole !== null;
@@ -101,7 +102,10 @@ async function readUnreadWindow(
   );
 }
 
-/** The chat around its first unread message, else, or when it is to open there, its end. */
+/**
+ * Returns the chat around its first unread message. If there is none, or with `atEnd`, returns the end of the
+ * chat.
+ */
 export async function readLocalOpenState(
   conversationId: string,
   userId: string | null,

@@ -41,38 +41,43 @@ import { currentSnapshotKey } from './snapshot-refresh';
 
 const log = createDevLogger('message-store');
 
-/** A slow server keeps nobody from the messages that are on the device. */
+/** How long to wait for the server's unread messages before showing those on the device. */
 const UNREAD_ANCHOR_WAIT_MS = 3000;
 
-/** Requests that an opening chat makes for its first unread message. */
+/** The most requests that an opening chat makes for its first unread message. */
 const UNREAD_PAGES_MAX = 5;
 
 /** A preload knows only the chat's id. */
 export type OpenContext = Pick<ConversationContext, 'conversationId'> & Partial<ConversationContext>;
 
 export interface OpenOptions {
-  /** Paints from the device and asks the server nothing. */
+  /** Paints from the device without contacting the server. */
   localOnly?: boolean;
-  /** Opens the chat's end, not the first unread message: for who goes to a certain message, or has just written. */
+  /**
+   * Opens the end of the chat, not the first unread message: for jumping to a message, or after writing one.
+   */
   atEnd?: boolean;
 }
 
-/** One opening of a chat, from its first paint to the server's answer. */
+/** One opening of a chat, from its first paint to the server's response. */
 interface Opening extends ReturnType<typeof beginOpening>, Required<OpenOptions> {
   conversationId: string;
 }
 
 const isActive = (conversationId: string) => messageState.getState().activeConversationId === conversationId;
 
-/** Lets a chat that is about to be opened be drawn at once. */
+/** Prepares a chat that is about to be opened, so that it renders immediately. */
 export async function preloadConversation(conversationId: string): Promise<void> {
   await openConversation({ conversationId }, { localOnly: true });
 }
 
-/** The list of chats sees by the ends of their timelines which of them hold something that has not left yet. */
+/**
+ * Loads the timelines of chats with unsent messages. The chat list checks their newest row to show that a
+ * message is being sent.
+ */
 export async function preloadUnsent(): Promise<void> {
   const unsent = await forThisAccount(listAllUnsentPendingOutgoing());
-  // One after the other: a chat that is opened meanwhile waits for one of them at most.
+  // One at a time: a chat that is opened meanwhile waits for one of them at most.
   for (const conversationId of new Set(unsent.map((message) => message.conversationId))) {
     if (timelineOf(conversationId)) continue;
     await forThisAccount(openConversation({ conversationId }, { localOnly: true, atEnd: true }));
@@ -91,28 +96,34 @@ export async function openConversation(
   await showFromServer(opening, { ...contextOfDetail({ id: conversationId, type: 'direct' }), ...opened });
 }
 
-/** Of a chat that is in front already, as behind its own notification, nobody else asks where its unread messages begin. */
+/**
+ * Requests where the unread messages start if the chat is already active, as when it was opened from its own
+ * notification: nothing else does.
+ */
 function askIfInFront(opening: Opening): void {
   const { activeConversationMeta: context } = messageState.getState();
   const isInFront = context?.conversationId === opening.conversationId && opening.isLatest();
   if (isInFront && isWaiting(opening.conversationId)) void showFromServer(opening, context);
 }
 
-/** Whether a chat holds rows that show also where its unread messages begin, so that it can be drawn at once. */
+/**
+ * Returns whether a chat has rows that include the start of its unread messages, so that it can be rendered
+ * immediately.
+ */
 export function hasFreshPreload(conversationId: string): boolean {
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.isLoadingInitial || timeline.rows.length === 0) return false;
   const { conversations } = useConversationListStore.getState();
   const unreadCount = conversations.find((chat) => chat.conversationId === conversationId)?.unreadCount;
-  // As long as nobody has told how far the user has read, every message looks unread.
+  // Until the user's read mark is known, every message looks unread.
   if (unreadCount === 0 && ownReadMark(conversationId) === null) return true;
   const firstUnread = findFirstUnread(conversationId, timeline.rows);
   if (!firstUnread && unreadCount) return false;
-  // It may have been read on another device since the chat was left.
+  // The chat may have been read on another device since it was left.
   return (firstUnread?.sequence ?? null) === timeline.unreadAnchorSequence;
 }
 
-/** Of all chats. */
+/** Counts the openings of all chats. */
 let openings = 0;
 
 function begin(conversationId: string, options: Required<OpenOptions>): Opening {
@@ -136,7 +147,7 @@ function begin(conversationId: string, options: Required<OpenOptions>): Opening 
 
 // From the device
 
-/** First the snapshot that was kept ready, then the messages as they are stored now. */
+/** Shows the cached snapshot first, then the messages as they are stored now. */
 async function showFromDevice(opening: Opening): Promise<void> {
   const { conversationId, atEnd, mayPaint } = opening;
   const snapshotKey = atEnd || rowsOf(conversationId).length > 0 ? null : currentSnapshotKey(conversationId);
@@ -159,7 +170,10 @@ async function showFromDevice(opening: Opening): Promise<void> {
   }
 }
 
-/** A chat shown before keeps the history it has loaded: the reader may have left it far up. */
+/**
+ * Paints a chat from the device. A chat shown before keeps the history it has loaded: the reader may have
+ * left it far up.
+ */
 function paintLocal({ conversationId }: Opening, paint: TimelinePaint): void {
   const timeline = timelineOf(conversationId);
   const isShown = timeline !== undefined && timeline.rows.length > 0;
@@ -188,13 +202,16 @@ function applyPaint(conversationId: string, paint: TimelinePaint): void {
 
 // From the server
 
-/** Whether it is still open where the unread messages begin. The chat may show a guessed place meanwhile. */
+/**
+ * Returns whether it is still unknown where the unread messages start. The chat may show a guessed position
+ * in the meantime.
+ */
 function isWaiting(conversationId: string): boolean {
   const timeline = timelineOf(conversationId);
   return timeline?.unreadAnchorPending === true || timeline?.isPlaceGuessed === true;
 }
 
-/** To ask again makes no room on a full device, and no made-up chat a real one. */
+/** Returns whether a retry can help, which it cannot on a full device or for a decoy chat. */
 const mayAnswerLater = (error: unknown) =>
   isRetriableRequestFailure(error) && !isDeviceFull(error) && !isDecoyMode();
 
@@ -212,15 +229,15 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     await updateKeyState(context);
     const page = await fetchNewestPage(context);
     await cursors;
-    if (page.messages.length === 0) learnOwnRead(conversationId, '0'); // what comes from now on is unread
+    if (page.messages.length === 0) learnOwnRead(conversationId, '0'); // whatever arrives from now on is unread
     if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
     await endAsking(opening);
     if (isLatest()) {
-      // Also while another screen covers the chat: the messages are there when that closes.
+      // Also while another screen covers the chat: the messages are there when it closes.
       await showStoredTail(conversationId);
       const lowest = lowestSequence(page.messages.map(({ sequence }) => sequence));
       updateTimeline(conversationId, ({ rows, hasMoreOlder }) => {
-        // A chat that opened further down shows only a part of this page: there is more above.
+        // A chat that opened further down shows only part of this page: there is more above.
         const oldest = oldestDelivered(rows)?.sequence;
         const isPart = Boolean(lowest && oldest && compareSequences(oldest, lowest) > 0);
         return { isLoadingInitial: false, hasMoreOlder: hasMoreOlder && (page.hasMore || isPart) };
@@ -241,13 +258,16 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
   }
 }
 
-/** The server has told how far the user has read, or will not: what is known now decides, also for a chat opened at its end. */
+/**
+ * Ends the wait for the user's read mark, whether the server has sent it or not: what is known now decides,
+ * even for a chat opened at its end.
+ */
 async function endAsking(opening: Opening): Promise<void> {
   await findUnread(opening.conversationId, ownUserId(), { isAsked: true });
   await endWaiting(opening);
 }
 
-/** Shows the first unread message as far as the device knows it, else the chat's end. */
+/** Shows the first unread message if the device knows it, else the end of the chat. */
 async function endWaiting({ conversationId, isLatest, mayPaint }: Opening): Promise<void> {
   if (!isWaiting(conversationId)) return;
   await paintInTurn(
@@ -255,10 +275,10 @@ async function endWaiting({ conversationId, isLatest, mayPaint }: Opening): Prom
     () => readPlaceToBegin(conversationId, ownUserId()),
     (paint) => {
       if (!isWaiting(conversationId) || !isLatest()) return;
-      // He has no place yet that he could keep, and the message that he wanted to go to may be gone.
+      // The user has no position to keep yet, and the message they wanted to jump to may have been deleted.
       const showsNothing = timelineOf(conversationId)?.unreadAnchorPending;
       if (!mayPaint() && !showsNothing) {
-        // The reader has gone to another place in the chat: only the line above the unread messages is put right.
+        // The user has moved elsewhere in the chat: only the divider above the unread messages is corrected.
         if (paint && !paint.isPlaceGuessed) {
           const { unreadAnchorSequence, unreadCount } = paint;
           updateTimeline(conversationId, () => ({ unreadAnchorSequence, unreadCount }));
@@ -272,7 +292,7 @@ async function endWaiting({ conversationId, isLatest, mayPaint }: Opening): Prom
   );
 }
 
-/** Fetches the chat's newest page, has a hole below it filled, and tells the server that it has arrived. */
+/** Fetches the chat's newest page, starts filling a gap below it, and reports its delivery to the server. */
 async function fetchNewestPage(context: ConversationContext): Promise<MessagePage> {
   const { conversationId } = context;
   const page = await fetchPage(context, { limit: HISTORY_PAGE_SIZE });
@@ -288,7 +308,7 @@ async function fetchNewestPage(context: ConversationContext): Promise<MessagePag
   return page;
 }
 
-/** Fetches what lies between the messages that were read and the first unread one. */
+/** Fetches what is missing between the last read message and the first unread one. */
 async function fetchUnread(
   context: ConversationContext,
   newestPage: MessagePage,
@@ -299,12 +319,13 @@ async function fetchUnread(
   let mark: string | null = null;
   for (let pages = 0; isActive(conversationId); pages++) {
     const unread = await findUnread(conversationId, ownUserId(), { isAsked: true });
-    if (unread.readUpTo !== mark) pages = 0; // another device tells only now how far he has read
+    if (unread.readUpTo !== mark) pages = 0; // another device has only now reported how far the user has read
     mark = unread.readUpTo;
     const query = await queryForUnread(conversationId, unread, page);
     if (!query) return;
     if (pages === UNREAD_PAGES_MAX) {
-      // On the way down from what was read, the next opening goes on where this one has ended.
+      // With `aroundMessageId` the search moves down from the last read message, and the next opening
+      // continues it.
       if (!query.aroundMessageId) await endSearchForUnread(conversationId);
       return;
     }
@@ -321,14 +342,14 @@ async function queryForUnread(
 ): Promise<MessagesQuery | null> {
   const { readUpTo, toldCount } = unread;
   if (readUpTo === null) {
-    // Only their number is known: they are counted from the chat's end.
+    // Only their number is known, so they are counted from the end of the chat.
     if (toldCount === 0 || !lastPage.hasMore) return null;
     return { beforeSequence: lastPage.nextCursor ?? undefined, limit: HISTORY_PAGE_MAX };
   }
   const hole = holeAtUnread(unread);
   if (!hole) return null;
   const [before] = await readChainDesc(conversationId, hole, 1);
-  // One from further up, as a pinned message, would lead through all that was read long ago.
+  // A message from further up, such as a pinned one, would lead through everything that was read long ago.
   const isNext =
     before &&
     (compareSequences(before.sequence, readUpTo) >= 0 ||

@@ -56,7 +56,7 @@ test.each([
   ['the server refuses it', 403, refuse],
   ['it is made up', 200, makeUp],
   ['the device is full', 200, makeFull],
-])('nobody goes on asking for a chat with messages when %s', async (_, status, begin) => {
+])('a chat with messages is not requested again when %s', async (_, status, begin) => {
   signInSomebodyNew();
   await upsertLocalConversation(chat({ type: 'group' }));
   await upsertMessages([message(1)]);
@@ -76,7 +76,7 @@ test.each([
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a chat that was opened without a line is empty as soon as the server says so', async () => {
+test('a chat opened while offline is shown as empty as soon as the server confirms it', async () => {
   signInSomebodyNew();
   await upsertLocalConversation(chat());
   vi.stubGlobal('fetch', async () => Response.json({ messages: [], hasMore: false }));
@@ -88,7 +88,7 @@ test('a chat that was opened without a line is empty as soon as the server says 
   expect(mayHaveMore()).toBe(false);
 });
 
-test('the server is asked where the unread messages begin also when the notification of the chat in front is pressed', async () => {
+test('the start of the unread messages is also requested when the notification of the active chat is tapped', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ unreadCount: 20 }));
   await upsertMessages(stored(11, 20));
@@ -101,7 +101,7 @@ test('the server is asked where the unread messages begin also when the notifica
   await expect.poll(() => timeline()?.unreadAnchorSequence).toBe('1');
 });
 
-test('all that comes into a group that was opened while it was empty is unread', async () => {
+test('everything that arrives in a group that was empty when opened is unread', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group' }));
   vi.stubGlobal('fetch', async () => Response.json({ messages: [], cursors: [], hasMore: false }));
@@ -110,7 +110,7 @@ test('all that comes into a group that was opened while it was empty is unread',
   expect(ownReadMark('chat')).toBe(0n);
 });
 
-test('what comes with the opening of a chat is not taken for read because the list has yet to count it', async () => {
+test('a message that arrives while a chat opens does not count as read just because the list has not counted it yet', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group' }));
   vi.stubGlobal('fetch', async (address: string) => {
@@ -124,7 +124,7 @@ test('what comes with the opening of a chat is not taken for read because the li
   expect(ownReadMark('chat')).toBeNull();
 });
 
-test('a chat in which nothing waits is drawn at once, although nobody has told how far it was read', async () => {
+test('a chat without unread messages is rendered immediately, even if its read mark is unknown', async () => {
   signInSomebodyNew();
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '1' }));
   await upsertMessages([message(1)]);
@@ -134,7 +134,7 @@ test('a chat in which nothing waits is drawn at once, although nobody has told h
 });
 
 test.each([0, 10])(
-  'a chat that somebody leaves before the server answers is there when he comes back, of which the device had %i messages',
+  'a chat left before the server responds is complete on return, with %i messages stored before',
   async (stored) => {
     signInSomebodyNew();
     const all = Array.from({ length: 30 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
@@ -158,7 +158,7 @@ const stored = (from: number, to: number) =>
     message(from + index, { prevSequence: String(from + index - 1) }),
   );
 
-/** The server's answers about a chat with so many messages that the user has never read. */
+/** Returns the server's responses for a chat with this many messages, none of them read by the user. */
 function answerUnread(address: string, count: number) {
   const { pathname, searchParams } = new URL(address);
   if (pathname.endsWith('/read-cursors'))
@@ -170,7 +170,7 @@ function answerUnread(address: string, count: number) {
   return Response.json({ messages, hasMore: before > 41, nextCursor: messages.at(-1)?.sequence });
 }
 
-test('where nobody looks further up for unread messages, the oldest that was found is the first', async () => {
+test('when the search for older unread messages ends, the oldest one found is the first', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 300 });
@@ -200,7 +200,7 @@ test('a chat that was read elsewhere since it was left opens without a first unr
   expect(firstUnread()).toBeNull();
 });
 
-/** The same also around one of them. */
+/** Like `answerUnread`, but also for pages around a message. */
 function answerAround(address: string, count: number) {
   const url = new URL(address);
   const middle = Number(url.searchParams.get('aroundMessageId')?.replace('message-', ''));
@@ -208,7 +208,7 @@ function answerAround(address: string, count: number) {
   return answerUnread(url.href, count);
 }
 
-test('a chat opens at its first unread message also when another device reads it for the first time meanwhile', async () => {
+test('a chat opens at its first unread message even if another device reads it for the first time meanwhile', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 300 });
@@ -221,7 +221,7 @@ test('a chat opens at its first unread message also when another device reads it
   expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('21');
 });
 
-test('a chat opens at its first unread message also when the device has only an old one that was read, as a pinned one', async () => {
+test('a chat opens at its first unread message even if the only stored one is old and read, such as a pinned message', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 100 });
@@ -233,7 +233,7 @@ test('a chat opens at its first unread message also when the device has only an 
   expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('201');
 });
 
-test('nothing counts as read where the first unread message lies beyond many that are deleted', async () => {
+test('nothing counts as read if the first unread message comes after many deleted ones', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 100 });
@@ -257,7 +257,7 @@ test.each([
   ['older unread messages are missing', 42, 81, false],
   ['older ones are missing, and leaves there who moves on', 42, 81, true],
   ['the list has not counted the newest ones yet', 1, 40, false],
-])('on a slow line a chat begins where nothing counts while %s', async (_, oldest, counted, movesOn) => {
+])('on a slow connection a chat opens at a guessed message while %s', async (_, oldest, counted, movesOn) => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
   await changeLocalConversation('chat', { unreadCount: counted });
@@ -286,7 +286,7 @@ test.each([
   expect(ownReadMark('chat')).toBe(0n);
 });
 
-test('a chat that shows nothing yet opens at its first unread message also when the one that was asked for is gone', async () => {
+test('a chat that shows nothing yet opens at its first unread message even if the requested message was deleted', async () => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 100 });
@@ -304,7 +304,7 @@ test('a chat that shows nothing yet opens at its first unread message also when 
   useMessageStore.getState().setActiveConversation('chat', context);
   const opening = useMessageStore.getState().openConversation(context);
   await expect.poll(() => timeline()?.unreadAnchorPending).toBe(true);
-  keepReaderPlace('chat'); // the jump begins, and will find nothing
+  keepReaderPlace('chat'); // the jump starts, and will find nothing
   letThemCome();
   await opening;
   expect(timeline()).toMatchObject({ unreadAnchorPending: false, unreadAnchorSequence: '201' });

@@ -4,7 +4,7 @@ interface Opening {
   isOvertaken: boolean;
 }
 
-/** The latest opening of each chat; an earlier one shows nothing any more. */
+/** The latest opening of each chat; earlier ones no longer show anything. */
 const worldOpenings = perWorld(() => new Map<string, Opening>());
 
 export function beginOpening(conversationId: string) {
@@ -13,12 +13,12 @@ export function beginOpening(conversationId: string) {
   const isLatest = () => worldOpenings().get(conversationId) === opening;
   return {
     isLatest,
-    /** A later opening, or a jump, may have decided since what the chat shows. */
+    /** False if a later opening or a jump has since decided what the chat shows. */
     mayPaint: () => isLatest() && !opening.isOvertaken,
   };
 }
 
-/** The reader has gone elsewhere while the chat is still opening: it must not take him back. */
+/** Stops a chat that is still opening from scrolling back after the user has moved elsewhere in it. */
 export function keepReaderPlace(conversationId: string): void {
   const opening = worldOpenings().get(conversationId);
   if (opening) opening.isOvertaken = true;

@@ -22,9 +22,9 @@ const SNAPSHOT_REFRESH_PAUSE_MS = 30;
 
 const worldRefresh = perWorld(
   () => ({
-    /** Chats whose ready first paint is to be made anew. */
+    /** Chats whose cached first paint must be renewed. */
     queue: new Set<string>(),
-    /** Set until none of them is left. */
+    /** Set until the queue is empty. */
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
   }),
   (refresh) => {
@@ -36,7 +36,7 @@ const worldRefresh = perWorld(
 const snapshotKeyOf = (chat: LocalConversationRecord | null | undefined): string | null =>
   chat?.lastMessageSequence ? `${chat.lastMessageSequence}|${chat.unreadCount}` : null;
 
-/** The key a chat's snapshot must have to be shown now, or null for a chat that gets none. */
+/** Returns the key that a chat's snapshot must have to be shown now, or null for a chat without snapshots. */
 export const currentSnapshotKey = (conversationId: string): string | null =>
   snapshotKeyOf(
     useConversationListStore
@@ -53,7 +53,7 @@ function recentChats() {
     .slice(0, SNAPSHOT_RECENT_CHATS);
 }
 
-/** Also those that are queued meanwhile. */
+/** Also processes chats that are queued in the meantime. */
 async function refreshQueued(refresh: ReturnType<typeof worldRefresh>): Promise<void> {
   await hydrateChatOpenSnapshots();
   for (const conversationId of refresh.queue) {
@@ -80,11 +80,11 @@ function enqueue(conversationIds: string[]): void {
   refresh.timer ??= setTimeout(refreshQueued, SNAPSHOT_REFRESH_DELAY_MS, refresh);
 }
 
-/** Keeps the first paints of the recent chats ready while the app runs. */
+/** Keeps the cached first paints of recent chats up to date while the app runs. */
 export function keepSnapshotsFresh(): void {
   useConversationListStore.subscribe((state, previous) => {
     if (state.conversations === previous.conversations) return;
-    if (state.conversations.length === 0) return; // the list itself is wanted first
+    if (state.conversations.length === 0) return; // the list itself comes first
     void hydrateChatOpenSnapshots();
     enqueue(
       recentChats()
@@ -95,7 +95,10 @@ export function keepSnapshotsFresh(): void {
   setChatOpenSnapshotsInvalidatedListener(enqueue);
 }
 
-/** For a chat that a push wrote to: opening it from the notification then paints at once. */
+/**
+ * Renews the snapshot of a chat that a push has updated: opening it from the notification then paints
+ * immediately.
+ */
 export async function persistChatOpenSnapshotFromLocal(conversationId: string): Promise<void> {
   const token = beginChatOpenSnapshot(conversationId);
   const conversation = await getLocalConversation(conversationId);

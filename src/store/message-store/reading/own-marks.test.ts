@@ -10,7 +10,7 @@ import { isOwnReadEcho, learnOwnRead, noteOwnRead, ownReadMark, readUnread } fro
 import { markConversationReadLocalFirst, markConversationReadProgressive } from './read';
 import { unseenIn } from './unread-counts';
 
-test('what one account has read is still to be told for the next one', () => {
+test('the read marks of one account do not apply to the next', () => {
   setActiveAccountScope('anna');
   noteOwnRead('shared-chat', '20');
   expect(isOwnReadEcho('shared-chat', '20')).toBe(true);
@@ -19,7 +19,7 @@ test('what one account has read is still to be told for the next one', () => {
   expect(isOwnReadEcho('shared-chat', '20')).toBe(false);
 });
 
-test('the highest mark counts, whether the device has it already or only another tab has written it', async () => {
+test('the highest read mark wins, whether it is in memory or was written by another tab', async () => {
   const ownId = signInSomebodyNew();
   learnOwnRead('chat', '9');
   expect((await readUnread('chat', ownId)).readUpTo).toBe('9');
@@ -28,7 +28,7 @@ test('the highest mark counts, whether the device has it already or only another
   expect(ownReadMark('chat')).toBe(10n);
 });
 
-test('what the server tells of all chats after a sign-in is kept, and draws nothing', async () => {
+test('read marks that the server sends for all chats after a sign-in are stored without a re-render', async () => {
   const ownId = signInSomebodyNew();
   let drawings = 0;
   const stop = useMessageStore.subscribe(() => drawings++);
@@ -40,7 +40,7 @@ test('what the server tells of all chats after a sign-in is kept, and draws noth
   stop();
 });
 
-test('the view of a chat hears how far it was read elsewhere, and not what it has told itself', async () => {
+test('the view of a chat is notified of read marks from elsewhere, but not of its own', async () => {
   signInSomebodyNew();
   for (const chatId of ['chat', 'other']) await useMessageStore.getState().preloadConversation(chatId);
   const heard = () => useMessageStore.getState().byConversation.chat?.readElsewhere;
@@ -50,11 +50,11 @@ test('the view of a chat hears how far it was read elsewhere, and not what it ha
   learnOwnRead('chat', '6');
   learnOwnRead('other', '1');
   expect(heard()).toBe('6');
-  markConversationReadLocalFirst('chat', '9'); // in the list of chats, which may stand beside it
+  markConversationReadLocalFirst('chat', '9'); // in the chat list, which may be displayed beside the chat
   expect(heard()).toBe('9');
 });
 
-test('once another device has read one topic, what was seen in the next one here is read, too', () => {
+test('once another device has read one topic, messages already seen in the next one here count as read, too', () => {
   signInSomebodyNew();
   const rows = ['5', '4', '3', '2', '1'].map((sequence) => ({ sequence }) as MessageRow);
   useMessageStore.setState({
@@ -71,7 +71,7 @@ test('once another device has read one topic, what was seen in the next one here
   expect([ownReadMark('chat'), unseen(1)]).toEqual([4n, 1]);
 });
 
-test('what was seen in a topic does not wait again when the messages of its chat leave the memory, or are deleted', () => {
+test('messages seen in a topic do not become unread again when the chat is dropped from memory, or when they are deleted', () => {
   signInSomebodyNew();
   const { seed, markRead } = useBotThreadReadStore.getState();
   seed('chat', 1n);
@@ -83,7 +83,7 @@ test('what was seen in a topic does not wait again when the messages of its chat
   expect(unseen(3)).toBe(2); // the server no longer counts the deleted one
 });
 
-test('the server hears of what was read although the device is full', async () => {
+test('a read mark reaches the server even if the device is full', async () => {
   signInSomebodyNew();
   const db = await getLocalDb();
   await db.exec(`CREATE TRIGGER full BEFORE INSERT ON own_read_marks

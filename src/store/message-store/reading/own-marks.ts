@@ -13,8 +13,8 @@ import { timelineOf, updateTimeline } from '../timeline/timelines';
 import { ReadProgress } from './read-progress';
 
 /**
- * How far the user has read each chat. Only this module raises these marks: in memory at once, on the device behind. What
- * is unread follows from them.
+ * How far the user has read each chat. Only this module raises these read marks: in memory immediately, in
+ * the database afterwards. What is unread follows from them.
  */
 
 const log = createDevLogger('message-store');
@@ -23,7 +23,7 @@ const KEEPING_DELAY_MS = 300;
 
 const ownReadMarks = perAccount(() => new Map<string, bigint>());
 
-/** Null as long as nobody has told it. */
+/** Returns null while the read mark is unknown. */
 export const ownReadMark = (conversationId: string): bigint | null =>
   ownReadMarks().get(conversationId) ?? null;
 
@@ -32,7 +32,7 @@ export function isOwnReadEcho(conversationId: string, sequence: string): boolean
   return position !== null && position <= (ownReadMark(conversationId) ?? -1n);
 }
 
-/** True when that is further than the user was known to have read. */
+/** Returns true if the user has read further than was known. */
 export function noteOwnRead(conversationId: string, sequence: string): boolean {
   const position = parseSequence(sequence);
   if (position === null || isOwnReadEcho(conversationId, sequence)) return false;
@@ -41,7 +41,7 @@ export function noteOwnRead(conversationId: string, sequence: string): boolean {
   return true;
 }
 
-/** What the device has above the user's mark. */
+/** Returns what is unread on the device, based on the user's read mark. */
 export async function readUnread(conversationId: string, userId: string | null): Promise<UnreadState> {
   const mark = ownReadMark(conversationId);
   const unread = await readUnreadState(conversationId, userId, mark === null ? null : String(mark));
@@ -49,7 +49,7 @@ export async function readUnread(conversationId: string, userId: string | null):
   return unread;
 }
 
-/** The user has read here: the server has to hear of it. */
+/** Stores how far the user has read here, and reports it to the server. */
 export async function keepOwnRead(mark: OwnReadMark): Promise<void> {
   const { conversationId, sequence } = mark;
   noteOwnRead(conversationId, sequence);
@@ -58,20 +58,23 @@ export async function keepOwnRead(mark: OwnReadMark): Promise<void> {
     tellReadMarksSoon();
   } catch (error) {
     if (!isDeviceFull(error)) throw error;
-    await markConversationRead(conversationId, { sequence }); // a full device keeps no mark that could be told later
+    await markConversationRead(conversationId, { sequence }); // a full device cannot store the mark for later
   }
 }
 
-/** Marks that are written together in a moment: after a sign-in the server tells one for every chat. */
+/** Read marks to be written together: after a sign-in the server sends one for every chat. */
 const learnedMarks = perWorld((): OwnReadMark[] => []);
 
 const keepLearnedMarks = oncePerBurst(() => {
   raiseOwnReadMarks(learnedMarks().splice(0), { isTold: true }).catch(
-    (error) => log('read marks not kept', { error }), // after the next start the server tells them again
+    (error) => log('read marks not kept', { error }), // the server sends them again after the next start
   );
 }, KEEPING_DELAY_MS);
 
-/** No event tells of what was read on another device while there was no line. */
+/**
+ * Removes notifications of messages that were read on another device while this one was offline. No event
+ * reports those.
+ */
 const takeBackReadSoon = oncePerBurst(() =>
   dismissNotificationsWhere(
     ({ senderId, conversationId, sequence }) =>
@@ -79,7 +82,7 @@ const takeBackReadSoon = oncePerBurst(() =>
   ).catch((error) => log('notifications of read messages stay', { error })),
 );
 
-/** The server tells how far the user has read, here or on another device. */
+/** Applies a read mark from the server, set here or on another device. */
 export function learnOwnRead(conversationId: string, sequence: string): void {
   if (!noteOwnRead(conversationId, sequence)) return;
   learnedMarks().push({ conversationId, sequence });
@@ -90,11 +93,11 @@ export function learnOwnRead(conversationId: string, sequence: string): void {
   if (further === null) return;
   showReadElsewhere(conversationId, further);
   keepOwnRead({ conversationId, sequence: further }).catch(
-    (error) => log('read mark not kept', { error }), // it follows when the chat is opened
+    (error) => log('read mark not kept', { error }), // set again when the chat is opened
   );
 }
 
-/** Topics are read one by one: with those that were read here, the mark may move on. */
+/** Topics are read one by one: messages that were already read here may move the mark further. */
 function readFurther(conversationId: string, mark: string): string | null {
   const marks = useBotThreadReadStore.getState().byChat[conversationId];
   const timeline = timelineOf(conversationId);
@@ -104,6 +107,9 @@ function readFurther(conversationId: string, mark: string): string | null {
   return progress.readTo > BigInt(mark) ? String(progress.readTo) : null;
 }
 
-/** Tells the chat's own view what was read outside it: on another device, from a notification or in the list's menu. */
+/**
+ * Notifies the chat's own view of what was read outside it: on another device, from a notification or in the
+ * list's menu.
+ */
 export const showReadElsewhere = (conversationId: string, readElsewhere: string): void =>
   updateTimeline(conversationId, () => ({ readElsewhere }));

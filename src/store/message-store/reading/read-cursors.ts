@@ -2,10 +2,10 @@ import type { ReadCursor } from '@/model/types/messages';
 import { parseSequence } from '../timeline/chain';
 import type { PeerReadCursor } from '../types';
 
-/** Chat to member to how far he has read. */
+/** By chat id and user id, how far each member has read. */
 type Cursors = Record<string, Record<string, ReadCursor>>;
 
-/** Cursors only move forward. Returns the same object when none did. */
+/** Cursors only move forward. Returns the same object if none did. */
 export function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]): Cursors {
   let next = cursors;
   for (const { conversationId, userId, sequence, readAt } of updates) {

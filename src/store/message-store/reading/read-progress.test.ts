@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 import { ReadProgress } from './read-progress';
 
-/** Newest first, as the store holds them. */
+/** Newest first, as in the store. */
 const rows = (from: number, to: number, own: number[] = []) =>
   Array.from({ length: to - from + 1 }, (_, index) => to - index).map(
     (sequence) =>
@@ -25,7 +25,7 @@ test('reading lowers the count message by message', () => {
   expect(progress.count).toBe(0);
 });
 
-test('messages below the loaded ones stay unread, and loading them changes nothing', () => {
+test('messages below the loaded ones stay unread, and loading them does not change the count', () => {
   const progress = new ReadProgress(99n, 150);
   progress.load(rows(80, 115), inside);
   progress.see(98n, 109n);
@@ -36,7 +36,7 @@ test('messages below the loaded ones stay unread, and loading them changes nothi
   expect(progress.count).toBe(140);
 });
 
-test('a window at the end of the chat tells the whole number only if it begins where the reader has stopped', () => {
+test('a window at the end of the chat gives the exact count only if it starts where the user stopped reading', () => {
   const progress = new ReadProgress(0n, 120);
   progress.load(rows(69, 120), toEnd);
   expect([progress.count, progress.first]).toEqual([120, undefined]);
@@ -46,7 +46,7 @@ test('a window at the end of the chat tells the whole number only if it begins w
   expect([progress.count, progress.first]).toEqual([41, 81n]);
 });
 
-test('what was read elsewhere beyond the loaded messages leaves what the list of chats still counts', () => {
+test('after reading elsewhere beyond the loaded messages, the count of the chat list applies', () => {
   const counts: number[] = [];
   const progress = new ReadProgress(0n, 100, new Set(), false, (count) => counts.push(count));
   progress.load(rows(1, 16), inside);
@@ -57,7 +57,7 @@ test('what was read elsewhere beyond the loaded messages leaves what the list of
   expect(counts).toEqual([100, 84, 70, 70, 0]);
 });
 
-test('what comes counts once, also when the list of chats has counted it before it is loaded', () => {
+test('a new message counts once, even if the chat list counted it before it was loaded', () => {
   const progress = new ReadProgress(0n, 120);
   progress.load(rows(69, 120), toEnd, { isListed: true });
   progress.correct(150);
@@ -65,7 +65,7 @@ test('what comes counts once, also when the list of chats has counted it before 
   expect(progress.count).toBe(150);
 });
 
-test('what has expired counts no more, also when the list of chats tells it while it is still there', () => {
+test('expired messages no longer count, even if the chat list reports that while they are still loaded', () => {
   const progress = new ReadProgress(0n, 12);
   progress.load(rows(1, 10), inside, { isListed: true });
   progress.correct(8);
@@ -73,14 +73,14 @@ test('what has expired counts no more, also when the list of chats tells it whil
   expect(progress.count).toBe(8);
 });
 
-test('unread comments, which no list counts, still count when the reader goes to older ones', () => {
+test('unread comments, which no chat list counts, still count when the user scrolls to older ones', () => {
   const progress = new ReadProgress(50n, 3);
   progress.load(rows(41, 70), inside);
   progress.load(rows(1, 40), inside);
   expect(progress.count).toBe(20);
 });
 
-test('one seen arrival does not count the later ones', () => {
+test('seeing one new message does not mark later ones as seen', () => {
   const progress = new ReadProgress(19n, 0);
   progress.load(rows(10, 19), toEnd);
   expect(progress.load(rows(10, 22), toEnd)).toBe(20n);
@@ -90,9 +90,9 @@ test('one seen arrival does not count the later ones', () => {
   expect(progress.load(rows(10, 22), toEnd)).toBeUndefined();
 });
 
-test('whoever jumps over unread messages has not read them, and the mark waits until he has', () => {
+test('jumping over unread messages does not mark them as read, and the mark waits until they are read', () => {
   const progress = new ReadProgress(9n, 91);
-  progress.load(rows(95, 100), toEnd); // what lies between is not loaded
+  progress.load(rows(95, 100), toEnd); // the messages in between are not loaded
   progress.see(96n, 100n);
   expect([progress.readTo, progress.count, progress.first]).toEqual([9n, 86, undefined]);
   progress.load(rows(5, 100), toEnd);
@@ -103,16 +103,16 @@ test('whoever jumps over unread messages has not read them, and the mark waits u
   expect([progress.readTo, progress.count]).toEqual([100n, 0]);
 });
 
-test('what was seen beyond a gap is read as soon as older history shows that nothing is missing there', () => {
+test('messages seen beyond a gap count as read once older history shows that nothing is missing there', () => {
   const progress = new ReadProgress(9n, 3);
-  progress.load(rows(20, 22), toEnd); // those between were deleted
+  progress.load(rows(20, 22), toEnd); // the messages in between were deleted
   progress.see(20n, 22n);
   expect([progress.readTo, progress.lacksProof]).toEqual([9n, true]);
   progress.load([...rows(20, 22), ...rows(1, 9)], toEnd);
   expect([progress.readTo, progress.total, progress.lacksProof]).toEqual([22n, 0, false]);
 });
 
-test('who reads one topic has not read the others, and the mark follows as soon as they are read', () => {
+test('reading one topic leaves the others unread, and the mark follows once they are read', () => {
   const inFood = ({ sequence }: MessageRow) => ['1', '2', '6'].includes(sequence!);
   const isHere = (row: MessageRow) => !inFood(row);
   const route = new ReadProgress(0n, 4, new Set(), true);
@@ -131,12 +131,12 @@ test('who reads one topic has not read the others, and the mark follows as soon 
   expect([food.readTo, food.count]).toEqual([1n, 2]);
   food.see(1n, 2n);
   expect([food.readTo, food.count]).toEqual([5n, 1]);
-  // The other device has read on there.
+  // The other device has read further there.
   route.finish(2n);
   expect([route.readTo, route.count]).toEqual([5n, 1]);
 });
 
-test('where the search for the first unread message has ended, reading one topic reads nothing above in others', () => {
+test('after the search for unread messages has ended, reading one topic does not mark older messages in others as read', () => {
   const isHere = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
   const found = { toStart: false, toEnd: true, isSearched: true };
   const progress = new ReadProgress(0n, 100, new Set(), true);
@@ -144,7 +144,7 @@ test('where the search for the first unread message has ended, reading one topic
   expect(progress.first).toBe(92n);
   progress.see(92n, 100n);
   expect([progress.readTo, progress.count]).toEqual([0n, 95]);
-  // Nor does it when another device reads a little further up there.
+  // Nor does another device that reads a little further up there.
   progress.finish(1n);
   expect([progress.readTo, progress.count]).toEqual([1n, 95]);
 
@@ -154,7 +154,7 @@ test('where the search for the first unread message has ended, reading one topic
   expect([other.readTo, other.count]).toEqual([100n, 0]);
 });
 
-test('a topic that is younger than what is loaded is read though older messages wait above, and they go on waiting', () => {
+test('a topic newer than the loaded history can be read while older messages stay unread', () => {
   const progress = new ReadProgress(0n, 100, new Set(), true);
   progress.load(rows(91, 100), { toStart: false, toEnd: true, toTopicStart: true });
   expect(progress.first).toBe(91n);
@@ -162,7 +162,7 @@ test('a topic that is younger than what is loaded is read though older messages 
   expect([progress.readTo, progress.count]).toEqual([0n, 90]);
 });
 
-test('whoever goes to the end of a topic has done with all of it, also with what is loaded later', () => {
+test('going to the end of a topic marks all of it as done, including messages loaded later', () => {
   const progress = new ReadProgress(0n, 100, new Set(), true);
   const isHere = ({ sequence }: MessageRow) => Number(sequence) % 2 === 0;
   progress.load(rows(51, 100), toEnd, { isHere });

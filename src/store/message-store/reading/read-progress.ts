@@ -4,55 +4,57 @@ import type { MessageRow } from '@/model/types/timeline';
 interface Reach {
   toStart: boolean;
   toEnd: boolean;
-  /** The topic on show has nothing above it. */
+  /** The displayed topic has no older messages. */
   toTopicStart?: boolean;
-  /** Nobody looks above it for unread messages any more: the oldest one that was found counts as the first. */
+  /** The search for older unread messages has ended: the oldest one found counts as the first. */
   isSearched?: boolean;
 }
 
 interface Chat {
-  /** Whether a message stands in the topic on show. */
+  /** Returns whether a message is in the displayed topic. */
   isHere?(row: MessageRow): boolean;
-  /** Whether he has done with it, seen or not: he went to the end of its topic. */
+  /**
+   * Returns whether the user is done with a message, seen or not, because they went to the end of its topic.
+   */
   isDone?(row: MessageRow): boolean;
-  /** Only there the server's own notices count as unread. */
+  /** The only chat in which the server's notices count as unread. */
   isNoticesChat?: boolean;
-  /** The list of chats counts what comes. */
+  /** The chat list counts new messages. */
   isListed?: boolean;
 }
 
 interface Waiting {
   position: bigint;
-  /** It stands in the topic on show. */
+  /** The message is in the displayed topic. */
   isHere: boolean;
 }
 
 /**
- * How far the reader has read and how many messages are unread. Sequences are compared as integers. A chat has one read
- * mark for all its topics, which stands before the first message that he has not seen.
+ * How far the user has read, and how many messages are unread. Sequences are compared as integers. A chat has
+ * one read mark for all its topics, which stays before the first message that the user has not seen.
  */
 export class ReadProgress {
-  /** Messages of others above the mark, as far as they are loaded, newest first. */
+  /** Loaded messages from others after the read mark, newest first. */
   private above: Waiting[] = [];
   private newest: bigint;
   private oldest: bigint | null = null;
   private reach: Reach = { toStart: false, toEnd: false };
 
   constructor(
-    /** The chat's mark. */
+    /** The chat's read mark. */
     public readTo: bigint,
-    /** So many messages the list of chats counts above it, which may lag behind what is loaded. */
+    /** How many messages the chat list counts after the mark. It may lag behind what is loaded. */
     private told: number,
-    /** What he has seen above it. */
+    /** Messages after the mark that the user has seen. */
     readonly seen = new Set<bigint>(),
     private readonly isOneTopic = false,
-    /** Hears the total, and how many messages of what is on show he has not seen. */
+    /** Called with the total, and with how many of the displayed messages the user has not seen. */
     private readonly showCount: (total: number, unseen: number) => void = () => {},
   ) {
     this.newest = readTo;
   }
 
-  /** So many messages of others the mark leaves unread, seen ones among them. */
+  /** Messages from others after the mark, including those already seen. */
   get total(): number {
     return Math.max(this.told, this.above.length);
   }
@@ -61,17 +63,17 @@ export class ReadProgress {
     return this.above.filter(({ position }) => !this.seen.has(position));
   }
 
-  /** All messages that he has not seen. */
+  /** All messages that the user has not seen. */
   get count(): number {
     return this.total - this.above.length + this.unseen.length;
   }
 
-  /** The oldest message on show that he has not seen. */
+  /** The oldest displayed message that the user has not seen. */
   get first(): bigint | undefined {
     return this.knowsFirst ? this.unseen.findLast(({ isHere }) => isHere)?.position : undefined;
   }
 
-  /** The loaded history reaches up to what he has read: no older message is missing. */
+  /** The loaded history reaches back to the last read message: no older unread message is missing. */
   private get reachesRead(): boolean {
     return this.reach.toStart || (this.oldest !== null && this.oldest <= this.readTo + 1n);
   }
@@ -80,24 +82,25 @@ export class ReadProgress {
     return Boolean(this.reachesRead || this.reach.toTopicStart || this.reach.isSearched);
   }
 
-  /** Some that he has not seen may lie above the loaded history. */
+  /** Unseen messages may be missing before the loaded history. */
   get lacksUnread(): boolean {
     return this.count > 0 && !this.knowsFirst;
   }
 
-  /** What he has not seen of what is on show may begin below the loaded history. */
+  /** The first unseen message in the displayed topic may come after the loaded history. */
   get mayBeginBelow(): boolean {
     return this.count > 0 && this.knowsFirst && !this.reach.toEnd && this.first === undefined;
   }
 
-  /** All that is unread seems to be loaded, and only the history up to the mark proves it. */
+  /** All unread messages seem to be loaded, but only the history back to the mark proves it. */
   get lacksProof(): boolean {
     return !this.reachesRead && this.above.length > 0 && this.above.length >= this.total;
   }
 
   /**
-   * Takes over the loaded rows, newest first. The total is exact only if they reach from the read mark to the end of the
-   * chat. Answers the first on show of the messages that have come there since.
+   * Updates the progress from the loaded rows, newest first. The total is exact only if they reach from the
+   * read mark to the end of the chat. Returns the first displayed message that has arrived there since the
+   * last call.
    */
   load(
     rows: MessageRow[],
@@ -119,13 +122,13 @@ export class ReadProgress {
       this.above.push({ position, isHere: isHere?.(row) ?? true });
     }
     const arrived = before.toEnd ? this.unseen.filter(({ position }) => position > newest) : [];
-    // Nobody else counts comments: those that were loaded once still count when he goes elsewhere.
+    // Nothing else counts comments: those that were loaded once still count when the user scrolls elsewhere.
     if (!isListed) this.told = Math.max(this.told + arrived.length, this.above.length);
     this.rise();
     return arrived.findLast((waiting) => waiting.isHere)?.position;
   }
 
-  /** He has seen what is on show from one message to another. */
+  /** Marks the displayed messages between two positions as seen. */
   see(from: bigint, to: bigint) {
     const seen = this.unseen.filter(({ position, isHere }) => isHere && position >= from && position <= to);
     if (seen.length === 0) return;
@@ -133,29 +136,30 @@ export class ReadProgress {
     this.rise();
   }
 
-  /** He has done with what is on show up to here, whether he has seen it or not. */
+  /** Marks everything displayed up to here as done, whether the user has seen it or not. */
   pass(upTo: bigint) {
     if (this.isOneTopic) this.see(0n, upTo);
     else this.finish(upTo);
   }
 
-  /** The whole chat was read up to here. */
+  /** Marks the whole chat as read up to here. */
   finish(upTo: bigint) {
     if (upTo <= this.readTo) return;
     this.raise(upTo);
     this.rise();
   }
 
-  /** So many does the list of chats count. It knows also of what is not loaded. */
+  /** Applies the count of the chat list, which includes messages that are not loaded. */
   correct(total: number) {
     this.told = total;
     this.countAnew();
   }
 
-  /** The mark goes on over what he has seen, up to the first message that he has not. */
+  /** Moves the mark past the seen messages, up to the first unseen one. */
   private rise() {
     const first = this.unseen.at(-1);
-    // What lies above the loaded history, in other topics too, is skipped only after all that a search has found.
+    // Messages before the loaded history, in other topics too, are skipped only once the user has seen
+    // everything that a search has found.
     const isKnown = this.reachesRead || (this.reach.isSearched && !first);
     const last = isKnown && this.above.find(({ position }) => !first || position < first.position);
     if (last) this.raise(last.position);

@@ -12,7 +12,7 @@ const readUpTo = (userId: string, sequence: string, conversationId = 'chat') => 
 });
 const cursors = () => useMessageStore.getState().readCursorsByConversation;
 
-test('what somebody reads while the cursors are asked for stays read', async () => {
+test('messages read while the cursors are being requested stay read', async () => {
   applyPeerReadCursors([readUpTo('boris', '5'), readUpTo('left', '5')]);
   vi.stubGlobal('fetch', async () => {
     applyPeerReadCursors([readUpTo('boris', '9'), readUpTo('eva', '9')]);

@@ -12,11 +12,11 @@ import { isOwnReadEcho, keepOwnRead, learnOwnRead, showReadElsewhere } from './o
 import { advanceReadCursors } from './read-cursors';
 import { refreshTotals, showUnreadCount } from './unread-counts';
 
-/** What is unread by the user, and how far the others have read. */
+/** What the user has not read, and how far others have read. */
 
 const log = createDevLogger('message-store');
 
-/** `rows` are newest first. The server's own notices do not count. */
+/** `rows` are newest first. The server's notices do not count. */
 export const findFirstUnread = (conversationId: string, rows: MessageRow[]): MessageRow | undefined =>
   rows.findLast(
     ({ isOwn, isDeleted, sequence, senderId }) =>
@@ -27,14 +27,14 @@ export const findFirstUnread = (conversationId: string, rows: MessageRow[]): Mes
       !isOwnReadEcho(conversationId, sequence),
   );
 
-/** The own account has read a chat, here or on another device. */
+/** Handles the event that the user has read a chat, here or on another device. */
 export function handleConversationReadUpdated(event: ConversationReadUpdatedEvent): void {
   refreshTotals();
   const position = event.sequence ?? event.lastReadSeq;
   if (position) learnOwnRead(event.conversationId, position);
 }
 
-/** The chat's own view tells how far it was read, and how many messages further down are still unread. */
+/** Records how far a chat was read in its own view, and how many later messages are still unread. */
 export function markConversationReadProgressive(
   conversationId: string,
   sequence: string,
@@ -45,15 +45,15 @@ export function markConversationReadProgressive(
   keepOwnRead({ conversationId, sequence }).catch(ignore);
 }
 
-/** The chat counts as read at once, also in its own view; the server hears of it behind. */
+/** Marks the chat as read immediately, also in its own view, and reports it to the server afterwards. */
 export function markConversationReadLocalFirst(conversationId: string, sequence: string): void {
   markConversationReadProgressive(conversationId, sequence, 0);
   showReadElsewhere(conversationId, sequence);
 }
 
 /**
- * A notification names the message alone, if any. Ends when the server was told, or cannot be now: an app that was started
- * for the press may end then.
+ * Marks a chat as read from a notification, which identifies only the message, if any. Resolves when the
+ * server has been notified or cannot be reached: an app that was started for the tap may end then.
  */
 export async function markConversationReadFromNotification(
   conversationId: string,
@@ -73,13 +73,13 @@ export async function markConversationReadFromNotification(
   }
 }
 
-/** The list shows them before their chats are opened again. */
+/** Stores the cursors, so that the list shows them before their chats are opened again. */
 function keepPeerReads(cursors: PeerReadCursor[]): void {
   const others = cursors.filter(({ userId }) => userId !== ownUserId());
-  raisePeerReadMarks(others).catch((error) => log('read marks of others not kept', { error })); // opening the chat asks again
+  raisePeerReadMarks(others).catch((error) => log('read marks of others not kept', { error })); // opening the chat requests them again
 }
 
-/** Asks the server how far each member has read. Answers whether it has told. */
+/** Requests how far each member has read. Resolves with whether the server responded. */
 export async function loadReadCursors(conversationId: string, isDirect = false): Promise<boolean> {
   const cursorsHere = () => messageState.getState().readCursorsByConversation;
   try {
@@ -87,7 +87,8 @@ export async function loadReadCursors(conversationId: string, isDirect = false):
     const told: Record<string, ReadCursor> = {};
     for (const { userId, lastReadSeq, readAt } of await getReadCursors(conversationId)) {
       if (lastReadSeq !== null) told[userId] = { lastReadSeq, readAt };
-      // No mark in a group does not make all unread: members may see what was written before they joined.
+      // In a group, a missing mark does not mean that everything is unread: members may see messages from
+      // before they joined.
       const readUpTo = lastReadSeq ?? (isDirect ? '0' : null);
       if (readUpTo && userId === ownUserId()) learnOwnRead(conversationId, readUpTo);
     }
@@ -96,7 +97,7 @@ export async function loadReadCursors(conversationId: string, isDirect = false):
         ...{ conversationId, userId, sequence, readAt },
       }));
     keepPeerReads(listed(told));
-    // What was read while the answer was under way may be missing in it.
+    // The response may lack what was read while it was in flight.
     const readSince = listed(cursorsHere()[conversationId]).filter(
       ({ userId }) => cursorsHere()[conversationId]?.[userId] !== before?.[userId],
     );

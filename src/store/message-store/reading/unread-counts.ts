@@ -19,13 +19,15 @@ import { messageState } from '../state';
 import { rowsOf } from '../timeline/timelines';
 import { isAtLiveEnd, isChatInView } from './visibility';
 
-/** How much is unread: in one chat, and in all. */
+/** Unread counts, per chat and in total. */
 
 const UNREAD_REFRESH_DELAY_MS = 400;
 
 interface ToldCount {
   unreadCount: number;
-  /** A sync has told a newer one since. Without it, the sync that follows each event does. */
+  /**
+   * Returns whether a sync has reported a newer count since. If not, the sync that follows each event will.
+   */
   isOvertaken(): boolean;
 }
 
@@ -34,7 +36,7 @@ const accountCounts = perAccount(() => new Map<string, { next: ToldCount | null 
 
 export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void> {
   const { conversationId, unreadCount } = event;
-  noteUnreadMutation(); // at once: a page of the inbox that is under way may be older
+  noteUnreadMutation(); // immediately: an inbox page in flight may be older
   const told = { unreadCount, isOvertaken: watchInbox() };
   const counts = accountCounts();
   const underWay = counts.get(conversationId);
@@ -49,7 +51,8 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
       const { unreadCount: count, isOvertaken } = waiting.next;
       waiting.next = null;
       refreshTotals();
-      // Too high: the user sees the messages come, or the server has yet to hear what he has read. The next sync puts it right.
+      // The count is too high if the user sees the messages arrive, or if the server has not received the
+      // read mark yet. The next sync corrects it.
       const isBeingRead = isChatInView(conversationId) && isAtLiveEnd(conversationId);
       const isTooHigh = count > 0 && (isBeingRead || (await countsWhatWasRead(conversationId)));
       if (!isTooHigh) await showUnreadCount(conversationId, count, isOvertaken);
@@ -62,11 +65,14 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
 
 type ListedChat = Pick<LocalConversationRecord, 'conversationId' | 'unreadCount'>;
 
-/** What he has not seen of a chat: its mark may end before what he has read in one of its threads. */
+/**
+ * Returns how many messages of a chat the user has not seen. Its read mark may end before messages that were
+ * read in one of its threads.
+ */
 export function unseenIn({ conversationId, unreadCount }: ListedChat): number {
   const marks = useBotThreadReadStore.getState().byChat[conversationId];
   if (!marks?.seen.size) return unreadCount;
-  const deleted = rowsOf(conversationId).filter((row) => row.isDeleted); // of which the server counts none
+  const deleted = rowsOf(conversationId).filter((row) => row.isDeleted); // the server does not count these
   const gone = new Set(deleted.map(({ sequence }) => sequence));
   const seen = [...marks.seen].filter((position) => position > marks.readTo && !gone.has(String(position)));
   return Math.max(0, unreadCount - seen.length);
@@ -75,13 +81,16 @@ export function unseenIn({ conversationId, unreadCount }: ListedChat): number {
 const followUnseen = (listener: () => void) =>
   stopAll(useBotThreadReadStore.subscribe(listener), messageState.subscribe(listener));
 
-/** Whatever is told by that number. It changes also when something that he has seen is deleted, or expires. */
+/**
+ * Returns what `tell` derives from the number of unseen messages in each chat. It also updates when a message
+ * that the user has seen is deleted or expires.
+ */
 export function useUnseen<Told>(tell: (unseen: (chat: ListedChat) => number) => Told): Told {
   const look = useShallow(() => tell(unseenIn));
   return useSyncExternalStore(followUnseen, () => look(null));
 }
 
-/** In the chat list, or for comments at the message that they are about. */
+/** Updates the count in the chat list or, for comments, on the message they belong to. */
 export async function showUnreadCount(
   conversationId: string,
   unreadCount: number,
@@ -99,16 +108,19 @@ export async function showUnreadCount(
   if (unreadCount === 0) await list.setUnreadMention(conversationId, false);
 }
 
-/** The account's unread totals, as the server counts them. */
+/** Refreshes the account's unread totals, as counted by the server. */
 export const refreshTotals = oncePerBurst(() => useUnreadStore.getState().refresh(), UNREAD_REFRESH_DELAY_MS);
 
 const countLoud = (chats: LocalConversationRecord[]) =>
   chats.reduce((sum, { muted, unreadCount }) => sum + (muted ? 0 : unreadCount), 0);
 
-/** The badge leaves out what is muted, archived or hidden: no event tells that its number is another one then. */
+/**
+ * Refreshes the badge when chats are muted, archived or hidden: it leaves them out, and no event reports the
+ * new number.
+ */
 export function followLoudChats(): void {
   useConversationListStore.subscribe(({ conversations, isComplete }, { conversations: before }) => {
-    if (!isComplete || conversations === before) return; // the start asks for the number by itself
+    if (!isComplete || conversations === before) return; // the start requests the number itself
     if (countLoud(conversations) !== countLoud(before)) refreshTotals();
   });
 }

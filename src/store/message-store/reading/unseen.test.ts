@@ -15,7 +15,7 @@ function Row() {
   return null;
 }
 
-test('what waits in other topics is told as it was when a seen message expires', () => {
+test('the unread count of other topics is corrected when a seen message expires', () => {
   signInSomebodyNew();
   const showChat = (isDeleted: boolean) => {
     const rows = [{ sequence: '4', isDeleted }, { sequence: '3' }] as MessageRow[];
@@ -26,6 +26,6 @@ test('what waits in other topics is told as it was when a seen message expires',
   markRead('chat', new Set([4n]));
   showChat(false);
   show(createElement(Row));
-  act(() => showChat(true)); // the server counted it no more before
+  act(() => showChat(true)); // the server had already stopped counting it
   expect(figures).toEqual([2, 3]);
 });

@@ -4,7 +4,7 @@ import { useCallStore } from '../../call-store';
 import { messageState } from '../state';
 import { isChatInView } from './visibility';
 
-test('nobody sees the chat below a call that fills the window', () => {
+test('a chat below a call that fills the window is not in view', () => {
   setAppStateForTest('active');
   messageState.setState({ activeConversationId: 'chat' });
   const call = useCallStore.getState();

@@ -5,21 +5,21 @@ import { isMiniAppInFront, useMiniAppStore } from '../../mini-app-store';
 import { messageState } from '../state';
 import { timelineOf } from '../timeline/timelines';
 
-/** True where the host knows no window focus. */
+/** Returns true on platforms without window focus. */
 const isWindowFocused = () =>
   typeof document === 'undefined' || typeof document.hasFocus !== 'function' || document.hasFocus();
 
-/** Whether somebody can be looking at the app right now. */
+/** Returns whether the user may be looking at the app right now. */
 export const isAppInView = (): boolean =>
   !getDesktopShell()?.isWindowHidden() && getAppState() === 'active' && isWindowFocused();
 
-/** The same for the chat. */
+/** Returns whether the user may be looking at this chat right now. */
 export const isChatInView = (conversationId: string): boolean =>
   messageState.getState().activeConversationId === conversationId &&
   !isMiniAppInFront(useMiniAppStore.getState()) &&
   !isCallInFront(useCallStore.getState()) &&
   isAppInView();
 
-/** Whether the newest messages of the chat in front would be on the screen. */
+/** Returns whether the newest messages of the active chat would be on the screen. */
 export const isAtLiveEnd = (conversationId: string): boolean =>
   messageState.getState().activeConversationAtBottom && !timelineOf(conversationId)?.hasMoreNewer;

@@ -13,7 +13,7 @@ const picture = (attachmentId: string): MessageAttachment => ({
   plainSize: 10,
 });
 
-test('a poll gets its uploaded pictures on the options that wait for one', () => {
+test('the uploaded images of a poll go to the options that wait for one', () => {
   const draft = encodePollMessage({
     question: 'Куда?',
     description: null,

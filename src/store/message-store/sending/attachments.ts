@@ -68,7 +68,7 @@ export function toMessageAttachment(
   };
 }
 
-/** The text that carries the files: a poll gets its pictures in the order of its options. */
+/** Returns the message text with its files. A poll gets its images in the order of its options. */
 export function buildAttachmentContent(draftText: string, files: MessageAttachment[]): string {
   const poll = parsePollMessage(draftText);
   if (!poll) return encodeAttachmentMessage(parseAttachmentMessage(draftText).caption ?? '', files);
@@ -84,10 +84,10 @@ export function buildAttachmentContent(draftText: string, files: MessageAttachme
 const fail = (localPendingId: string, errorMessage: string, retryCount: number) =>
   updatePendingOutgoingStatus(localPendingId, 'failed', errorMessage, retryCount);
 
-/** Messages whose uploads have ended and whose content is being made. */
+/** Messages whose uploads have finished and whose content is being built. */
 const accountFinishing = perAccount(() => new Set<string>());
 
-/** Sends a message with files as soon as all of them lie on the server. */
+/** Sends a message with files as soon as all of them are uploaded. */
 export async function finishUploads(clientMessageId: string): Promise<void> {
   const finishing = accountFinishing();
   const record = await getPendingOutgoingByClientMessageId(clientMessageId);
@@ -111,7 +111,7 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
     const files = finished.map((upload, index) =>
       toMessageAttachment(upload as FinishedTransfer, record.attachments[index]),
     );
-    // The keys of the files live in the uploads' records, which may go only when the content is safe.
+    // The upload records contain the keys of the files, so they are deleted only once the content is stored.
     await storeFinishedContent(record.localPendingId, buildAttachmentContent(record.draftText, files));
     for (const transferId of record.attachmentTransferIds) await dismissTransfer(transferId);
   } finally {
@@ -120,10 +120,10 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
   await sendPending(record.conversationId);
 }
 
-/** By the place of the file in its message. */
+/** By the position of the file in its message. */
 export const uploadIdOf = (clientMessageId: string, index: number) => `${clientMessageId}_${index}`;
 
-/** Those that are not there yet. */
+/** Starts the uploads that do not exist yet. */
 export function startUploads(conversationId: string, files: OutgoingAttachment[], uploadIds: string[]): void {
   const { startUpload, transfers } = useAttachmentTransferStore.getState();
   for (const [index, file] of files.entries()) {
@@ -135,7 +135,7 @@ export function startUploads(conversationId: string, files: OutgoingAttachment[]
   }
 }
 
-/** Stops the uploads of an unsent message. Answers its files, with addresses that they keep without them. */
+/** Stops the uploads of an unsent message. Returns its files with URIs that stay valid without them. */
 export function takeBackFiles(
   clientMessageId: string,
   files: OutgoingAttachment[],
@@ -158,7 +158,7 @@ const clientMessageIdOf = (transferId: string) => {
   return end === -1 ? transferId : transferId.slice(0, end);
 };
 
-/** Follows the uploads of unsent messages, those restored after a restart included. */
+/** Follows the uploads of unsent messages, including those restored after a restart. */
 export function watchUploads(): void {
   useAttachmentTransferStore.subscribe(({ transfers }, previous) => {
     if (transfers === previous.transfers) return;
@@ -169,7 +169,7 @@ export function watchUploads(): void {
       const ignore = (error: unknown) => log('upload not followed', { clientMessageId, error });
       if (transfer.status === 'completed') finishUploads(clientMessageId).catch(ignore);
       if (transfer.status !== 'failed') continue;
-      const reason = getRefusalText(transfer.errorMessage) ?? UPLOAD_FAILED; // other words are for developers
+      const reason = getRefusalText(transfer.errorMessage) ?? UPLOAD_FAILED; // other error messages are for developers
       fail(localPendingIdOf(clientMessageId), reason, 0).catch(ignore);
     }
   });

@@ -29,13 +29,16 @@ import { keptOptions } from './kept-options';
 
 const log = createDevLogger('message-store');
 
-/** Where an unsent message goes; null when neither the device nor the server knows the chat. */
+/**
+ * Returns the context in which to send a message, or null if neither the device nor the server knows the
+ * chat.
+ */
 export async function contextOfPending(
   { conversationId, conversationType, groupStateVersion, peerUserId }: PendingOutgoingMessage,
   chat: LocalConversationRecord | null,
 ): Promise<ConversationContext | null> {
   if (chat) return contextOfRecord(chat);
-  // Comments threads and chats met in the feed are not in the list.
+  // Comment threads and chats found through the feed are not in the list.
   if (conversationType) return { conversationId, conversationType, groupStateVersion, peerUserId };
   const detail = await getConversation(conversationId).catch(() => null);
   return detail && contextOfDetail(detail);
@@ -62,7 +65,7 @@ async function encryptAndPost(
       senderId: senderId ?? undefined,
       replyToSenderId: repliedTo,
     });
-    checkSignIn(); // the next person's token must not send it
+    checkSignIn(); // must not be sent with the next user's token
     const needsKeyVersion = (envelope.cryptoFormat as string) === 'GROUP_SENDERKEY_V1';
     return postMessage(conversationId, {
       clientMessageId: record.clientMessageId,
@@ -82,12 +85,13 @@ async function encryptAndPost(
   });
 }
 
-/** Takes a message over that the server has accepted. */
+/** Stores a message that the server has accepted. */
 async function settleDelivered(
   { conversationId, localPendingId, retryCount }: PendingOutgoingMessage,
   envelope: MessageEnvelope,
 ): Promise<void> {
-  // Behind the decoy PIN only its status is noted. The next sync brings the message, and finds its text in the outbox.
+  // Behind the decoy PIN only its status is recorded. The next sync brings the message, and finds its text in
+  // the outbox.
   if (isDecoyMode()) return updatePendingOutgoingStatus(localPendingId, 'sent', null, retryCount);
   const { fresh } = await takeOver(conversationId, [envelope], { live: true });
   if (fresh.length > 0) await bumpParentDiscussionCommentCount(conversationId, 1);
@@ -96,14 +100,17 @@ async function settleDelivered(
     .getState()
     .refreshFromLocal([conversationId])
     .catch((error) => log('chat list not refreshed', { error }));
-  // Others before it may be missing here.
+  // Earlier messages may be missing here.
   void showLocalNewMessages(conversationId, { upTo: envelope.sequence });
 }
 
-/** Messages that the server has, and a full device could not store: they are sent again, but call their bots only once. */
+/**
+ * Messages that the server has accepted but a full device could not store: they are sent again, but call
+ * their bots only once.
+ */
 const accountTaken = perAccount(() => new Set<string>());
 
-/** "waits": it has to be tried again before any that was written later. */
+/** "waits": it must be retried before any message that was written later. */
 type Outcome = 'accepted' | 'refused' | 'waits';
 
 /** Tries to send one message. */
@@ -119,7 +126,7 @@ export async function deliver(
     try {
       await updatePendingOutgoingStatus(localPendingId, sendStatus, errorMessage, retryCount);
     } catch (error) {
-      if (!isDeviceFull(error)) throw error; // the message goes its way without the note
+      if (!isDeviceFull(error)) throw error; // the message is sent without the status update
     }
   };
   const taken = accountTaken();
@@ -138,11 +145,12 @@ export async function deliver(
   } catch (error) {
     if (error instanceof LateAnswerError) return 'waits';
     log('send failed', { localPendingId, retryCount, error });
-    // The echo can arrive although the answer got lost. A message that found no place on the device is not there, either.
+    // The echo can arrive even if the response was lost. A message that did not fit on the device is not
+    // there, either.
     const kept = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
     if (!kept) return isAccepted ? 'accepted' : 'refused';
     if (isAccepted) taken.add(localPendingId);
-    // The server knows it by its id, should it be sent once more before it can be deleted here.
+    // If it is sent again before it can be deleted here, the server recognises its id.
     if (isAccepted && isDeviceFull(error)) return 'accepted';
     if (isRetriableRequestFailure(error) || isKeyOutOfDate(error)) {
       await setStatus('pending', null);

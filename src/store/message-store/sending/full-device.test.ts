@@ -17,7 +17,7 @@ vi.mock('@/crypto/device-registration', async (importOriginal) => ({
   ensureDeviceRegistered: async () => ({ deviceId: 'device', isNewRegistration: false }),
 }));
 
-test('what waits on a full device leaves as soon as a busy server takes it, each text once', async () => {
+test('messages waiting on a full device are sent as soon as a busy server accepts them, each only once', async () => {
   signInSomebodyNew();
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   for (const text of ['раз', 'два']) await upsertPendingOutgoing(unsent(text, { draftText: text }));
@@ -54,6 +54,6 @@ test('what waits on a full device leaves as soon as a busy server takes it, each
     ]),
   );
 
-  await sendPending('chat'); // the device has them still
+  await sendPending('chat'); // the device still has them
   expect([new Set(taken).size, callBots.mock.calls.length]).toEqual([2, 2]);
 });

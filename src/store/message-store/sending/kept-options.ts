@@ -1,7 +1,7 @@
 import type { SendOptions } from '@/model/types/timeline';
 import type { PendingOutgoingMessage } from '@/storage/types';
 
-/** What an unsent message must keep beside its text until it is sent, also over a restart. */
+/** What an unsent message keeps besides its text until it is sent, even across a restart. */
 export interface KeptOptions extends Pick<SendOptions, 'toFeed' | 'feedAudience' | 'viaBotUserId'> {
   forwardedFromSenderId?: string | null;
 }

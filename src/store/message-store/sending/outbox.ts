@@ -19,8 +19,8 @@ import { updateTimeline } from '../timeline/timelines';
 import { deliver } from './deliver';
 
 /**
- * What was written waits here until the server has it, and leaves in the order of writing. The decoy PIN hides the chats
- * and stops nothing of this; with the account it ends.
+ * Keeps written messages until the server has them, and sends them in the order they were written. The decoy
+ * PIN hides the chats but does not stop this; signing out does.
  */
 
 const log = createDevLogger('message-store');
@@ -28,34 +28,37 @@ const log = createDevLogger('message-store');
 const sendLater = createRetry(() => flushPendingOutgoing());
 
 interface Sender {
-  /** Something was written or retried after the running pass had read the outbox. */
+  /** Something was written or retried after the current pass had read the outbox. */
   again: boolean;
   done: Promise<void>;
 }
 
 const accountWork = perAccount(() => ({
   senders: new Map<string, Sender>(),
-  /** Refused messages that are to be tried once more. */
+  /** Refused messages to be retried once. */
   retryRefused: new Set<string>(),
-  /** Messages of this run of the app that were not tried yet, and whom to tell whether the server took them. */
+  /**
+   * Messages of this process that have not been tried yet, with a callback for whether the server accepted
+   * them.
+   */
   untried: new Map<string, (isAccepted: boolean) => void>(),
-  /** Chats in which nothing waits. */
+  /** Chats without pending messages. */
   emptied: new Set<string>(),
-  /** By message, the end of the wait for a thread that is being made for it. A restart ends it, too. */
+  /** By message, a promise for a thread that is being created for it. A restart ends the wait, too. */
   threadsInMaking: new Map<string, Promise<void>>(),
-  /** By chat, when somebody last began to write, or still wrote. */
+  /** By chat, when the user was last known to be typing. */
   preparedAt: new Map<string, number>(),
   isFlushing: false,
   flushAgain: false,
 }));
 
-/** After this time it is prepared again, before the chat's keys count as old. */
+/** Sending is prepared again after this time, before the chat's keys count as outdated. */
 const PREPARATION_MS = 10_000;
 
 /**
- * Sends what waits in a chat, the oldest text first; a temporary failure holds all that were written later. Other tabs have
- * the same outbox, so it is read only when `turn` has come. `first` need not be read, and leaves at once: should another tab
- * find it there meanwhile, the server takes it once.
+ * Sends the pending messages of a chat, oldest first; a temporary failure holds back all that were written
+ * later. Other tabs share the outbox, so it is read only when `turn` has come. `first` need not be read and
+ * is sent immediately: if another tab finds it there meanwhile, the server accepts it only once.
  */
 async function sendWaiting(
   conversationId: string,
@@ -66,9 +69,9 @@ async function sendWaiting(
   emptied.delete(conversationId);
   const tried: string[] = [];
   for (let atHand = first; ; atHand = null) {
-    // Asked for before the outbox is read, or the message would wait for one after the other.
+    // Requested before the outbox is read; otherwise the message would wait for both in turn.
     const device = ensureDeviceRegistered();
-    device.catch(() => {}); // `deliver` hears of it
+    device.catch(() => {}); // `deliver` handles the error
     if (!atHand) await turn;
     const departure =
       atHand ?? (await readNextDeparture(conversationId, { tried, triedAgain: [...retryRefused] }));
@@ -93,7 +96,7 @@ async function sendWaiting(
   }
 }
 
-/** One sender for each chat, also among tabs: what comes while it works is sent behind. */
+/** Runs one sender per chat, also across tabs. Messages written meanwhile are sent afterwards. */
 export function sendPending(conversationId: string, first: Departure | null = null): Promise<void> {
   const { senders } = accountWork();
   const running = senders.get(conversationId);
@@ -122,7 +125,10 @@ export function sendPending(conversationId: string, first: Departure | null = nu
   return sender.done;
 }
 
-/** The message leaves for the thread as soon as that is made, or without one. Others wait behind it. */
+/**
+ * Holds a message until its thread has been created; if that fails, it is sent without one. Later messages
+ * wait behind it.
+ */
 export function holdForThread(conversationId: string, localPendingId: string, made: Promise<string | null>) {
   const { threadsInMaking } = accountWork();
   const join = async () => {
@@ -131,7 +137,7 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
       if (!threadId) return;
       const key = pendingRowKey(localPendingId);
       updateTimeline(conversationId, ({ rows }) => ({
-        rows: rows.map((row) => (row.key === key ? { ...row, threadId } : row)), // at once with the thread itself
+        rows: rows.map((row) => (row.key === key ? { ...row, threadId } : row)), // at the same time as the thread itself
       }));
       await storePendingThread(localPendingId, threadId);
     } catch (error) {
@@ -143,7 +149,7 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
   threadsInMaking.set(localPendingId, join());
 }
 
-/** Somebody writes: what a text needs to leave at once is asked for while he does. */
+/** Call while the user is typing: requests in advance what a message needs to be sent immediately. */
 export function prepareToSend(conversationId: string): void {
   const { preparedAt, emptied } = accountWork();
   if (!isOver(preparedAt.get(conversationId) ?? 0, PREPARATION_MS)) return;
@@ -153,8 +159,9 @@ export function prepareToSend(conversationId: string): void {
 }
 
 /**
- * Ends when the message has been tried once, or has to wait for an older one; true when the server has it. Where nothing
- * else waits it leaves at once: after a key press the device's answers come only with the next frames.
+ * Resolves when the message has been tried once, or has to wait for an older one; true if the server has it.
+ * If nothing else is pending it is sent immediately: after a key press, results from the database only arrive
+ * with the next frames.
  */
 export function sendFirstTime(
   { conversationId, localPendingId }: PendingOutgoingMessage,

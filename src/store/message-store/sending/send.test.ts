@@ -6,7 +6,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '..';
 import { sendPending } from './outbox';
 
-/** Writes to the outbox wait until they are let go, or fail. */
+/** Writes to the outbox wait until a test lets them finish or fail. */
 const writes: { letGo(): void; fail(error: Error): void }[] = [];
 vi.mock('@/storage/messages', async (importOriginal) => {
   const storage = await importOriginal<typeof import('@/storage/messages')>();
@@ -36,7 +36,7 @@ beforeEach(async () => {
   await useMessageStore.getState().openConversation(context, { localOnly: true });
 });
 
-test('a text is shown at once, and says that it is kept only when it is', async () => {
+test('a message is shown immediately, and marked as stored only when it is', async () => {
   const { sendMessage } = useMessageStore.getState();
   let isAnswered = false;
   const sending = sendMessage(context, 'раз').then(() => (isAnswered = true));
@@ -57,7 +57,7 @@ test('a text is shown at once, and says that it is kept only when it is', async 
   ]);
 });
 
-/** A server that takes every message. Answers what it was sent. */
+/** Installs a server that accepts every message. Returns what it was sent. */
 function acceptingServer(): { clientMessageId: string }[] {
   const taken: { clientMessageId: string }[] = [];
   vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
@@ -71,21 +71,21 @@ function acceptingServer(): { clientMessageId: string }[] {
   return taken;
 }
 
-test('where nothing waits a text leaves before the device has kept it, and does not come back then', async () => {
+test('if nothing else is pending, a message is sent before it is stored, and counts as delivered even if storing fails', async () => {
   const taken = acceptingServer();
   const { prepareToSend, sendMessage } = useMessageStore.getState();
   prepareToSend('chat');
-  await sendPending('chat'); // while somebody writes
+  await sendPending('chat'); // while the user is typing
   const sending = sendMessage(context, 'раз');
   while (taken.length === 0) await null;
-  expect(shown()).toHaveLength(1); // drawing would hold it back
+  expect(shown()).toHaveLength(1); // rendering would delay it
   await vi.waitFor(() => expect(shown()[0]![0]).toBe('раз'));
   writes[0]!.fail(new Error('disk full'));
   await sending;
   expect(shown()[0]).toEqual(['раз', 'delivered']);
 });
 
-test('a text leaves under nobody else when its writer signs out while it is sealed', async () => {
+test('a message is not sent from another account if its author signs out while it is being encrypted', async () => {
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   const asked: string[] = [];
   const keys = Promise.withResolvers<void>();
@@ -103,14 +103,14 @@ test('a text leaves under nobody else when its writer signs out while it is seal
   expect(asked).not.toContain('POST messages');
 });
 
-test('a text that could not be kept goes away again, and whoever sent it hears of it', async () => {
+test('a message that cannot be stored disappears again, and its sender gets the error', async () => {
   const sending = useMessageStore.getState().sendMessage(context, 'некуда');
   writes[0]!.fail(new Error('disk full'));
   await expect(sending).rejects.toThrow('disk full');
   expect(shown()).toEqual([[null, 'delivered']]);
 });
 
-test('a refused text stays in sight on a device whose clock is behind', async () => {
+test('a refused message stays visible on a device whose clock is slow', async () => {
   const late = { ...context, conversationId: 'late' };
   const createdAt = new Date(Date.now() + 3_600_000).toISOString();
   await upsertMessages([message(2, { conversationId: 'late', createdAt })]);

@@ -28,19 +28,20 @@ import type { KeptOptions } from './kept-options';
 import { holdForThread, sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
 
 export interface MessageSendOptions extends SendOptions {
-  /** Chosen by the caller who must find the message again after a restart. */
+  /** Chosen by a caller that must find the message again after a restart. */
   clientMessageId?: string;
-  /** Answer as soon as the device keeps the message, not after the first try to deliver it. */
+  /** Resolve as soon as the device has stored the message, not after the first attempt to deliver it. */
   isKeptEnough?: boolean;
-  /** A thread that is still being made for the message; null if nothing comes of it. */
+  /** A thread that is still being created for the message; null if that fails. */
   threadInMaking?: Promise<string | null>;
 }
 
 let lastCreation = 0;
 
 /**
- * By the server's clock: a refused text stands among its messages. This device may be hours off, and not know it yet, so
- * no text is older than what its writer had before him. Two written within one millisecond keep their order.
+ * Returns a time by the server's clock, because a refused message is sorted among those from the server. This
+ * device may be hours off and not know it yet, so no message is older than those its author had in view. Two
+ * messages written within one millisecond keep their order.
  */
 function creationTime(conversationId: string): string {
   const rows = rowsOf(conversationId);
@@ -49,28 +50,28 @@ function creationTime(conversationId: string): string {
   return new Date(lastCreation).toISOString();
 }
 
-/** Messages that the device still writes. */
+/** Messages that the device is still storing. */
 const accountWriting = perAccount(() => new Map<string, Promise<void>>());
 
-/** Promises to wait for: a text for which nothing has to be fetched is on its way after some 25. */
+/** Microtasks to wait for: a message that needs no other requests is sent after about 25. */
 const TURNS_TO_LEAVE = 50;
 
 /**
- * Lets the request leave before React draws the list with the new message, which takes longer. The browser paints only once
- * all these promises have had their turns, so the bubble is seen no later.
+ * Lets the request go out before React renders the list with the new message, which takes longer. The browser
+ * paints only after all these microtasks, so the bubble appears no later.
  */
 async function letLeave() {
   for (let turn = 0; turn < TURNS_TO_LEAVE; turn += 1) await null;
 }
 
-/** A message that the device does not have yet. */
+/** Shows a message that the device has not stored yet. */
 export function showAhead(record: PendingOutgoingMessage, sendStatus: MessageRow['sendStatus']): void {
   const row = { ...toRowFromPending(record, ownUserId()), sendStatus };
   justWritten.add(record.clientMessageId);
   updateAhead(record.conversationId, (ahead) => void ahead.set(row.key, { row }), { create: true });
 }
 
-/** The id of the pending record; null for made-up chats, which have none. */
+/** Returns the id of the pending record; null for decoy chats, which have none. */
 export async function sendMessage(
   context: ConversationContext,
   text: string,
@@ -106,19 +107,19 @@ export async function sendMessage(
   const stored = upsertPendingOutgoing(record);
   const writing = accountWriting();
   const isWritten = stored
-    .catch(() => {}) // told below
+    .catch(() => {}) // handled below
     .then(() => void writing.delete(localPendingId));
   writing.set(localPendingId, isWritten);
   if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
   const firstTry = attachments.length > 0 ? null : sendFirstTime(record, departureOf(record));
   if (firstTry) await letLeave();
   showAhead(record, 'writing');
-  // Until their uploads begin, files lie nowhere but in the page.
+  // Until their uploads start, files exist only in the page.
   const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? unsavedUntil(work) : work);
   try {
     await untilDone(stored);
   } catch (error) {
-    // It has left meanwhile: a text that the server has must not come back to be sent again.
+    // It was sent in the meantime: a message that the server has must not come back to be sent again.
     if (!(await firstTry)) {
       updateAhead(conversationId, (ahead) => void ahead.delete(pendingRowKey(localPendingId)));
       throw error;
@@ -129,7 +130,7 @@ export async function sendMessage(
   await untilDone(returnToLiveTail(context));
   await untilDone(isPainted(conversationId));
 
-  // The message follows when all of them have ended.
+  // The message is sent when all of them have finished.
   startUploads(conversationId, attachments, record.attachmentTransferIds);
   if (isKeptEnough) return localPendingId;
   await firstTry;
@@ -137,7 +138,7 @@ export async function sendMessage(
   return localPendingId;
 }
 
-/** What must be known of a text when it leaves; null if the device has to be asked. */
+/** Returns what is needed to send a message, or null if the database has to be queried. */
 function departureOf(message: PendingOutgoingMessage): Departure | null {
   const { conversationId, replyToMessageId } = message;
   if (!replyToMessageId) return { message, chat: null, repliedTo: null };
@@ -145,10 +146,13 @@ function departureOf(message: PendingOutgoingMessage): Departure | null {
   return answered ? { message, chat: null, repliedTo: answered.senderId } : null;
 }
 
-/** Messages whose uploads this run of the app begins by itself. */
+/** Messages whose uploads this process starts itself. */
 const accountUploads = perAccount(() => new Set<string>());
 
-/** The page may have ended between a message and the records of its uploads. One whose file is gone then says so. */
+/**
+ * Starts uploads that were never recorded because the page closed right after the message was written. A
+ * message whose file is gone then reports it.
+ */
 export function startLostUploads(unsent: PendingOutgoingMessage[]): void {
   if (isDecoyMode()) return; // the transfers are hidden
   for (const { localPendingId, conversationId, attachments, attachmentTransferIds } of unsent) {
@@ -169,7 +173,7 @@ export async function retrySend(
   const record = await findPending(conversationId, localPendingId);
   if (!record) return;
   if (record.attachmentTransferIds.length > 0) {
-    resumeDeferredTransfers(); // who asks again does not wait for the next try
+    resumeDeferredTransfers(); // a manual retry does not wait for the next automatic one
     await updatePendingOutgoingStatus(localPendingId, 'pending', null, record.retryCount);
     const { transfers, retryUpload } = useAttachmentTransferStore.getState();
     for (const transferId of record.attachmentTransferIds) {
@@ -186,44 +190,52 @@ export async function retrySend(
 }
 
 export async function discardPendingMessage(conversationId: string, localPendingId: string): Promise<void> {
-  await accountWriting().get(localPendingId); // else it would be written, and sent, after all
+  await accountWriting().get(localPendingId); // otherwise it would still be stored and sent
   const record = await findPending(conversationId, localPendingId);
   const { cancelTransfer, dismissTransfer } = useAttachmentTransferStore.getState();
   const transferIds = record?.attachmentTransferIds ?? [];
   transferIds.forEach(cancelTransfer);
-  // Without a record it has just arrived.
+  // If there is no record, the message has just arrived.
   if (record?.sendStatus !== 'failed')
     await deleteOnArrival(conversationId, clientMessageIdOf(localPendingId));
   aheadOf(conversationId).delete(pendingRowKey(localPendingId));
   await deletePendingOutgoing(localPendingId);
-  // Not before: what a full device cannot take back may be sent again, with its files.
+  // Only now: a message that a full device cannot delete may be sent again, with its files.
   for (const transferId of transferIds) await dismissTransfer(transferId);
   await deleteRecalled([conversationId]);
 }
 
-/** The chat goes: what waits here would leave later and bring it back. */
+/** Discards all unsent messages of a chat that is being removed: sent later, they would bring it back. */
 export async function discardAllPending(conversationId: string): Promise<void> {
   for (const { localPendingId } of await listPendingOutgoing(conversationId)) {
     await discardPendingMessage(conversationId, localPendingId);
   }
 }
 
-/** Whoever comes back to a busy chat after months hears only then that a message which was taken back has arrived. */
+/**
+ * A device that returns to a busy chat after months only then learns that a recalled message was delivered.
+ */
 const RECALL_MS = 365 * 24 * 3_600_000;
 
-/** Read once, since it is looked at with every message that comes. */
+/** Cached, because it is checked with every message that arrives. */
 const accountRecalls = perAccount(() => ({ waiting: null as ReturnType<typeof readRecalls> | null }));
 
 const readRecalls = async () => new Set(await listMessagePlans('message_recall'));
 
-/** A message taken back while it was on its way may arrive all the same, also at a later start. */
+/**
+ * Plans the deletion of a message that was recalled while it was being sent: it may still be delivered, even
+ * after a restart.
+ */
 async function deleteOnArrival(conversationId: string, clientMessageId: string): Promise<void> {
   const planId = `recall-${clientMessageId}`;
   await keepMessagePlan({ planId, kind: 'message_recall', conversationId, payload: { clientMessageId } });
   accountRecalls().waiting = null;
 }
 
-/** Deletes for everybody what the user took back while it was being sent, and has arrived all the same. */
+/**
+ * Deletes for everyone the messages that the user recalled while they were being sent, but that were
+ * delivered anyway.
+ */
 export async function deleteRecalled(conversationIds: string[]): Promise<void> {
   const userId = ownUserId();
   const known = accountRecalls();
@@ -233,10 +245,10 @@ export async function deleteRecalled(conversationIds: string[]): Promise<void> {
     const { planId, conversationId, payload, createdAt } = recall;
     if (!userId || !conversationIds.includes(conversationId)) continue;
     const arrived = await getMessageByClientId(conversationId, userId, String(payload.clientMessageId));
-    // biome-ignore lint/plugin: given up too early, it would stay with everybody
+    // biome-ignore lint/plugin: if dropped too early, the message would stay for everyone
     if (!arrived && Date.now() - Date.parse(createdAt) < RECALL_MS) continue;
-    if (!waiting.delete(recall)) continue; // the next message has come meanwhile, and asked for the same
+    if (!waiting.delete(recall)) continue; // the next message has triggered the same deletion meanwhile
     if (arrived && !arrived.deletedAt) await deleteMessageAction(conversationId, arrived.messageId);
-    await deleteMessagePlan(planId); // not before, or an end in between would leave the message to everybody
+    await deleteMessagePlan(planId); // only now: if the app ended in between, the message would stay for everyone
   }
 }

@@ -5,18 +5,18 @@ import { bySequenceAscending, compareSequences } from './chain';
 import { identityOf, joinsRows, newestDelivered, placeRow } from './rows';
 
 /**
- * What a chat shows although the device does not have it: texts that are still being written there, and new messages that
- * find no room. `timelines.ts` lays them over the stored rows.
+ * What a chat shows although the device has not stored it: messages that are still being written, and new
+ * ones that do not fit on the device. `timelines.ts` merges them with the stored rows.
  */
 export interface Ahead {
   row: MessageRow;
-  /** Only of a received message for which the device has no room. The server brings it again. */
+  /** Set only for a received message that does not fit on the device. The server sends it again. */
   record?: LocalMessageRecord;
 }
 
 const worldAhead = perWorld(() => new Map<string, Map<string, Ahead>>());
 
-/** By the key of the row. */
+/** By row key. */
 export function aheadOf(conversationId: string): Map<string, Ahead> {
   const chats = worldAhead();
   const ahead = chats.get(conversationId) ?? new Map<string, Ahead>();
@@ -24,7 +24,7 @@ export function aheadOf(conversationId: string): Map<string, Ahead> {
   return ahead;
 }
 
-/** The end of a chat with what is ahead of it. Whatever the device has by now is forgotten here. */
+/** Returns the end of a chat with the rows ahead of it. Drops those that the device has stored by now. */
 export function withAhead(conversationId: string, stored: MessageRow[]): MessageRow[] {
   const ahead = worldAhead().get(conversationId);
   if (!ahead?.size) return stored;
@@ -39,7 +39,8 @@ export function withAhead(conversationId: string, stored: MessageRow[]): Message
   const arrived = [...ahead.values()].flatMap(({ row, record }) => (record ? { row, ...record } : []));
   let rows = [...unsent, ...stored];
   for (const message of arrived.sort(bySequenceAscending)) {
-    // With messages missing in between, the older ones would seem to come right before it: they are left out.
+    // With messages missing in between, the older ones would seem to come right before it, so they are left
+    // out.
     if (!joinsRows(rows, message)) rows = rows.filter(({ sequence }) => sequence === null);
     rows = placeRow(rows, message.row);
   }

@@ -21,7 +21,7 @@ test('sequences compare as numbers of any length', () => {
   expect(compareSequences('90071992547409931', '90071992547409930')).toBe(1);
 });
 
-test('of 9, 10 and 100 the last is the newest, in whatever order they come', () => {
+test('100 is newer than 9 and 10, in whatever order they arrive', () => {
   for (const sequences of [
     ['9', '10', '100'],
     ['100', '9', '10'],

@@ -1,7 +1,7 @@
-/** What tells whether two stored messages follow each other in their chat. */
+/** What determines whether two stored messages follow each other in their chat. */
 export interface ChainLink {
   sequence: string;
-  /** The sequence of the chat's message before; old servers left it out. */
+  /** The sequence of the previous message in the chat; old servers left it out. */
   prevSequence?: string | null;
 }
 
@@ -9,7 +9,7 @@ export function parseSequence(text: string | null | undefined): bigint | null {
   return text && /^\d+$/.test(text) ? BigInt(text) : null;
 }
 
-/** Sequences are decimal texts of any length: "10" comes after "9". */
+/** Sequences are decimal strings of any length: "10" comes after "9". */
 export function compareSequences(a: string, b: string): number {
   const difference = BigInt(a) - BigInt(b);
   return difference > 0n ? 1 : difference < 0n ? -1 : 0;

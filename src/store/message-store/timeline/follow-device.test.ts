@@ -46,7 +46,7 @@ test.each<[string, () => Promise<unknown>, Partial<MessageRow> | undefined]>([
   ['a comment', () => updateMessageDiscussion('message-1', 'talk', 1), { discussionCommentCount: 1 }],
   ['the end of its time', purgeExpiredLocalMessages, { isDeleted: true, renderText: null }],
   ['hiding it', () => hideMessagesLocally(['message-1']), undefined],
-])('%s shows as soon as the device has it, and only that row is drawn anew', async (_, write, shown) => {
+])('%s appears as soon as it is stored, and re-renders only that row', async (_, write, shown) => {
   const [other, before] = rows();
   await write();
   await vi.waitFor(() => expect(rows()[1]).not.toBe(before));
@@ -55,7 +55,7 @@ test.each<[string, () => Promise<unknown>, Partial<MessageRow> | undefined]>([
   expect(rows()[0]).toBe(other);
 });
 
-test('an unsent message stays where it stands when its sending fails', async () => {
+test('an unsent message keeps its position when sending fails', async () => {
   for (const id of ['first', 'second']) await upsertPendingOutgoing(unsent(id));
   await useMessageStore.getState().openConversation(context, { localOnly: true, atEnd: true });
   const own = () => rows().flatMap((row) => (row.sequence ? [] : [[row.clientMessageId, row.retryCount]]));

@@ -8,13 +8,16 @@ import { paintInTurn, rowsOf, updateTimeline } from './timelines';
 import { readRows } from './window';
 
 /**
- * What a chat shows of its messages is what the device has of them. Whoever changes one writes it there and need not think of
- * the chats: each write is told, and those that show the message read it anew.
+ * A chat shows its messages as they are stored on the device. Code that changes a message writes it there and
+ * need not care about open chats: each write is reported, and the chats that show the message read it again.
  */
 
 const log = createDevLogger('message-store');
 
-/** By chat, the keys of rows that were written since they were read; its own id stands for all of them. */
+/**
+ * By chat, the keys of rows that were written since they were last read; the chat's own id stands for all of
+ * them.
+ */
 const worldWritten = perWorld(() => new Map<string, Set<string>>());
 
 export function followDevice(): void {
@@ -55,9 +58,9 @@ async function readWritten(conversationId: string): Promise<void> {
     const renewed = (row: MessageRow): MessageRow[] => {
       if (!keys.has(row.key)) return [row];
       const next = onDevice.get(row.key);
-      // A sent message has left the outbox, and stays here until the stored one takes its place.
+      // A sent message has left the outbox, and stays here until the stored one replaces it.
       if (!next) return row.sequence === null && row.sendStatus === 'delivered' ? [row] : [];
-      return [next.decodeStatus === 'pending' ? row : next]; // it is being opened
+      return [next.decodeStatus === 'pending' ? row : next]; // it is being decrypted
     };
     updateTimeline(conversationId, ({ rows }) => {
       const isNew = ({ key }: MessageRow) => rows.every((row) => row.key !== key);

@@ -30,31 +30,31 @@ const pending = (clientMessageId: string) =>
 
 const keys = (rows: MessageRow[]) => rows.map(({ key }) => key);
 
-test('the delivered row takes the place of the pending one', () => {
+test('the delivered row replaces the pending one', () => {
   const rows = [pending('c5'), row('5'), row('5')].reduce(placeRow, [row('4')]);
   expect(keys(rows)).toEqual(['m5', 'm4']);
 });
 
-test('a message that is sent on names its author also before it has left', () => {
+test('a forwarded message names its author even before it is sent', () => {
   const unsent = { attachments: [], optionsJson: '{"forwardedFromSenderId":"anna"}' };
   const { forwardedFromSenderId } = toRowFromPending(unsent as unknown as PendingOutgoingMessage, 'me');
   expect(forwardedFromSenderId).toBe('anna');
 });
 
-test('a message that was sent on and then edited no longer names the author of other words', () => {
+test('a forwarded message that was edited no longer names the original author', () => {
   const forwardedFromSenderId = 'anna';
   expect(row('5', 'Согласна', { forwardedFromSenderId })).toMatchObject({ forwardedFromSenderId });
   const editedAt = '2026-01-01T12:00:00.000Z';
   expect(row('5', 'Не согласна', { forwardedFromSenderId, editedAt }).forwardedFromSenderId).toBeNull();
 });
 
-test('delivered rows stand at their sequence, unsent ones at the end of the chat', () => {
+test('delivered rows are sorted by sequence, unsent ones come at the end of the chat', () => {
   const arrivals = [row('9'), pending('x'), row('10'), pending('y'), row('3')];
   const rows = arrivals.reduce(placeRow, [] as MessageRow[]);
   expect(keys(rows)).toEqual(['pending:local-y', 'pending:local-x', 'm10', 'm9', 'm3']);
 });
 
-test('a refused message stands at its time, one that waits at the end of the chat', () => {
+test('a refused message is sorted by its time, a pending one comes at the end of the chat', () => {
   const at = (minute: number, message: MessageRow, changes: Partial<MessageRow> = {}): MessageRow => ({
     ...message,
     createdAt: new Date(Date.UTC(2026, 0, 1, 12, minute)).toISOString(),
@@ -83,11 +83,11 @@ test.each([
   ['8', '7', true],
   ['10', '9', true],
   ['100', '10', false],
-])('after 9 the message %s, which follows %s, joins: %s', (sequence, prevSequence, joins) => {
+])('message %s, which follows %s, continues a list that ends with 9: %s', (sequence, prevSequence, joins) => {
   expect(joinsRows([row('9')], record(sequence, { prevSequence }))).toBe(joins);
 });
 
-test('a row keeps its object, and the list too, while nothing of it changes', () => {
+test('rows and the list keep their object identity while nothing changes', () => {
   const before = [row('3'), row('2'), row('1')];
   const restored = JSON.parse(JSON.stringify(before)) as MessageRow[];
   expect(shareUnchangedRows(before, restored)).toBe(before);
@@ -99,7 +99,7 @@ test('a row keeps its object, and the list too, while nothing of it changes', ()
   expect(shared[2]).toBe(before[2]);
 });
 
-test('a deleted message shows nothing of what it was', () => {
+test('a deleted message shows none of its former content', () => {
   const deleted = toRowFromMessage(
     record('1', { deletedAt: '2026-01-02T00:00:00.000Z', discussionCommentCount: 4 }),
     { renderText: 'Тайна', decodeStatus: 'decoded' },

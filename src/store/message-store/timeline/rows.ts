@@ -108,8 +108,8 @@ export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: stri
 }
 
 /**
- * Keeps the row objects, and the list itself, of everything that stayed as it was: each row draws itself
- * anew only when its object changes.
+ * Keeps the row objects, and the list itself, where nothing has changed: a row re-renders only when its
+ * object changes.
  */
 export function shareUnchangedRows(previous: MessageRow[], next: MessageRow[]): MessageRow[] {
   if (previous === next || previous.length === 0) return next;
@@ -122,13 +122,16 @@ export function shareUnchangedRows(previous: MessageRow[], next: MessageRow[]): 
   return unchanged ? previous : rows;
 }
 
-/** An own message exists up to three times: as a pending row, as the server's echo and as its answer. */
+/**
+ * Returns the same id for every version of the user's own message: the pending row, the server's echo and its
+ * response.
+ */
 export const identityOf = ({ key, isOwn, clientMessageId }: MessageRow): string =>
   (isOwn && clientMessageId) || key;
 
 /**
- * Puts a row where it belongs in a list that runs from the newest to the oldest: unsent rows come at the
- * very end of the chat, a delivered one stands at its sequence. What the list held of the message goes.
+ * Inserts a row into a list sorted from newest to oldest: unsent rows come at the very end of the chat,
+ * delivered ones at their sequence. Replaces earlier rows of the same message.
  */
 export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
   const identity = identityOf(row);
@@ -142,8 +145,8 @@ export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
 }
 
 /**
- * Newest first: what still waits to be sent, then the messages of the server. A message that the server has refused stands
- * among these at its time, or behind all that are loaded when it is older.
+ * Sorts newest first: pending messages, then those of the server. A message that the server has refused is
+ * sorted among these by its time, or after all that are loaded if it is older.
  */
 export function inOrder(rows: MessageRow[]): MessageRow[] {
   const unsent = rows.filter((row) => row.sequence === null);
@@ -167,7 +170,7 @@ export const newestDelivered = (rows: MessageRow[]) =>
 export const oldestDelivered = (rows: MessageRow[]) =>
   rows.findLast((row): row is MessageRow & { sequence: string } => row.sequence !== null);
 
-/** Whether the new row continues what is shown; if not, messages in between have been missed. */
+/** Returns whether the new row continues what is shown; if not, messages in between were missed. */
 export function joinsRows(rows: MessageRow[], record: LocalMessageRecord): boolean {
   const newest = newestDelivered(rows);
   if (!newest || !record.prevSequence) return true;

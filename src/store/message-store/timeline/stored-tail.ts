@@ -12,12 +12,17 @@ import { newestDelivered } from './rows';
 import { paintInTurn, rowsOf, storedRowsOf, timelineOf, updateTimeline } from './timelines';
 import { buildRowsFromLocal, joinTail } from './window';
 
-/** The end of a chat as it lies on the device. */
+/** The end of a chat as stored on the device. */
 
-/** More new messages than this are not read to join the rows shown; the chat's end then stands alone. */
+/**
+ * If there are more new messages than this, they are not joined with the displayed rows: the end of the chat
+ * is shown alone.
+ */
 const MAX_JOINED_ARRIVALS = 400;
 
-/** Notes what comes into the open chat while nobody looks at it. To be called before it is shown. */
+/**
+ * Records what reaches the open chat while no one is looking at it. Call it before the messages are shown.
+ */
 function markUnseen(conversationId: string, rows: MessageRow[], away = getAppState() !== 'active'): void {
   if (!away || messageState.getState().activeConversationId !== conversationId) return;
   const top = newestDelivered(rowsOf(conversationId));
@@ -27,7 +32,7 @@ function markUnseen(conversationId: string, rows: MessageRow[], away = getAppSta
   }
 }
 
-/** Brings the end of a chat that shows its newest messages up to date with the device, also over a hole. */
+/** Updates a chat that shows its newest messages from what is stored, even across a gap. */
 export async function showStoredTail(conversationId: string, away?: boolean): Promise<void> {
   const read = async () => {
     const shown = storedRowsOf(conversationId);
@@ -43,13 +48,14 @@ export async function showStoredTail(conversationId: string, away?: boolean): Pr
       if (timeline.hasMoreNewer) return null;
       const rows = joinTail(timeline.rows, tail);
       markUnseen(conversationId, rows ?? tail, away);
-      // A chat that showed nothing takes any tail, also one that has more above it.
+      // A chat that showed nothing accepts any tail, even if there is more above it.
       if (rows) return { rows, hasMoreOlder: timeline.hasMoreOlder || above >= MAX_JOINED_ARRIVALS };
       const { activeConversationId, activeConversationAtBottom } = messageState.getState();
       const isReadingAbove =
         timeline.unreadAnchorSequence !== null ||
         (activeConversationId === conversationId && !activeConversationAtBottom);
-      // Who reads further up, or has yet to read what came, keeps his place; the newest messages wait below.
+      // A user who is reading further up, or has not read the new messages yet, keeps their position; the
+      // newest messages wait below.
       return isReadingAbove || hasUnread
         ? { hasMoreNewer: true, pendingNewerCount: above }
         : { rows: tail, hasMoreOlder: true };
@@ -57,14 +63,14 @@ export async function showStoredTail(conversationId: string, away?: boolean): Pr
   );
 }
 
-/** From wherever the reader is to the chat's newest messages. */
+/** Returns from any position to the chat's newest messages. */
 export async function returnToLiveTail({
   conversationId,
 }: Pick<ConversationContext, 'conversationId'>): Promise<void> {
   if (timelineOf(conversationId)?.hasMoreNewer) await showTailAlone(conversationId);
 }
 
-/** In place of what the chat shows. */
+/** Replaces what the chat shows with its newest messages. */
 export async function showTailAlone(conversationId: string): Promise<void> {
   keepReaderPlace(conversationId);
   await paintInTurn(

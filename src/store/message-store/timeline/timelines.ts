@@ -19,7 +19,7 @@ export const timelineOf = (conversationId: string): ConversationTimeline | undef
 
 export const rowsOf = (conversationId: string): MessageRow[] => timelineOf(conversationId)?.rows ?? [];
 
-/** For each list of rows on show, the same without what only memory has (`ahead.ts`). */
+/** For each displayed list of rows, the same list without the rows that exist only in memory (`ahead.ts`). */
 const storedUnder = new WeakMap<MessageRow[], MessageRow[]>();
 
 export function storedRowsOf(conversationId: string): MessageRow[] {
@@ -28,8 +28,8 @@ export function storedRowsOf(conversationId: string): MessageRow[] {
 }
 
 /**
- * `change` is given the rows of the device and answers them. Chats without a timeline stay without one, unless `create` is
- * set.
+ * `change` receives the stored rows and returns new ones. A chat without a timeline gets one only if `create`
+ * is set.
  */
 export function updateTimeline(
   conversationId: string,
@@ -54,13 +54,14 @@ export function updateTimeline(
     if (isKnown && fields.every((field) => next[field] === timeline[field])) return state;
     return { byConversation: { ...state.byConversation, [conversationId]: next } };
   });
-  // A message is stored before it is opened: a reading in between, or after a broken attempt, has no text of it.
+  // A message is stored before it is decrypted: a read in between, or after a failed attempt, finds no text
+  // for it.
   const rows = rowsOf(conversationId);
   if (rows === shown || !rows.some((row) => row.decodeStatus === 'pending' && !shown.includes(row))) return;
   redecodeAwaitingKey(conversationId).catch((error) => log('messages not opened', { conversationId, error }));
 }
 
-/** Changes what a chat shows ahead of the device. */
+/** Changes the rows that a chat shows before the device has stored them. */
 export function updateAhead(
   conversationId: string,
   change: (ahead: Map<string, Ahead>) => void,
@@ -78,8 +79,8 @@ export function updateAhead(
 const worldTurns = perWorld(createKeyedQueue);
 
 /**
- * Readings of one chat take turns, with each other and with the writing of new messages that are shown already: what is
- * painted is never older than what the chat shows.
+ * Runs reads of one chat, and writes of new messages that are already shown, one at a time: what is painted
+ * is never older than what the chat shows.
  */
 export function inTurn<T>(conversationId: string, work: () => Promise<T>): Promise<T> {
   return worldTurns()(conversationId, work);
@@ -98,7 +99,7 @@ export function paintInTurn<T>(
   });
 }
 
-/** Ends when a chat shows what has been written so far. */
+/** Resolves when a chat shows everything that has been written so far. */
 export const isPainted = (conversationId: string) => inTurn(conversationId, async () => {});
 
 const awaitsKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
@@ -108,11 +109,13 @@ const idsAwaitingKey = (rows: MessageRow[]) =>
     row.messageId && !row.isDeleted && awaitsKey(row.decodeStatus) ? [row.messageId] : [],
   );
 
-/** Opens what a chat shows, or the chat list says of it, without its text: a key may have come since. */
+/**
+ * Decrypts the messages that a chat or the chat list shows without their text: a key may have arrived since.
+ */
 export async function redecodeAwaitingKey(conversationId: string): Promise<void> {
   const conversation = await getLocalConversation(conversationId);
   const waiting = await readStoredMessages(idsAwaitingKey(rowsOf(conversationId)));
-  // The chat may not show it, or nothing yet.
+  // The chat may not show this message, or nothing yet.
   const isListWaiting = conversation?.lastPreviewStatus === 'missing_session';
   const newest = isListWaiting ? await getLatestNonDeletedMessage(conversationId) : null;
   const records = [...waiting.values()];

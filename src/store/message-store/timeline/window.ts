@@ -15,19 +15,19 @@ import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from '../constants';
 import { areNeighbours, compareSequences } from './chain';
 import { inOrder, newestDelivered, oldestDelivered, toRowFromMessage, toRowFromPending } from './rows';
 
-/** An unbroken piece of the stored history. */
+/** A part of the stored history without gaps. */
 export interface HistoryRun {
-  /** The messages to show, in the order of reading. */
+  /** The messages to show, starting with the one nearest to the start of the run. */
   messages: ShownMessage[];
-  /** Why the run ends: at a hole, where nothing more is stored, or because it is long enough. */
+  /** Why the run ends: at a gap, at the end of what is stored, or at the limit. */
   end: 'hole' | 'stored-end' | 'limit';
-  /** The last link, also when it is hidden; the message the run starts from when there is none. */
+  /** The last link, even if it is hidden; if there is none, the message that the run starts from. */
   last: StoredMessage | null;
 }
 
 interface RunStart {
   message: StoredMessage | null;
-  /** What was read behind it already. */
+  /** The messages beyond it, if they are already loaded. */
   page?: ShownMessage[];
 }
 
@@ -52,7 +52,7 @@ async function readRun(
   }
 }
 
-/** Newest first, from below `newer` (or from the chat's newest message) down to the first hole. */
+/** Reads newest first, from below `newer` (or from the chat's newest message) down to the first gap. */
 export function readOlderRun(
   conversationId: string,
   newer: StoredMessage | null,
@@ -67,7 +67,10 @@ export function readOlderRun(
   );
 }
 
-/** Oldest first, from above `older` up to the first hole; `overHole` also takes what does not join `older`. */
+/**
+ * Reads oldest first, from above `older` up to the first gap; `overHole` also crosses a gap right after
+ * `older`.
+ */
 export function readNewerRun(
   conversationId: string,
   older: StoredMessage,
@@ -77,7 +80,7 @@ export function readNewerRun(
   return readRun(
     { message: older, page },
     limit,
-    // A stretch starts with its message.
+    // The result starts with the message itself.
     async (from) => (await readStretch(conversationId, { from: from!.sequence }, limit + 1)).slice(1),
     (previous, next) => areNeighbours(next, previous) || (overHole && previous === older),
   );
@@ -86,7 +89,10 @@ export function readNewerRun(
 export const toRow = (message: ShownMessage, ownUserId: string | null): MessageRow =>
   toRowFromMessage(message, message.view, ownUserId, message.reactions);
 
-/** The rows of the messages not sent yet, newest first. What has reached the chat meanwhile leaves the outbox. */
+/**
+ * Returns the rows of unsent messages, newest first. Removes messages from the outbox that have arrived in
+ * the meantime.
+ */
 async function toUnsentRows(unsent: UnsentMessage[], ownUserId: string | null): Promise<MessageRow[]> {
   const rows: MessageRow[] = [];
   for (const record of unsent) {
@@ -96,7 +102,7 @@ async function toUnsentRows(unsent: UnsentMessage[], ownUserId: string | null): 
   return rows;
 }
 
-/** Rows as the device has them now, by key. Those that are gone are missing. */
+/** Returns the rows as they are stored now, by key. Rows that were hidden or no longer exist are missing. */
 export async function readRows(
   conversationId: string,
   rows: MessageRow[],
@@ -121,11 +127,11 @@ export interface LocalWindow {
   /** Newest first. */
   rows: MessageRow[];
   hasMoreNewer: boolean;
-  /** The stored history has a hole within the window's reach; the window ends there. */
+  /** The stored history has a gap within reach of the window, which ends there. */
   gapped: boolean;
 }
 
-/** The stored messages around one, as far as they hang together. */
+/** Returns the stored messages around one, up to the nearest gaps. */
 export async function buildWindowFromLocal(
   conversationId: string,
   anchorSequence: string,
@@ -147,7 +153,7 @@ export async function buildWindowFromLocal(
   if (messages.length === 0) return null;
   const hasMoreNewer = around.newerCount > newer.messages.length;
   const unsent = await toUnsentRows(around.unsent, ownUserId);
-  // Far from the chat's end only what was refused there stands among the others.
+  // Away from the end of the chat, only refused messages are shown among the others.
   const isHere = (row: MessageRow) =>
     !hasMoreNewer || (row.sendStatus === 'failed' && row.createdAt <= messages[0]!.createdAt);
   return {
@@ -157,7 +163,7 @@ export async function buildWindowFromLocal(
   };
 }
 
-/** The chat's end as it lies on the device: the unsent messages, then the newest ones down to the first hole. */
+/** Returns the end of the chat as stored: the unsent messages, then the newest ones down to the first gap. */
 export async function buildRowsFromLocal(
   conversationId: string,
   limit: number,
@@ -172,8 +178,8 @@ export async function buildRowsFromLocal(
 }
 
 /**
- * The newest stored messages above the rows already shown. Null when a hole lies between the two: then they
- * are no list together.
+ * Puts the newest stored messages above the rows already shown. Returns null if there is a gap between them:
+ * then they do not form one list.
  */
 export function joinTail(shown: MessageRow[], tail: MessageRow[]): MessageRow[] | null {
   const newestShown = newestDelivered(shown);

@@ -6,7 +6,7 @@ import { isInChat, isInList, pause, type Step, writeHere } from './step.ts';
 
 const APP = 'Эхо';
 
-/** What comes between him and the chat. */
+/** Interruptions between the reader and the chat. */
 export const AROUND: Step[] = [
   {
     weight: 2,
@@ -90,7 +90,7 @@ export const AROUND: Step[] = [
       await writeHere(moment);
       await world.tell('call.ended', { callId, reason: 'CANCELLED' });
       await pause(700);
-      // A device that was off the line has not heard of it.
+      // A device that was offline has not received the event.
       for (const { page } of devices)
         await page
           .getByRole('button', { name: 'Отклонить' })

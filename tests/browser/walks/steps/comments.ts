@@ -1,7 +1,7 @@
 import type { Step } from './step.ts';
 import { goByPin } from './ways.ts';
 
-/** Leaving them leads back to their post. */
+/** Leaving the comments leads back to their post. */
 export const COMMENTS: Step[] = [
   {
     weight: 3,

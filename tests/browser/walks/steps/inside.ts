@@ -4,7 +4,7 @@ import { holdRule, unreadIn } from '../rule.ts';
 import { NO_TOPIC, TOPICS } from '../world.ts';
 import { isInChat, type Moment, type Step } from './step.ts';
 
-/** A finger flings where the way is long. */
+/** Flings on a phone if the distance is long. */
 async function scroll({ device }: Moment, distance: number) {
   if (device.isPhone) {
     const [from, to] = distance > 0 ? [600, 250] : [250, 600];
@@ -24,7 +24,7 @@ export async function goToNewest({ device, tell }: Moment) {
   await until(async () => (await device.inView()).includes(messages.at(-1)!), 5000);
 }
 
-/** What he does in a chat, and on his way in and out. */
+/** What the reader does in a chat, and on the way in and out. */
 export const INSIDE: Step[] = [
   {
     weight: 5,
@@ -106,7 +106,7 @@ export const INSIDE: Step[] = [
       await items.first().waitFor();
       const { messages } = place;
       if (await device.pressIfThere(items.filter({ hasText: 'Отметить прочитанным' })))
-        device.readAll(messages, Number(told?.[1] ?? 0)); // what came while there was no line may still be on its way
+        device.readAll(messages, Number(told?.[1] ?? 0)); // messages sent while the device was offline may still be on their way
       else await device.page.keyboard.press('Escape');
     },
   },

@@ -5,9 +5,9 @@ import { comeBackAfter, setInFront } from '../stand-ins.ts';
 import { pause, type Step, writeHere } from './step.ts';
 
 const PIN = '2580';
-/** After three minutes the app locks. */
+/** The app locks after three minutes. */
 const AWAY_MINUTES = 4;
-/** Until the server has heard of what counts as read. */
+/** Time for the server to receive what counts as read. */
 const TELL_MS = 700;
 
 const lockScreen = ({ page }: Device) => page.getByRole('dialog', { name: 'Введите код' });
@@ -18,28 +18,28 @@ export async function givePin(device: Device) {
   await lockScreen(device).waitFor({ state: 'detached' });
 }
 
-/** He is back where he was afterwards. */
+/** Sets a PIN, and returns to where the reader was. */
 async function setPin(device: Device, password: string) {
   const { page, place } = device;
   await goTo(page, '/profile/security');
   await page.getByRole('switch', { name: 'PIN-код' }).click();
   await page.getByLabel('Пароль', { exact: true }).fill(password);
   await page.keyboard.press('Enter');
-  await page.getByText('Придумайте PIN-код').waitFor({ timeout: 30_000 }); // as long as a sign-in beside others
+  await page.getByText('Придумайте PIN-код').waitFor({ timeout: 30_000 }); // takes as long as a sign-in beside other tests
   await typePin(page, PIN);
   await page.getByText('Повторите PIN-код').last().waitFor();
   await typePin(page, PIN);
   await page.getByRole('button', { name: 'Пропустить' }).click();
   await page.getByText('Включён').waitFor();
   await page.goBack();
-  // Beside the list it is still as it was.
+  // Beside the list, the chat opens as it was.
   if (place && !device.isPhone) await device.pressUntil(device.row(place), () => device.shows(place));
 }
 
 export const LOCK: Step[] = [
   {
     weight: 2,
-    // From where a PIN is set, no way leads back to comments.
+    // No way leads back to comments from the page on which a PIN is set.
     isPossible: ({ device }) => device.locks > 0 || device.below === null,
     async take(moment) {
       const { world, device, devices, tell } = moment;

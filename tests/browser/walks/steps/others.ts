@@ -2,7 +2,7 @@ import { numbered } from '../eyes.ts';
 import { isGone } from '../world.ts';
 import { pickTopic, type Step } from './step.ts';
 
-/** What other people do meanwhile. */
+/** What other users do in the meantime. */
 export const OTHERS: Step[] = [
   {
     weight: 5,

@@ -3,7 +3,7 @@ import { numbered } from '../eyes.ts';
 import { goToNewest } from './inside.ts';
 import { isInChat, pause, type Step, topicHere } from './step.ts';
 
-/** What comes behind a picture that fills the window is not seen. */
+/** Messages that arrive behind a full-screen photo are not seen. */
 export const PICTURES: Step[] = [
   {
     weight: 1,
@@ -25,7 +25,7 @@ export const PICTURES: Step[] = [
         until(() => viewer.isVisible(), 1000),
       );
       await world.write(place, count, { topic });
-      await pause(700); // longer than what is in view needs to count
+      await pause(700); // longer than a visible message needs to count
       await device.pressUntil(viewer.getByRole('button', { name: 'Назад' }), () =>
         until(async () => !(await viewer.isVisible()), 1000),
       );

@@ -4,12 +4,15 @@ import { checkArrival, pickMessage, pinUp } from './ways.ts';
 
 const HANG_MS = 2000;
 
-/** What is asked for meanwhile hangs and then fails. Nobody can say what he has seen of a chat that waits for it. */
+/**
+ * Lets requests for messages hang and then fail. What the reader has seen of a chat that waits for them is
+ * unknown.
+ */
 async function inSilence({ device, chance }: Moment, act: () => Promise<unknown>) {
   const isRefused = chance.next() < 0.5;
   await device.page.route(MESSAGES, async (route) => {
     await pause(HANG_MS);
-    await (isRefused ? route.fulfill({ status: 503 }) : route.abort()).catch(() => {}); // the page may have left
+    await (isRefused ? route.fulfill({ status: 503 }) : route.abort()).catch(() => {}); // the page may be closed
   });
   await act();
   await pause(HANG_MS);
@@ -17,7 +20,7 @@ async function inSilence({ device, chance }: Moment, act: () => Promise<unknown>
   await device.lookAnew();
 }
 
-/** Answers that never come. */
+/** Responses that never arrive. */
 export const SILENCE: Step[] = [
   {
     weight: 1,

@@ -7,15 +7,15 @@ import { isGone } from '../world.ts';
 import { goToNewest } from './inside.ts';
 import { isInChat, MESSAGES, type Moment, pause, pickTopic, type Step, topicHere } from './step.ts';
 
-/** So many of each chat a device has before it opens it. */
+/** A device has this many messages of each chat before it opens it. */
 const AT_HAND = 10;
-/** What a search finds before it has gone through pages of history. */
+/** A search finds this many messages before it has to page through the history. */
 const NEAR = 60;
 
-/** Whoever presses something again within this time has pressed it twice. */
+/** Another click on the same element within this time counts as a double click. */
 const SECOND_TAP_MS = 800;
 
-/** Sometimes what he has pressed takes its time to load, and more comes where he still is. */
+/** Sometimes what the reader has clicked loads slowly, and more messages arrive where they still are. */
 async function onSlowLine({ world, device, chance, tell }: Moment, go: () => Promise<void>) {
   const isSlow = chance.next() < 0.5;
   if (!isSlow) return go();
@@ -23,12 +23,12 @@ async function onSlowLine({ world, device, chance, tell }: Moment, go: () => Pro
   tell(`… on a slow line${before ? `, and 2 come in the ${before.name} meanwhile` : ''}`);
   await device.page.route(MESSAGES, async (route) => {
     await pause(1500);
-    await route.continue().catch(() => {}); // the page may have left
+    await route.continue().catch(() => {}); // the page may be closed
   });
   device.meanwhile = before && (() => world.write(before, 2));
   await go();
   device.meanwhile = null;
-  await pause(1500); // what is on show may still be replaced
+  await pause(1500); // the displayed messages may still be replaced
   await device.page.unroute(MESSAGES);
   await device.lookAnew();
 }
@@ -42,7 +42,7 @@ export function checkArrival(hasArrived: boolean, { number }: Message) {
   if (!hasArrived) throw new Error(`${numbered(number)} never comes into view`);
 }
 
-/** Answers with what leads there. */
+/** Pins a message, and returns the button that leads to it. */
 export async function pinUp({ world, device }: Moment, target: Message) {
   await world.pin(target);
   const pin = device.button(/Закреплённое сообщение/).filter({ hasText: numbered(target.number) });
@@ -59,7 +59,7 @@ export async function goByPin(moment: Moment, target: Message) {
   });
 }
 
-/** The ways to a message, each of which leads away from what is on show. */
+/** The ways to a message, each of which leads away from the current view. */
 export const WAYS: Step[] = [
   {
     weight: 3,
@@ -79,7 +79,7 @@ export const WAYS: Step[] = [
       const isTold = async () =>
         (await surroundingsOf(device.page)).notifications.some((shown) => shown.includes(text));
       if (!(await until(isTold, 5000))) {
-        tell('… nothing tells of them, and he comes back'); // the channel may have broken just then
+        tell('… nothing tells of them, and he comes back'); // the channel may have closed at that moment
         await setInFront(device.page, true);
         return;
       }
@@ -88,7 +88,7 @@ export const WAYS: Step[] = [
         const { place: before, below } = device;
         const isElsewhere = place !== before;
         device.enter(place);
-        let isThere = true; // it goes when they are read on the other device
+        let isThere = true; // it disappears once they are read on the other device
         const press = async () => {
           isThere = await setInFront(device.page, true, text);
         };
@@ -114,7 +114,7 @@ export const WAYS: Step[] = [
         await device.endListSearch();
         return;
       }
-      await atRest(() => found.boundingBox()); // rows above it still come
+      await atRest(() => found.boundingBox()); // rows may still be added above it
       await onSlowLine(moment, async () => {
         device.enter(place);
         checkArrival(await device.travel([target], () => device.press(found)), target);
@@ -175,7 +175,7 @@ export const WAYS: Step[] = [
       const [named] = await world.write(device.place!, 1, { topic: topicHere(moment), mentions: true });
       await world.write(device.place!, 10, { topic: topicHere(moment), chance });
       const button = device.button(/^К упоминанию/);
-      await pause(700); // it goes when the message is in view
+      await pause(700); // it disappears once the message is in view
       if (!(await button.isVisible())) return;
       const mentions = device.place!.messages.filter(({ isNaming }) => isNaming);
       await onSlowLine(moment, async () => {

@@ -11,12 +11,12 @@ interface Asking {
   answeredAt: number;
 }
 const NEVER: Asking = { isBusy: false, pause: 0, answeredAt: Number.NEGATIVE_INFINITY };
-/** By session: the bridge is made anew with each drawing. */
+/** Keyed by session id, because the bridge is recreated on every render. */
 const askings = perAccount(() => new Map<string, Asking>());
 
 /**
- * A page that asks anew as soon as it is answered would never be closed. Its next question waits a second, and each
- * further one in a row longer. What is asked meanwhile is refused.
+ * Throttles dialogs, because a page that asked again immediately could never be closed. The next dialog waits
+ * a second, and each further one in a row longer. Requests made meanwhile are refused.
  */
 export async function askPatiently<Answer>(sessionId: string, refused: Answer, ask: () => Promise<Answer>) {
   const last = askings().get(sessionId) ?? NEVER;

@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('asks again after each no and each failure, and closes with the answer', async () => {
+test('polls again after a negative response or a failure, and closes once the bot has answered', async () => {
   useMiniAppStore.getState().open(session('a'));
   ask
     .mockResolvedValueOnce(false)
@@ -37,7 +37,7 @@ test('asks again after each no and each failure, and closes with the answer', as
   expect(openIds()).toEqual([]);
 });
 
-test('whoever leaves the front stops waiting at once', async () => {
+test('a mini app that leaves the foreground stops waiting immediately', async () => {
   useMiniAppStore.getState().open(session('b'));
   let answer = (_isAnswered: boolean) => {};
   ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
@@ -48,7 +48,7 @@ test('whoever leaves the front stops waiting at once', async () => {
   expect([ask.mock.calls.length, openIds()]).toEqual([1, ['b']]);
 });
 
-test('a forgotten session is never asked for again, others not at all', async () => {
+test('forgotten sessions are not polled again; keyboard and offline sessions never are', async () => {
   ask.mockRejectedValue(new ApiError(404, null));
   awaitBotAnswer(session('c'));
   await vi.advanceTimersByTimeAsync(10_000);

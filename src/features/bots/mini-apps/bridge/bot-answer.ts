@@ -8,12 +8,13 @@ import { useMiniAppStore } from '@/store/mini-app-store';
 const PAUSE_MS = 1000;
 const PAUSE_AFTER_FAILURE_MS = 5000;
 
-/** Sessions that the server has forgotten. */
+/** Sessions the server no longer knows. */
 const forgotten = perAccount(() => new Set<string>());
 
 /**
- * Closes a mini app as soon as its bot has answered it. The server holds the question, and a browser has few lines
- * to it: only the mini app in front may wait. The result ends that.
+ * Closes a mini app as soon as its bot has answered it. This is a long poll, and browsers allow few
+ * connections per server, so only the mini app in the foreground may wait. Returns a function that stops
+ * waiting.
  */
 export function awaitBotAnswer({ sessionId, source }: MiniAppSession): () => void {
   const wait = new AbortController();
@@ -32,7 +33,7 @@ export function awaitBotAnswer({ sessionId, source }: MiniAppSession): () => voi
     }
     if (!wait.signal.aborted && !known.has(sessionId)) timer = setTimeout(ask, pause);
   };
-  // One opened from the keyboard ends with the data that its page sends.
+  // A mini app opened from the keyboard closes when its page sends data.
   if (source !== 'keyboard' && !sessionId.startsWith(OFFLINE_SESSION) && !known.has(sessionId)) void ask();
   return () => {
     clearTimeout(timer);

@@ -13,7 +13,7 @@ vi.mock('@/features/chat-actions/chat-actions', () => ({ clearHistory: vi.fn() }
 vi.mock('@/store/message-store', () => ({ resetPreviewToLatestLocal: vi.fn() }));
 
 const alerts = () => useAppAlertStore.getState().queue;
-/** As the host of the alerts does. */
+/** Taps a button the way the alert host does. */
 function press(index: number) {
   const [first] = alerts();
   useAppAlertStore.getState().shift();
@@ -36,13 +36,13 @@ test.each([
   ['/a-b-c', null],
   ['/chats/abc', null],
   ['https://a.example/@echo_bot', null],
-])('%s leads to %j', (path, params) => {
+])('%s opens %j', (path, params) => {
   expect(openMiniAppInternalLink(path)).toBe(params !== null);
   expect(push.mock.calls).toEqual(params ? [[{ pathname: '/profile/u/[username]', params }]] : []);
   expect(useMiniAppStore.getState().minimized).toBe(params !== null);
 });
 
-test('a popup names its buttons by their kind, and stands alone until it is answered', async () => {
+test('popup buttons are labelled by type, and only one popup can be open', async () => {
   const popup = (...types: string[]) =>
     showPopup(
       's',
@@ -67,7 +67,7 @@ test('a popup names its buttons by their kind, and stands alone until it is answ
   expect([await second, alerts()]).toEqual([null, []]);
 });
 
-test('of many links at once the first one counts, and none out of view', () => {
+test('only the first of several links at once is followed, and none while hidden', () => {
   const { openExternalLink, openInternalLink } = screenActions('s', async () => null);
   useMiniAppStore.getState().minimize();
   openExternalLink('https://hidden.example');
@@ -77,15 +77,15 @@ test('of many links at once the first one counts, and none out of view', () => {
   expect([openedUrls, push.mock.calls]).toEqual([['https://one.example'], []]);
 });
 
-test('a page asks nothing over a call', async () => {
+test('a page cannot show a popup over a call', async () => {
   useCallStore.getState().set({ phase: 'incoming' });
   expect(await screenActions('s', vi.fn()).showPopup('', 'text', [])).toBeNull();
   useCallStore.getState().reset();
 });
 
-test('a page that asks anew at once leaves time to close it', async () => {
+test('a page that keeps opening dialogs leaves the user time to close it', async () => {
   vi.useFakeTimers();
-  const actions = () => screenActions('s', async () => null); // made anew with each drawing
+  const actions = () => screenActions('s', async () => null); // recreated on every render
   const again = async (): Promise<void> => {
     await actions().showPopup('', 'text', [{ id: 'ok', type: 'ok', text: '' }]);
     await actions().shareToFeed('text');

@@ -1,4 +1,4 @@
-/** What mini apps may ask of the client around them, and what the menu above them offers. */
+/** What mini apps may request from the client around them, and the actions of the menu above them. */
 import { router } from 'expo-router';
 import { clearHistory } from '@/features/chat-actions/chat-actions';
 import { addMiniAppToHomeScreen, getMiniAppHomeScreenStatus } from '@/features/mini-app-launch/home-screen';
@@ -10,7 +10,7 @@ import type { PopupButton } from './context';
 
 const INTERNAL_LINK = /^\/@?([A-Za-z0-9_]{3,32})(?:\?(.*))?$/s;
 
-/** Leads to the person or bot of "/@name"; false for any other path. */
+/** Opens the profile of the user or bot in "/@name". Returns false for any other path. */
 export function openMiniAppInternalLink(path: string): boolean {
   const [, username, query] = INTERNAL_LINK.exec(path) ?? [];
   if (!username) return false;
@@ -23,7 +23,7 @@ export function openMiniAppInternalLink(path: string): boolean {
 
 const POPUP_LABELS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };
 
-/** Null for no answer, also when the mini app has asked before and still waits. */
+/** Returns null when there was no answer, or when the mini app already has a popup open. */
 export async function showPopup(
   asker: string,
   title: string,

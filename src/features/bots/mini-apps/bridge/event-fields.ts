@@ -1,4 +1,4 @@
-/** What a page may say, read from what it has said. A field of the wrong kind counts as missing. */
+/** Parses event data from untrusted pages. A field of the wrong type counts as missing. */
 import { letterStart } from '@/model/letters';
 import type { MiniAppBottomButton, MiniAppUsersRequest } from '@/model/types/bots';
 import type { PopupButton } from './context';
@@ -19,7 +19,7 @@ const labelOf = (value: unknown) => {
   return text.slice(0, letterStart(text, MAX_LABEL));
 };
 
-/** Phones get the fields as JSON text. */
+/** On phones the fields arrive as JSON text. */
 export function readFields(eventData: unknown): EventFields {
   if (typeof eventData !== 'string') return isRecord(eventData) ? eventData : {};
   try {

@@ -91,7 +91,7 @@ test.each<[string, unknown, Partial<MiniAppUi> | object]>([
     { text: '  ', is_progress_visible: true, position: 'top' },
     { secondaryButton: expect.objectContaining({ text: 'Отмена', isActive: true, position: 'top' }) },
   ],
-])('%s with %j', async (event, data, changes) => {
+])('%s with %j updates the UI state', async (event, data, changes) => {
   await say(`web_app_${event}`, data);
   expect(ui()).toMatchObject(changes);
   expect(sent).toEqual([]);
@@ -139,7 +139,7 @@ test.each<[string, unknown, unknown[]]>([
   expect(sent).toEqual(answers);
 });
 
-test('the window is filled once', async () => {
+test('a second request for full screen fails', async () => {
   await say('web_app_request_fullscreen');
   expect(ui()).toMatchObject({ fullscreen: true, expanded: true });
   await say('web_app_request_fullscreen');
@@ -149,7 +149,7 @@ test('the window is filled once', async () => {
   ]);
 });
 
-test('a popup has three buttons at most, and one when the page names none', async () => {
+test('a popup has at most three buttons, and a close button when the page defines none', async () => {
   vi.mocked(context.showPopup).mockResolvedValue('b');
   await say('web_app_open_popup', { title: 't', buttons: [{ id: 'a', text: 'A' }, 7, { type: 'ok' }, {}] });
   await say('web_app_open_popup', {});
@@ -170,7 +170,7 @@ test('a popup has three buttons at most, and one when the page names none', asyn
   expect(sent[0]).toEqual(['popup_closed', { button_id: 'b' }, HOME]);
 });
 
-test('links lead to web pages and people only', async () => {
+test('only links to web pages and people are opened', async () => {
   for (const url of ['HTTPS://a.example', 'tel:112', 'javascript:alert(1)'])
     await say('web_app_open_link', { url });
   await say('web_app_open_tg_link', { path_full: '/@bot' });
@@ -178,7 +178,7 @@ test('links lead to web pages and people only', async () => {
   expect(context.openInternalLink).toHaveBeenCalledWith('/@bot');
 });
 
-test('only pages of the service choose people, whatever app they are in', async () => {
+test('only pages from our own API origin may request users, whatever mini app they are in', async () => {
   await say('web_app_request_users', { req_id: 'r' });
   expect(sent).toEqual([]);
 
@@ -202,7 +202,7 @@ test('only pages of the service choose people, whatever app they are in', async 
   ]);
 });
 
-test("a stranger's page behind a link reads no storage and sends no data", async () => {
+test("a third-party page's requests for storage and data are refused", async () => {
   const stranger = { origin: 'https://stranger.example', isLaunched: false };
   const question = { req_id: '1', method: 'getStorageValues', params: { keys: ['note'] } };
   await say('web_app_invoke_custom_method', question, stranger);
@@ -226,7 +226,7 @@ test("a stranger's page behind a link reads no storage and sends no data", async
   expect(useMediaToastStore.getState().message).toMatch(/^Не удалось отправить/);
 });
 
-test('camera and microphone are asked for once, for each address', async () => {
+test('camera and microphone permissions are remembered per origin', async () => {
   const ask = (id: number, kinds: object, origin?: string) =>
     say('__kp_media_request', { id, ...kinds }, { origin });
   vi.mocked(context.showPopup).mockResolvedValueOnce('deny').mockResolvedValue('allow');

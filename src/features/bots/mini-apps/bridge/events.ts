@@ -1,4 +1,4 @@
-/** The conversation with the pages of mini apps: each event by its name, with its answer. */
+/** Handlers for the events that mini app pages send, by event name. */
 import { isOwnApiUrl, miniAppStorage, sendMiniAppData } from '@/api/mini-apps-api';
 import {
   addMiniAppToHomeScreen,
@@ -31,10 +31,10 @@ interface PageEvent {
   context: MiniAppBridgeContext;
   page: SpeakingPage;
   fields: EventFields;
-  /** As it was when the event came. */
+  /** The state when the event arrived. */
   ui: MiniAppUi;
   setUi(changes: Partial<MiniAppUi>): void;
-  /** Only the page that has asked hears it. */
+  /** Reaches only the page that sent the event. */
   answer(eventType: string, eventData?: object): void;
 }
 
@@ -48,7 +48,7 @@ const tellViewport = (
 ) => answer('viewport_changed', { height: viewport.height, is_expanded: isExpanded, is_state_stable: true });
 
 const EVENTS: Record<string, (event: PageEvent) => unknown> = {
-  // What was sent before is lost: the page has only now begun to listen.
+  // Everything sent earlier was lost: the page only starts listening now.
   iframe_ready(event) {
     tellTheme(event);
     tellViewport(event);
@@ -111,7 +111,7 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
 
   async web_app_data_send({ context: { session, close }, page, fields: { data } }) {
     if (session.source !== 'keyboard' || !page.isLaunched || typeof data !== 'string') return;
-    // The protocol has no answer for the page, which goes in any case.
+    // The protocol has no response for this event, and the mini app closes either way.
     await sendMiniAppData(session.sessionId, data).catch(() =>
       toast('Не удалось отправить данные боту — попробуйте ещё раз'),
     );
@@ -165,7 +165,7 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
   web_app_request_phone: ({ answer }) => answer('phone_requested', { status: 'cancelled' }),
 };
 
-/** Ready when the answer has been sent. */
+/** Resolves once the response has been sent. */
 export async function handleBridgeEvent(
   context: MiniAppBridgeContext,
   eventType: string,

@@ -3,7 +3,7 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { isCallInFront, useCallStore } from '@/store/call-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
 
-/** Also behind the lock. A window of its own has no bar to wait in. */
+/** Also true behind the app lock. Mini app windows have no bar to minimise to. */
 export const isInFront = (
   { activeId, minimized }: Pick<ReturnType<typeof useMiniAppStore.getState>, 'activeId' | 'minimized'>,
   sessionId: string,

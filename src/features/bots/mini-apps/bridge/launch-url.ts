@@ -2,10 +2,10 @@ import type { MiniAppSession } from '@/model/types/bots';
 import { miniAppThemeParams } from './theme-params';
 
 const PROTOCOL_VERSION = '8.0';
-/** Pages draw themselves by it; browsers are no exception. */
+/** Pages choose their layout by it, so browsers send the same value. */
 const PLATFORM = 'android';
 
-/** The page finds what it needs to begin with behind the "#", which no server sees. */
+/** Puts the launch parameters behind the "#", which is never sent to a server. */
 export function buildLaunchUrl({ url, initData, startParam }: MiniAppSession): string {
   const parameters = {
     Data: initData,
@@ -14,7 +14,7 @@ export function buildLaunchUrl({ url, initData, startParam }: MiniAppSession): s
     ThemeParams: JSON.stringify(miniAppThemeParams()),
     ...(startParam ? { StartParam: startParam } : null),
   };
-  // Pages made for the published protocol read the first names, ours the second.
+  // Pages written for the published protocol read the first prefix, ours the second.
   const pairs = ['tgWebApp', 'kpWebApp'].flatMap((prefix) =>
     Object.entries(parameters).map(([name, value]) => [prefix + name, value]),
   );

@@ -1,6 +1,6 @@
 import type { SpeakingPage } from './context';
 
-/** Tells the pages to which a launch has led, redirects included, from those behind their links. */
+/** Distinguishes pages reached by the launch, redirects included, from pages behind their links. */
 export function followLaunch(uri: string) {
   const origins = new Set([new URL(uri).origin]);
   let isOver = false;

@@ -3,7 +3,7 @@ import type { MiniAppBridgeContext } from './context';
 
 export type MediaKind = 'camera' | 'microphone';
 
-/** For each bot what the user has allowed to whom since the app's start: "<origin> <kind>". */
+/** Permissions granted since the app started, by bot id, as "<origin> <kind>". */
 export const useMediaGrantsStore = createAccountStore<Record<string, string[]>>(() => ({}));
 
 export async function mayUseMedia(

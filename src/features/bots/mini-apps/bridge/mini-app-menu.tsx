@@ -19,11 +19,10 @@ interface MiniAppMenuProps {
   topOffset: number;
   rightOffset: number;
   onClose(): void;
-  /** Tells the page. */
+  /** Sends an event to the page. */
   send(eventType: string): void;
 }
 
-/** What a user can do with a mini app and its bot. */
 export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send }: MiniAppMenuProps) {
   const { sessionId, botUserId, botName, privacyPolicyUrl } = session;
   const isAlone = isMiniAppWindow();
@@ -82,10 +81,10 @@ export function MiniAppMenu({ session, ui, topOffset, rightOffset, onClose, send
 function openBotChat(botUserId: string) {
   if (isMiniAppWindow()) return void delegateToMainWindow('openBotChat', { botUserId });
   useMiniAppStore.getState().minimize();
-  openOrDraftDirectChat(botUserId).catch(() => {}); // it tells refusals itself
+  openOrDraftDirectChat(botUserId).catch(() => {}); // it reports failures itself
 }
 
-/** The chat with the bot in the space that is open, else any. */
+/** The chat with the bot in the active space, or else in any other. */
 function useBotChat(botUserId: string): string | null {
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   return useConversationListStore(({ conversations }) => {

@@ -2,19 +2,19 @@ import type { Ref } from 'react';
 import type { SpeakingPage } from './context';
 
 export interface MiniAppWebViewHandle {
-  /** Without an origin it is for whatever page is there. Lost when the page does not listen yet. */
+  /** Without an origin, any page in the view receives the event. Lost if the page is not listening yet. */
   send(eventType: string, eventData?: object, origin?: string): void;
   answerMediaRequest(id: number, isAllowed: boolean, origin: string): void;
 }
 
 export interface MiniAppWebViewProps {
   ref?: Ref<MiniAppWebViewHandle>;
-  /** The first one counts: a page never loads anew under its user's hands. Another page needs another key. */
+  /** Only the first value counts, so that a page never reloads in use. Another page needs another `key`. */
   uri: string;
   botUserId: string;
   botName: string;
   backgroundColor: string;
-  /** The page runs on out of view. */
+  /** The page keeps running while hidden. */
   isHidden: boolean;
   onEvent(eventType: string, eventData: unknown, page: SpeakingPage): void;
   onLoadEnd(): void;

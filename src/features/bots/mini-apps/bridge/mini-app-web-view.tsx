@@ -16,12 +16,12 @@ import { withBridge } from './offline-page';
 import { navigationOf } from './page-navigation';
 import { mediaAnswerScript, NATIVE_BRIDGE_SCRIPT, receiveEventScript } from './page-scripts';
 
-/** The view learns of a new right a moment after the user has given it. */
+/** The native view learns of a new permission shortly after the user grants it. */
 const GRANT_DELAY_MS = 100;
 
 const originOf = (url: string) => parseUrl(url)?.origin ?? 'null';
 
-/** A bot's page, or its copy when it cannot be loaded. */
+/** A bot's page, or its offline copy when it cannot be loaded. */
 export function MiniAppWebView(props: MiniAppWebViewProps) {
   const { ref, botUserId, backgroundColor, onEvent, onLoadEnd } = props;
   const view = useRef<WebView<object>>(null);
@@ -43,13 +43,13 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
   const hear = (data: string, origin: string) => {
     const { kpCache, key, mime, b64, eventType, eventData } = readFields(data);
     if (kpCache === 'put') {
-      // A page behind a link must not write into the copy of the app's own.
+      // A page behind a link must not write to the mini app's offline copy.
       const isOfApp = !copy && origin === originOf(uri);
       if (!isOfApp || typeof key !== 'string' || typeof b64 !== 'string') return;
       void captureMiniAppResource(botUserId, key, textOf(mime), b64);
     } else if (typeof eventType === 'string') {
       const page = launch.pageOf(origin);
-      if (page.isLaunched) launch.end(); // else a redirect may have been faster than the word of it
+      if (page.isLaunched) launch.end(); // otherwise this may be a redirect whose load event has not arrived yet
       onEvent(eventType, eventData, page);
     }
   };

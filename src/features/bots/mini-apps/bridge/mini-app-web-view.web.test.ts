@@ -9,7 +9,7 @@ vi.mock('./use-key-guard', () => ({ useKeyGuard: () => false }));
 
 const { show } = openPage();
 
-test('each mini app speaks for itself only', () => {
+test('a message is attributed only to the mini app that sent it', () => {
   const heard = vi.fn();
   const app = (botName: string) =>
     createElement(MiniAppWebView, {

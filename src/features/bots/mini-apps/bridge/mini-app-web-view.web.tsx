@@ -4,10 +4,10 @@ import { followLaunch } from './launched-pages';
 import type { MiniAppWebViewProps } from './mini-app-web-view-props';
 import { useKeyGuard } from './use-key-guard';
 
-/** A frame may be loaded a moment before its page is heard for the first time. */
+/** The page's first message may arrive some time after the frame has loaded. */
 const FIRST_WORD_MS = 3000;
 
-/** A bot's page. It can neither look into the app nor lead it away, and gets no camera or microphone. */
+/** A bot's page in a sandbox. It can neither read nor navigate the app, and gets no camera or microphone. */
 export function MiniAppWebView(props: MiniAppWebViewProps) {
   const { ref, botName, backgroundColor, isHidden, onEvent, onLoadEnd } = props;
   const frame = useRef<HTMLIFrameElement>(null);
@@ -17,10 +17,10 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
 
   useImperativeHandle(ref, () => ({
     send(eventType, eventData, origin = '*') {
-      if (origin === 'null') return; // a page without an address of its own cannot be told from others
+      if (origin === 'null') return; // pages with an opaque origin cannot be told apart
       frame.current?.contentWindow?.postMessage(JSON.stringify({ eventType, eventData }), origin);
     },
-    answerMediaRequest() {}, // nobody asks here
+    answerMediaRequest() {}, // never requested in browsers
   }));
 
   const hear = useEffectEvent(({ source, origin, data }: MessageEvent) => {

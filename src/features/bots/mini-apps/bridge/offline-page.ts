@@ -1,7 +1,7 @@
 import { insertFirst, scriptElement } from '@/messaging/mini-app-copies/markup';
 import { NATIVE_BRIDGE_SCRIPT } from './page-scripts';
 
-/** The page finds its launch parameters in its address, also when that is the one of a copy. */
+/** Restores the launch parameters in the URL of an offline copy, where the page looks for them. */
 function restoreFragmentScript(uri: string): string {
   const mark = uri.indexOf('#');
   if (mark < 0) return '';
@@ -10,7 +10,7 @@ function restoreFragmentScript(uri: string): string {
 } catch (error) {}`;
 }
 
-/** A phone may run what is injected too late for the scripts that stand in the page. */
+/** Embeds the bridge in the page, because a phone may run injected scripts too late for the page's own. */
 export function withBridge(html: string, uri: string): string {
   return insertFirst(html, scriptElement(`${NATIVE_BRIDGE_SCRIPT}\n${restoreFragmentScript(uri)}`));
 }

@@ -27,14 +27,14 @@ beforeEach(() => {
   heard = [];
 });
 
-test('the page speaks under both names', () => {
+test('the bridge is available to the page under both names', () => {
   run(NATIVE_BRIDGE_SCRIPT);
   expect(page.TelegramWebviewProxy).toBe(page.KestrupWebviewProxy);
   page.KestrupWebviewProxy.postEvent('web_app_ready', '{}');
   expect(heard).toEqual([{ eventType: 'web_app_ready', eventData: '{}' }]);
 });
 
-test('the page tells when a list in it leaves its top', () => {
+test('the page reports whether the touched list is scrolled to the top', () => {
   document.body.innerHTML = '<div><p></p></div><b></b>';
   const [list, row, other] = ['div', 'p', 'b'].map((name) => document.querySelector(name)!);
   const touch = (element: Element) => element.dispatchEvent(new Event('touchstart', { bubbles: true }));
@@ -48,7 +48,7 @@ test('the page tells when a list in it leaves its top', () => {
   expect(reports()).toEqual([true, false, true]);
 });
 
-test('camera and microphone wait for the client', async () => {
+test('access to camera and microphone waits for permission from the client', async () => {
   const { mediaDevices } = navigator;
   const [allowed, refused] = [{ video: true }, { audio: true }].map((wanted) =>
     mediaDevices.getUserMedia(wanted),
@@ -68,7 +68,7 @@ test('camera and microphone wait for the client', async () => {
   expect(capture.mock.calls).toEqual([[{ video: true }]]);
 });
 
-test('an event is received once, and by the page alone for which it is meant', () => {
+test('an event is received once, and only by the page it is meant for', () => {
   const receiveEvent = vi.fn();
   run(receiveEventScript('nobody_listens'));
   page.Kestrup = { WebView: { receiveEvent } };
@@ -89,7 +89,7 @@ test('an event is received once, and by the page alone for which it is meant', (
 test.each([
   ['https://a.example/', '#'],
   ['https://a.example/#tab', '#tab&'],
-])('the launch of %s carries its parameters behind the "#"', (url, start) => {
+])('the launch URL of %s carries its parameters behind the "#"', (url, start) => {
   const address = buildLaunchUrl({ url, initData: 'user=a b&hash=1', startParam: '' } as MiniAppSession);
   const { origin, hash } = new URL(address);
   expect([origin, hash.startsWith(start)]).toEqual(['https://a.example', true]);
@@ -103,7 +103,7 @@ test.each([
   expect(JSON.parse(pairs[3]![1])).toHaveProperty('bg_color');
 });
 
-test('only the launch itself leads to pages with its rights', () => {
+test('only pages reached by the launch itself get its permissions', () => {
   const launch = followLaunch('https://a.example/app#x');
   launch.reach('https://redirected.example');
   launch.end();
@@ -115,7 +115,7 @@ test('only the launch itself leads to pages with its rights', () => {
 test.each([
   ['<html><head lang="ru"><title>a</title>', /^<html><head lang="ru"><script>/],
   ['<header>a</header>', /^<script>/],
-])('a copy %s begins with the bridge and its launch parameters', (html, start) => {
+])('the offline copy %s starts with the bridge and its launch parameters', (html, start) => {
   const copy = withBridge(html, 'https://a.example/#kpWebAppData=</script>');
   expect(copy).toMatch(start);
   expect(copy.match(/<\/script/g)).toHaveLength(1);
@@ -130,6 +130,6 @@ test.each([
   ['http://a.example/', 'opens outside'],
   ['tel:112', 'nothing'],
   ['intent://x#Intent;end', 'nothing'],
-])('a link to %s %s', (url, way) => {
+])('a link to %s: %s', (url, way) => {
   expect(navigationOf(url)).toBe(way);
 });

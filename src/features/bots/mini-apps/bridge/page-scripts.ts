@@ -1,6 +1,6 @@
-/** What a phone's web view runs within the page. In a browser the page speaks by itself. */
+/** Scripts that native web views run in the page. In browsers the page talks to the client itself. */
 
-/** Before the page's own scripts: its line to the client, and what a page does not tell of its own accord. */
+/** Runs before the page's own scripts. Adds the bridge, scroll reports and media permission requests. */
 export const NATIVE_BRIDGE_SCRIPT = `(function () {
   if (window.__kpBridge) return;
   window.__kpBridge = true;
@@ -54,14 +54,14 @@ export const NATIVE_BRIDGE_SCRIPT = `(function () {
   };
 })();`;
 
-/** By the time a script runs, another page may be there. */
+/** Another page may have loaded by the time the script runs. */
 const inPage = (body: string, origin?: string) =>
   `(function () {
   ${origin === undefined ? '' : `if (location.origin !== ${JSON.stringify(origin)}) return;`}
   try { ${body} } catch (error) {}
 })(); true;`;
 
-/** Hands the page an event; without an origin it is for whatever page is there. */
+/** Delivers an event to the page. Without an origin, any page in the view receives it. */
 export function receiveEventScript(eventType: string, eventData: object | null = null, origin?: string) {
   const call = `receiveEvent(${JSON.stringify(eventType)}, ${JSON.stringify(eventData)})`;
   return [

@@ -1,4 +1,4 @@
-/** What a page may do to the screen around it: only while the user sees the mini app. */
+/** What a page may do to the screen around it, only while the mini app is visible. */
 import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { openPage } from '@/features/mini-app-launch/pages';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
@@ -14,7 +14,7 @@ type ScreenActions = Pick<
 >;
 type AskForUsers = (request: MiniAppUsersRequest) => Promise<MiniAppSharedUser[] | null>;
 
-/** A page can follow a thousand links at once, its user only one. */
+/** Minimum time between two links: a page could open a thousand at once. */
 const LINK_PAUSE_MS = 500;
 let lastLinkAt = Number.NEGATIVE_INFINITY;
 function mayFollowLink(sessionId: string): boolean {
@@ -24,7 +24,7 @@ function mayFollowLink(sessionId: string): boolean {
   return true;
 }
 
-/** What would not be shown is answered at once: the page waits for it. */
+/** Refuses immediately what would not be visible, because the page waits for a response. */
 export function screenActions(sessionId: string, askForUsers: AskForUsers): ScreenActions {
   const { openInternalLink, shareToFeed, requestUsers } = isMiniAppWindow()
     ? MAIN_WINDOW
@@ -46,7 +46,7 @@ export function screenActions(sessionId: string, askForUsers: AskForUsers): Scre
   };
 }
 
-/** The window of a single mini app has no other screens. */
+/** For mini app windows, which have no other screens. */
 const MAIN_WINDOW = {
   openInternalLink: (path: string) => void delegateToMainWindow('openInternalLink', { path }),
   shareToFeed: async (text: string) =>

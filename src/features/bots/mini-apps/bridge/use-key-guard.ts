@@ -1,20 +1,20 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { useAppLockStore } from '@/store/app-lock-store';
 
-/** Nobody types two letters meanwhile. */
+/** Too short to type two characters. */
 const LOOK_MS = 100;
 
 /**
- * A page in a frame can take the focus at any time, and with it what is typed elsewhere, the PIN included. Only one
- * that is not drawn cannot. That costs it its layout, so out of view it is done to those only that have tried. True
- * while the page must not be drawn.
+ * Keeps a framed page from taking the focus, and with it what is typed elsewhere, the PIN included. Only
+ * `display: none` prevents that, but it costs the page its layout, so a page that is merely hidden is
+ * affected only once it has tried. Returns true while the page must not be displayed.
  */
 export function useKeyGuard(frame: RefObject<HTMLIFrameElement | null>, isHidden: boolean): boolean {
   const isLocked = useAppLockStore((state) => state.locked);
   const [hasTried, setTried] = useState(false);
   useEffect(() => {
     if (!isHidden || hasTried) return;
-    // No event tells that the focus has gone from one frame to another.
+    // No event fires when the focus moves from one frame to another.
     let former = document.activeElement;
     const timer = setInterval(() => {
       const { activeElement } = document;

@@ -15,16 +15,16 @@ interface MiniAppView {
   session: MiniAppSession;
   ui: MiniAppUi;
   page: RefObject<MiniAppWebViewHandle | null>;
-  /** The last one in front, also while it waits in the bar. */
+  /** The last mini app in the foreground, even while minimised to the bar. */
   isActive: boolean;
   isHidden: boolean;
-  /** Of the page, in points. */
+  /** Height of the page, in points. */
   viewportHeight: number;
   insets: EdgeInsets;
   setScrolledToTop(atTop: boolean): void;
 }
 
-/** Joins the page of one mini app with the client: hears it, answers it, and tells it how it is shown. */
+/** Connects a mini app's page to the client: handles its events, and tells it how it is displayed. */
 export function useMiniAppBridge(view: MiniAppView) {
   const { session, ui, page, isActive, isHidden, viewportHeight, insets } = view;
   const { sessionId } = session;
@@ -58,13 +58,13 @@ export function useMiniAppBridge(view: MiniAppView) {
       is_state_stable: true,
     }),
   );
-  // biome-ignore-start lint/correctness/useExhaustiveDependencies: each tells the page what has changed
+  // biome-ignore-start lint/correctness/useExhaustiveDependencies: each notifies the page of one change
   useEffect(() => tellVisibility(), [isHidden]);
   useEffect(() => tellSafeAreas(), [ui.fullscreen, insets.top, insets.bottom, insets.left, insets.right]);
   useEffect(() => tellViewport(), [viewportHeight, ui.expanded]);
   // biome-ignore-end lint/correctness/useExhaustiveDependencies: see above
 
-  // What it still asks goes with it.
+  // Dismisses the mini app's open dialogs when it is hidden or closed.
   const leave = useEffectEvent(() => {
     useAppAlertStore.getState().withdraw(sessionId);
     users.finish(null);
@@ -77,7 +77,6 @@ export function useMiniAppBridge(view: MiniAppView) {
     close: context.close,
     onEvent: (eventType: string, eventData: unknown, from: SpeakingPage) =>
       void handleBridgeEvent(context, eventType, eventData, from),
-    /** For the users picker. */
     usersRequest: users.request,
     finishUsersRequest: users.finish,
   };
@@ -85,10 +84,10 @@ export function useMiniAppBridge(view: MiniAppView) {
 
 type Answer = (users: MiniAppSharedUser[] | null) => void;
 
-/** A new request is the answer to the one before: nobody. */
+/** Holds one request at a time. A new one resolves the previous one with null. */
 export function useUsersRequest() {
   const [request, setRequest] = useState<MiniAppUsersRequest | null>(null);
-  // Requests may follow each other faster than they are drawn.
+  // A ref, because requests may follow each other faster than renders.
   const waiting = useRef<Answer>(null);
   const finish = (users: MiniAppSharedUser[] | null) => {
     waiting.current?.(users);

@@ -11,7 +11,7 @@ interface BottomButtonsProps {
   onSecondary(): void;
 }
 
-/** The page's own wishes for buttons, in the client's hand. */
+/** Buttons that the page requests and the client renders. */
 export function BottomButtons({ main, secondary, onMain, onSecondary }: BottomButtonsProps) {
   const styles = useStyles();
   const isMainFirst = secondary.position === 'right' || secondary.position === 'bottom';
@@ -66,7 +66,7 @@ const useStyles = makeStyles(() => ({
   buttons: { gap: 8, paddingTop: 10, paddingHorizontal: 12 },
   row: { flexDirection: 'row' },
   button: {
-    // Two of them halve a row.
+    // Two buttons share a row equally.
     flexShrink: 1,
     width: '100%',
     height: 48,

@@ -4,13 +4,13 @@ import type { ActiveTheme } from '@/ui/theme/use-theme';
 const DARK_INK = '#111111';
 const LIGHT_INK = '#FFFFFF';
 
-/** What can be read on a colour "#RRGGBB". */
+/** Returns a text colour that is readable on the given "#RRGGBB". */
 export function inkOn(color: string): string {
   const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
   return (299 * red + 587 * green + 114 * blue) / 1000 > 150 ? DARK_INK : LIGHT_INK;
 }
 
-/** The page's own wishes go before the look that its bot has, and that before the theme. */
+/** The page's own colours take precedence over the bot's, and those over the theme's. */
 export function miniAppColors({ session, ui }: MiniAppEntry, { colors, isDark, scheme }: ActiveTheme) {
   const look = session.launchScreen?.[scheme];
   const chosenHeader = ui.headerColor ?? look?.header;

@@ -3,7 +3,7 @@ import type { SharedValue } from 'react-native-reanimated';
 import type { SheetDragMoves } from './use-sheet-drag';
 
 export interface ContentGestureProps {
-  /** The page allows it. */
+  /** The page allows vertical swipes. */
   isEnabled: boolean;
   isPageAtTop: SharedValue<boolean>;
   moves: SheetDragMoves;

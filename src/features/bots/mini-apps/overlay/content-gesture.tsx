@@ -4,7 +4,7 @@ import { useSharedValue } from 'react-native-reanimated';
 import type { ContentGestureProps } from './content-gesture-props';
 import { ownerOfTouch } from './sheet-moves';
 
-/** A page that has been scrolled to its top is pulled down with its sheet. */
+/** Lets the user drag the sheet down by its page while the page is scrolled to the top. */
 export function ContentGesture({ isEnabled, isPageAtTop, moves, children }: ContentGestureProps) {
   const { onUpdate, onDeactivate } = moves;
   const start = useSharedValue({ absoluteX: 0, absoluteY: 0 });

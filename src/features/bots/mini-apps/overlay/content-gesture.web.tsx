@@ -1,4 +1,4 @@
 import type { ContentGestureProps } from './content-gesture-props';
 
-/** Whoever touches a frame is heard by its page only. */
+/** Nothing to handle: touches on a frame reach only its page. */
 export const ContentGesture = ({ children }: ContentGestureProps) => children;

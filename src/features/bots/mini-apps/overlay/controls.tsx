@@ -7,16 +7,16 @@ import { SheetHeader } from './sheet-header';
 interface ControlsProps {
   session: MiniAppSession;
   colors: MiniAppColors;
-  /** The page leads back by itself. */
+  /** The page handles going back. */
   hasBack: boolean;
-  /** In a window of its own. */
+  /** In a separate window. */
   isAlone: boolean;
   onLeave(): void;
   onMinimize(): void;
   onMenu(): void;
 }
 
-/** The sheet is dragged by it. The shell of a window knows it by its id. */
+/** Header by which the sheet is dragged. The desktop shell finds it by its id. */
 export function OverlayHeader(props: ControlsProps) {
   const { session, colors, isAlone } = props;
   const ground = colors.isHeaderLight ? 'light' : 'dark';
@@ -34,7 +34,7 @@ export function OverlayHeader(props: ControlsProps) {
   );
 }
 
-/** Over a page in full screen, which is touched between them. */
+/** Buttons over a full-screen page. Touches between them reach the page. */
 export function FloatingControls({ top, ...props }: ControlsProps & { top: number }) {
   return (
     <View id="mini-app-floating" style={[styles.floating, { top: top + 6 }]}>

@@ -1,4 +1,4 @@
-/** What the windows of single mini apps leave to the main one, which has the screens and renews the tokens. */
+/** What mini app windows delegate to the main window, which owns the screens and refreshes the tokens. */
 import { isDecoyMode } from '@/core/this-account';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
@@ -29,7 +29,7 @@ const ACTIONS: Record<string, (action: DelegatedAction) => unknown> = {
     request ? askForUsers(request as MiniAppUsersRequest) : null,
 };
 
-/** Null for whatever has failed. */
+/** Returns null on any failure. */
 export async function answerWindow(
   { action, payload, session }: MiniAppDelegateRequest,
   askForUsers: AskForUsers,

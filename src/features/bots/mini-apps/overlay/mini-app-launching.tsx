@@ -10,7 +10,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { RoundButton } from './round-button';
 import { SheetHeader } from './sheet-header';
 
-/** Stands for a mini app that the server has not opened yet, or could not open. */
+/** Placeholder for a mini app that the server has not opened yet, or could not open. */
 export function MiniAppLaunching() {
   const launch = useMiniAppStore((state) => state.launching);
   return launch ? <Launch launch={launch} /> : null;

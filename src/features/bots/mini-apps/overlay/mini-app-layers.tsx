@@ -1,7 +1,7 @@
 import { MiniAppOverlays } from './mini-app-overlays';
 import { MiniAppMinimizedBar } from './minimized-bar';
 
-/** A sheet that is pulled out of the bar lies above it. */
+/** The bar comes first, so that a sheet pulled up from it is above it. */
 export function MiniAppLayers() {
   return (
     <>

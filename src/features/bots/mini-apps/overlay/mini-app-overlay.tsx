@@ -38,8 +38,8 @@ export function MiniAppOverlay({ sessionId }: { sessionId: string }) {
 }
 
 /**
- * One mini app as a sheet, a popup, in full screen or out of view. All of these are the same views in the same order:
- * a page that moves among them loads anew.
+ * One mini app as a sheet, a popup, in full screen or hidden. All modes use the same views in the same order,
+ * because a page that moves in the tree reloads.
  */
 function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   const { session, ui, reloadKey } = entry;
@@ -57,7 +57,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
 
   const page = useRef<MiniAppWebViewHandle>(null);
   const isPageAtTop = useSharedValue(true);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another key is another page
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key means a new page
   useEffect(() => isPageAtTop.set(true), [isPageAtTop, reloadKey]);
   const bridge = useMiniAppBridge({
     session,
@@ -70,7 +70,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
     setScrolledToTop: (isAtTop) => isPageAtTop.set(isAtTop),
   });
 
-  // What its page would lose, it would lose with ours, too.
+  // Closing our page would lose the mini app's unsaved work too.
   useEffect(() => (ui.closingConfirmation ? addUnsavedWork() : undefined), [ui.closingConfirmation]);
 
   const [isMenuOpen, setMenuOpen] = useState(false);
@@ -156,7 +156,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
             {...menuPlace(sheet, width, ui.fullscreen ? insets.top : 0)}
           />
         ) : null}
-        {/* A window of its own: opened behind the lock, or for a page out of view, it would lie above what is in front. */}
+        {/* This is a modal. Opened behind the lock, or for a hidden page, it would cover whatever is in front. */}
         <MiniAppUserPicker
           request={isHidden || isLocked ? null : bridge.usersRequest}
           onDone={bridge.finishUsersRequest}
@@ -171,7 +171,7 @@ function shapeOf({ isPopup }: SheetGeometry, isFullscreen: boolean, isAlone: boo
   return isFullscreen || isAlone ? styles.whole : styles.sheet;
 }
 
-/** Under the buttons at the right. */
+/** Below the buttons on the right. */
 function menuPlace({ top, width }: SheetGeometry, windowWidth: number, inset: number) {
   return { topOffset: top + inset + 48, rightOffset: (windowWidth - width) / 2 + 12 };
 }
@@ -181,7 +181,7 @@ const styles = StyleSheet.create({
   layer: {
     flex: 1,
     justifyContent: 'flex-end',
-    // Next to nothing, but gestures of the screens below are kept away by views with a fill only.
+    // Almost transparent: only a view with a background keeps gestures from the screens below.
     backgroundColor: 'rgba(0,0,0,0.004)',
   },
   middle: { justifyContent: 'center' },

@@ -3,9 +3,9 @@ import { MiniAppLaunching } from './mini-app-launching';
 import { MiniAppOverlay } from './mini-app-overlay';
 import { PageFocusRelease } from './page-focus';
 
-/** Every open mini app, and the one that is on its way. */
+/** All open mini apps, and the one being launched. */
 export function MiniAppOverlays() {
-  // Always in the same order, whichever is in front: a page that moves in the document loads anew.
+  // Always in the same order, whichever is in front: a page that moves in the document reloads.
   const sessionIds = useMiniAppStore(({ entries }) =>
     entries
       .map(({ session }) => session.sessionId)

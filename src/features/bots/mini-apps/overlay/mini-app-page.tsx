@@ -16,14 +16,14 @@ const ICON_SIZE = 96;
 interface MiniAppPageProps {
   page: RefObject<MiniAppWebViewHandle | null>;
   session: MiniAppSession;
-  /** The page has said so. */
+  /** The page has reported that it is ready. */
   isReady: boolean;
   isHidden: boolean;
   color: string;
   onEvent(eventType: string, eventData: unknown, from: SpeakingPage): void;
 }
 
-/** The bot's page, and what stands in its place until there is something to see. */
+/** The bot's page, with a placeholder until it has something to show. */
 export function MiniAppPage({ page, session, isReady, isHidden, color, onEvent }: MiniAppPageProps) {
   const [isLoaded, setLoaded] = useState(false);
   return (

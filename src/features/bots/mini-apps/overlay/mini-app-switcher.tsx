@@ -13,7 +13,7 @@ import { miniAppColors } from './colors';
 
 const MARGIN = 24;
 
-/** The open mini apps as cards, the one last in front nearest to the bar. */
+/** The open mini apps as cards, the most recent one nearest to the bar. */
 export function MiniAppSwitcher({ onClose }: { onClose(): void }) {
   const { top, bottom } = useSafeAreaInsets();
   const entries = useMiniAppStore((state) => state.entries);
@@ -80,7 +80,7 @@ function Card({ entry, onOpen }: { entry: MiniAppEntry; onOpen(): void }) {
 }
 
 const styles = StyleSheet.create({
-  // Above the mini apps, which come after the bar.
+  // Above the mini apps, which are rendered after the bar.
   layer: { ...StyleSheet.absoluteFill, zIndex: 1, backgroundColor: 'rgba(0,0,0,0.75)' },
   list: { flexGrow: 1, justifyContent: 'flex-end', gap: 16, paddingHorizontal: MARGIN },
   closeAll: {

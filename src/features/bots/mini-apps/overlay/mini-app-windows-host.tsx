@@ -5,7 +5,7 @@ import { MiniAppUserPicker } from '../../mini-app-user-picker';
 import { useUsersRequest } from '../bridge/use-mini-app-bridge';
 import { answerWindow } from './delegated-actions';
 
-/** In the main window of the desktop shell: serves the windows of single mini apps. */
+/** Runs in the desktop shell's main window and handles requests from mini app windows. */
 export function MiniAppWindowsHost() {
   const isLocked = useAppLockStore((state) => state.locked);
   const users = useUsersRequest();

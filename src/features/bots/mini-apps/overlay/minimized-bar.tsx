@@ -24,7 +24,7 @@ import { DRAG_START } from './use-sheet-drag';
 
 const RETURN = { duration: 160 };
 
-/** Where the minimised mini apps wait, below every screen but the one that has buttons of its own there. */
+/** Bar with the minimised mini apps, on every screen except /forward, which has its own buttons there. */
 export function MiniAppMinimizedBar() {
   const entry = useMiniAppStore((state) =>
     state.minimized ? selectMiniAppEntry(state, state.activeId) : null,
@@ -42,7 +42,7 @@ function Bar({ entry }: { entry: MiniAppEntry }) {
   const { botName } = entry.session;
 
   const restore = () => useMiniAppStore.getState().restore();
-  // A page that wants to be asked first is asked in view.
+  // A page that requires confirmation before closing is restored instead.
   const close = () => (entry.ui.closingConfirmation ? restore() : useMiniAppStore.getState().close());
   const open = () => (others > 0 ? setSwitcherOpen(true) : restore());
   return (
@@ -88,7 +88,7 @@ function Bar({ entry }: { entry: MiniAppEntry }) {
   );
 }
 
-/** The sheet in front comes up behind the finger. */
+/** The active sheet follows the finger up. */
 function useBarPull(restore: () => void) {
   return usePanGesture({
     activeOffsetY: [-DRAG_START, DRAG_START],

@@ -2,12 +2,15 @@ import { useEffect, useRef } from 'react';
 import { StyleSheet, TextInput, type TextInputInstance } from 'react-native';
 import { setMiniAppFocusReleaser } from '@/store/mini-app-store';
 
-/** A page keeps the keyboard open when it leaves the front. A field that takes the focus and drops it closes it. */
+/**
+ * Closes the keyboard that a page leaves open when it leaves the foreground, by focusing and blurring a
+ * hidden field.
+ */
 export function PageFocusRelease() {
   const field = useRef<TextInputInstance>(null);
   useEffect(() => {
     setMiniAppFocusReleaser(() => {
-      if (TextInput.State.currentlyFocusedInput()) return; // a field of ours has it
+      if (TextInput.State.currentlyFocusedInput()) return; // one of our own fields has the focus
       field.current?.focus();
       field.current?.blur();
     });

@@ -4,7 +4,7 @@ import { IconButton } from '@/ui/icon-button';
 
 const ROUND_BUTTON_SIZE = 36;
 
-/** On a light header, on a dark one, or over the page itself, whatever its colours are. */
+/** Backgrounds for a light header, for a dark one, and over a page of any colour. */
 const GROUNDS = { light: 'rgba(0,0,0,0.1)', dark: 'rgba(0,0,0,0.4)', page: 'rgba(90,90,98,0.6)' };
 
 export interface RoundButtonProps {

@@ -1,7 +1,7 @@
 import type { EdgeInsets } from 'react-native-safe-area-context';
 import type { MiniAppUi } from '@/store/mini-app-store';
 
-/** In full screen the client's buttons float over the page, as high as the header is elsewhere. */
+/** Also the height of the buttons that float over a full-screen page. */
 export const MINI_APP_HEADER_HEIGHT = 52;
 
 const POPUP_WIDTH = 1024;
@@ -10,14 +10,14 @@ const COMPACT_SHARE = 0.55;
 const ROOM_ABOVE_KEYBOARD = 48;
 const ROOM_ABOVE_SHEET = 8;
 const BUTTON_BAR_HEIGHT = 76;
-/** The second button of a column and the gap to the first. */
+/** Second button in a column, plus the gap to the first. */
 const SECOND_ROW_HEIGHT = 56;
 
 export interface Stage {
   width: number;
   height: number;
   insets: EdgeInsets;
-  /** Height of the phone's keyboard, 0 without one. */
+  /** Height of the on-screen keyboard, 0 while it is closed. */
   keyboard: number;
   /** The whole window belongs to the mini app. */
   isWindow: boolean;
@@ -27,20 +27,20 @@ export interface SheetGeometry {
   isPopup: boolean;
   width: number;
   height: number;
-  /** From the top of the window. */
+  /** Distance from the top of the window. */
   top: number;
-  /** Kept free below the sheet. */
+  /** Space kept free below the sheet. */
   below: number;
-  /** Of the client's own buttons below the page, 0 without any. */
+  /** Height of the client's button bar below the page, 0 without buttons. */
   buttonBar: number;
-  /** What is left for the page. */
+  /** Height left for the page. */
   viewport: number;
 }
 
 export const isButtonColumn = ({ secondaryButton: { position } }: Pick<MiniAppUi, 'secondaryButton'>) =>
   position === 'top' || position === 'bottom';
 
-/** Where a mini app stands on the window, and how much of that its page gets. */
+/** Computes a mini app's position and size in the window, and the height left for its page. */
 export function sheetGeometry(stage: Stage, ui: MiniAppUi): SheetGeometry {
   const { insets, keyboard } = stage;
   const isPopup = !stage.isWindow && stage.width > POPUP_WIDTH && !ui.fullscreen;

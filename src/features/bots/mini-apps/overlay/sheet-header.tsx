@@ -9,7 +9,7 @@ interface SheetHeaderProps {
   titleColor: string;
   left: ReactNode;
   right?: ReactNode;
-  /** Shows that it can be dragged. */
+  /** Shows that the sheet can be dragged. */
   hasGrabber?: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** What fingers do to a sheet. The functions run where the touches are, beside the script of the screens. */
+/** Rules for sheet gestures. Worklets run on the UI thread. */
 
 const EXPANDING_TRAVEL = 40;
 const MINIMIZING_SHARE = 0.3;
@@ -7,13 +7,13 @@ const SWIPE_START = 30;
 const UPWARD_TOLERANCE = 8;
 const SIDEWAYS_TOLERANCE = 20;
 
-/** What comes of a sheet let go after this way, downwards counting positive. */
+/** Decides what happens to a sheet released after a drag of `travel`; downwards is positive. */
 export function afterDrag(travel: number, stageHeight: number, isExpanded: boolean) {
   if (travel < -EXPANDING_TRAVEL && !isExpanded) return 'expand';
   return travel > MINIMIZING_SHARE * stageHeight ? 'minimize' : 'stay';
 }
 
-/** Whether a pull of the bar, upwards counting positive, brings the mini app back. */
+/** Whether pulling the bar by `travel` restores the mini app; upwards is positive. */
 export function pullRestores(travel: number): boolean {
   'worklet';
   return travel > EXPANDING_TRAVEL;
@@ -25,8 +25,8 @@ interface Point {
 }
 
 /**
- * Whose a touch on the page is: the sheet's, the page's, or nobody knows yet. The page tells late that it has been
- * scrolled, so it is asked at every move.
+ * Decides whether a touch belongs to the sheet or to the page, or is still undecided ("open"). The page
+ * reports scrolling late, so this is checked on every move.
  */
 export function ownerOfTouch(start: Point, touches: readonly Point[], isPageAtTop: boolean) {
   'worklet';

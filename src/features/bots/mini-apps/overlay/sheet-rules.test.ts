@@ -33,7 +33,7 @@ test.each<[string, Partial<Stage>, Partial<MiniAppUi>, object]>([
   ['a popup', { width: 1025 }, compact, { isPopup: true, width: 1024, height: 736, top: 32 }],
   ['the full screen of a wide window', { width: 1300 }, fullscreen, { isPopup: false, width: 1300 }],
   ['a window of its own', { width: 1300, isWindow: true }, compact, { isPopup: false, height: 800 }],
-])('%s has its measures', (_, stage, ui, expected) => {
+])('sheet geometry: %s', (_, stage, ui, expected) => {
   expect(sheetGeometry({ ...PHONE, ...stage }, { ...DEFAULT_MINI_APP_UI, ...ui })).toMatchObject(expected);
 });
 
@@ -63,12 +63,12 @@ test.each([
     'page',
   ],
   ['no finger any more', [], true, 'page'],
-])('a touch on the page, %s', (_, moves, isPageAtTop, owner) => {
+])('a touch on the page: %s', (_, moves, isPageAtTop, owner) => {
   const touches = moves.map(([x = 0, y = 0]) => ({ absoluteX: 100 + x, absoluteY: 200 + y }));
   expect(ownerOfTouch({ absoluteX: 100, absoluteY: 200 }, touches, isPageAtTop)).toBe(owner);
 });
 
-test('colours: first the page, then the bot, then the theme', () => {
+test("the page's colours override the bot's, and those override the theme's", () => {
   const look = { header: '#102030', bg: '#FFEEAA', icon: '' };
   const session = { launchScreen: { light: look, dark: look, navBarAlways: false } } as MiniAppSession;
   const theme = { colors: COLOR_THEMES[0]!.palettes.light, isDark: false, scheme: 'light' } as const;

@@ -4,7 +4,7 @@ import { getImeHeight } from '@/platform/ime-height';
 
 const LOOK_MS = 250;
 
-/** Of the keyboard on the screen. Above a page it grows without a notice, as by a row of suggestions. */
+/** Returns the keyboard height. Over a web page, it can grow without an event, as for suggestions. */
 export function useKeyboardHeight(isWatched: boolean): number {
   const told = useKeyboardState((state) => state.height);
   const [height, setHeight] = useState(told);

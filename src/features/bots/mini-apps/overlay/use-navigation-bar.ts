@@ -3,10 +3,10 @@ import { onNavigationBarShown, setNavigationBarHidden } from '@/platform/navigat
 
 const SHOWN_MS = 7000;
 
-/** A mini app in front hides the system's bar; a user who brings it back has it for a moment. */
+/** Hides the system navigation bar in a foreground mini app. Users can bring it back briefly. */
 export function useNavigationBar(isInFront: boolean, stays: boolean) {
   useEffect(() => {
-    if (!isInFront) return; // another mini app may be
+    if (!isInFront) return; // another mini app may be in front
     setNavigationBarHidden(!stays);
     if (stays) return;
     let timer: ReturnType<typeof setTimeout>;

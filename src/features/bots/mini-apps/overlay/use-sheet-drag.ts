@@ -5,11 +5,11 @@ import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
 import { afterDrag } from './sheet-moves';
 
-/** So far a finger moves before it drags anything. */
+/** Distance a finger moves before a drag starts. */
 export const DRAG_START = 12;
 const RETURN = { duration: 180 };
 
-/** The sheet follows a finger downwards; let go, it returns and may change its place. */
+/** Lets the sheet follow a finger down. On release it returns, and may expand or minimise. */
 export function useSheetDrag(sessionId: string, stageHeight: number) {
   const dragY = useSharedValue(0);
   const settle = (travel: number) => settleSheet(sessionId, travel, stageHeight);

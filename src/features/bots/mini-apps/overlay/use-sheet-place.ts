@@ -2,24 +2,24 @@ import { useEffect } from 'react';
 import { type SharedValue, useAnimatedStyle, withTiming } from 'react-native-reanimated';
 import { miniAppPull, NO_PULL } from './pull';
 
-/** Far above every window: a page out of view runs on there. From below it could scroll itself into view. */
+/** Hidden pages keep running, far above the window. From below, they could scroll themselves into view. */
 const AWAY = -10_000;
 const RISE = { duration: 160 };
 
 interface Place {
   isActive: boolean;
   isHidden: boolean;
-  /** How far the sheet's top lies above the bar of the minimised ones. */
+  /** Distance from the minimised bar up to the top of the sheet. */
   heightAboveBar: number;
   dragY: SharedValue<number>;
 }
 
-/** The styles follow fingers without the page being drawn anew. */
+/** Positions the sheet. The styles follow the finger without re-rendering the page. */
 export function useSheetPlace({ isActive, isHidden, heightAboveBar, dragY }: Place) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a sheet comes up once, to where it is then
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a sheet rises once, to its position at that moment
   useEffect(() => {
     if (isHidden) {
-      if (isActive) miniAppPull.set(NO_PULL); // the last bar may have gone in the middle of a pull
+      if (isActive) miniAppPull.set(NO_PULL); // the bar may have disappeared in the middle of a pull
     } else if (miniAppPull.get() !== NO_PULL) {
       miniAppPull.set(
         withTiming(heightAboveBar, RISE, (isFinished) => {

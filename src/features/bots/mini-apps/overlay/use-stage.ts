@@ -5,13 +5,13 @@ import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import type { Stage } from './sheet-geometry';
 import { useKeyboardHeight } from './use-keyboard-height';
 
-/** The room that a mini app can have. `measure` is for the layer that it stands in. */
+/** Returns the space available to a mini app. `measure` is the `onLayout` handler for the layer around it. */
 export function useStage(isHidden: boolean) {
   const insets = useSafeAreaInsets();
   const { width, height } = useWindowDimensions();
   const [layerHeight, setLayerHeight] = useState(0);
   const keyboard = useKeyboardHeight(!isHidden);
-  // Phones leave their own bars out of the window.
+  // On phones, the window height excludes the system bars.
   const wholeHeight = Math.max(height, layerHeight);
   const stage: Stage = { width, height: wholeHeight, insets, keyboard, isWindow: isMiniAppWindow() };
   const measure = ({ nativeEvent }: LayoutChangeEvent) =>

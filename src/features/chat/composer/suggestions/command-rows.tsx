@@ -10,7 +10,7 @@ import type { ComposerDocument } from '../composer-document';
 import type { SuggestionRow } from './suggestion-row';
 import { matchBotCommands, typedCommand } from './typed';
 
-/** The commands that are begun behind a "/": those of the chat's bots are sent at once, others wait for their text. */
+/** Completes commands after a "/". The chat's bot commands are sent immediately, others wait for text. */
 export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   const view = useChatView();
   const mayAnnounce = useMayAnnounce();

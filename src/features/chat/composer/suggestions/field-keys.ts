@@ -2,11 +2,11 @@ import type { RefObject } from 'react';
 import type { HostInstance } from 'react-native';
 
 export interface FieldKeys {
-  /** True when the key was meant for the list: the field does not hear it. */
+  /** Returns true if the key was meant for the list: the field then ignores it. */
   press(key: string): boolean;
-  /** The text has changed. */
+  /** Called when the text has changed. */
   type(): void;
 }
 
-/** The keys of the text field that stands in the same box as the list, while it is open. Phones have none. */
+/** Handles the keys of the text field in the list's container while the list is open. Phones have none. */
 export function useFieldKeys(_list: RefObject<HostInstance | null>, _isOpen: boolean, _keys: FieldKeys) {}

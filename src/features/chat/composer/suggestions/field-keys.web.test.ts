@@ -17,11 +17,11 @@ function Field() {
   return createElement('div', null, isOpen && createElement('ul', { ref: list }), createElement('textarea'));
 }
 
-test('a list that comes by itself hears the first key that is pressed once it is seen', async () => {
+test('a list that opens on its own handles the first key pressed after it appears', async () => {
   const isActing = (IS_REACT_ACT_ENVIRONMENT: boolean) =>
     Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT });
   show(createElement(Field));
-  isActing(false); // in a browser some effects come later
+  isActing(false); // in a browser, some effects run later
   const isSeen = new Promise((resolve) =>
     new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true }),
   );

@@ -19,11 +19,11 @@ export function useFieldKeys(list: RefObject<HostInstance | null>, isOpen: boole
   const type = useEffectEvent((event: Event) => {
     if (isOurs(event)) keys.type();
   });
-  // Not later: who sees the list may press an arrow at once.
+  // A layout effect: the user may press an arrow key as soon as the list is visible.
   useLayoutEffect(() => {
     if (!isOpen) return;
     const stops = new AbortController();
-    // Before the field itself, which would send the text or move its caret.
+    // Runs before the field itself, which would send the text or move its caret.
     const early = { capture: true, signal: stops.signal };
     document.addEventListener('keydown', (event) => press(event), early);
     document.addEventListener('input', (event) => type(event), early);

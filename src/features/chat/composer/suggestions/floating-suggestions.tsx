@@ -21,11 +21,11 @@ interface FloatingSuggestionsProps {
   message: ComposerDocument;
   wordEmojis: string[];
   isEditing: boolean;
-  /** Sends this text, and empties the composer. */
+  /** Sends this text and clears the composer. */
   onSend(markup: string): void;
 }
 
-/** Lies over the messages: emoji for a word, or stickers for an emoji. What is chosen is sent at once. */
+/** Floats above the messages: emoji for a word, stickers for an emoji. A choice is sent immediately. */
 export function FloatingSuggestions(props: FloatingSuggestionsProps) {
   const { message, wordEmojis, isEditing, onSend } = props;
   const view = useChatView();
@@ -54,7 +54,7 @@ export function FloatingSuggestions(props: FloatingSuggestionsProps) {
   );
 }
 
-/** The message with the emoji in place of its first word. */
+/** Returns the message with its first word replaced by the emoji. */
 function withEmoji(message: ComposerDocument, emoji: string): string {
   const { doc } = message;
   const rest = doc.text.slice(typedWord(message)?.length);

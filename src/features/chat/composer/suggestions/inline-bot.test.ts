@@ -30,7 +30,7 @@ function Results() {
     .join();
 }
 
-test('the late answer to an older question does not replace the newer one', async () => {
+test('a late response to an older query does not replace newer results', async () => {
   await act(async () => show(createElement(Results)));
   const type = async (query: string) => {
     await act(async () => message.changeText(`@gif_bot ${query}`));

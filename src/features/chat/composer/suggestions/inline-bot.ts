@@ -16,7 +16,7 @@ const MOST_KNOWN = 200;
 interface InlineBot {
   botUserId: string;
   username: string;
-  /** What may be typed behind its name. */
+  /** Describes what to type after the bot's name. */
   placeholder: string;
 }
 
@@ -30,7 +30,7 @@ interface InlineBotState {
 
 const NO_BOT: InlineBotState = { bot: null, query: '', queryId: '', results: [], loading: false };
 
-/** By user name in lower case; null for a name that no such bot has. */
+/** By lower-case username; null if no inline bot has that name. */
 const knownBots = perWorld(() => new Map<string, { at: number; bot: InlineBot | null }>());
 
 async function findInlineBot(username: string): Promise<InlineBot | null> {
@@ -42,7 +42,7 @@ async function findInlineBot(username: string): Promise<InlineBot | null> {
   try {
     bot = await fetchInlineBot(username);
   } catch (error) {
-    if (isRetriableRequestFailure(error)) return null; // the next letter asks again
+    if (isRetriableRequestFailure(error)) return null; // the next keystroke retries
   }
   if (known.size >= MOST_KNOWN) known.clear();
   known.set(key, { at: Date.now(), bot });
@@ -60,13 +60,13 @@ async function fetchInlineBot(username: string): Promise<InlineBot | null> {
   };
 }
 
-/** A message that begins with a name and a space asks the bot of that name for the rest. */
+/** Parses a message that starts with a username and a space: the rest is a query for that bot. */
 function typedInlineQuery(text: string): { username: string; query: string } | null {
   const [, username, query] = /^@([A-Za-z0-9_]{3,32})\s([\s\S]*)$/.exec(text) ?? [];
   return username ? { username, query: query! } : null;
 }
 
-/** The bot whose name the message begins with, and its answers to the rest. */
+/** Returns the bot whose name starts the message, and its results for the rest. */
 export function useInlineBot(message: ComposerDocument): InlineBotState {
   const mayAsk = useChatState(({ detail, editTarget }) => !editTarget && detail?.type !== 'system');
   const chatType = useChatState(({ detail }) => (detail?.type === 'direct' ? 'private' : 'group'));

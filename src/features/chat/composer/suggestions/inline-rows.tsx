@@ -10,7 +10,7 @@ import type { ComposerDocument } from '../composer-document';
 import { handleSendInline, useInlineBot } from './inline-bot';
 import type { SuggestionRow } from './suggestion-row';
 
-/** What the bot that the message begins with has to offer. */
+/** Suggests the results of the bot whose name starts the message. */
 export function useInlineRows(message: ComposerDocument): SuggestionRow[] {
   const view = useChatView();
   const state = useInlineBot(message);

@@ -7,7 +7,7 @@ import { mentionRows } from './people-rows';
 import type { SuggestionRow } from './suggestion-row';
 import { typedMention } from './typed';
 
-/** The members of a group whose name is begun behind an "@". */
+/** Suggests group members whose name is being typed after an "@". */
 export function useMentionRows(message: ComposerDocument): SuggestionRow[] {
   const members = useChatState(({ detail }) => (detail?.type === 'group' ? detail.members : undefined));
   const query = useSyncExternalStore(message.subscribe, () => typedMention(message));

@@ -14,7 +14,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import type { SuggestionRow } from './suggestion-row';
 import { matchMentions } from './typed';
 
-/** The people whose name is begun. `complete` writes a mention in its place. */
+/** Suggests people for the start of a name. `complete` replaces it with a mention. */
 export function mentionRows(
   begun: string,
   people: UserSummary[],

@@ -13,8 +13,8 @@ interface SuggestionListProps {
 }
 
 /**
- * Stands above the text that its rows complete, in one box with the field: there the arrows move through them, Enter
- * and Tab take the marked one, and Escape closes the list until something else is begun.
+ * Completes the text in the field below, which must share its container: arrow keys move through the rows,
+ * Enter and Tab choose the highlighted one, Escape closes the list until something else is being completed.
  */
 export function SuggestionList({ rows, style }: SuggestionListProps) {
   const styles = useStyles();
@@ -42,7 +42,7 @@ export function SuggestionList({ rows, style }: SuggestionListProps) {
         // A group may have thousands of members.
         initialNumToRender={6}
         windowSize={3}
-        onScrollToIndexFailed={() => {}} // an arrow held down is ahead of the drawing; the next step scrolls
+        onScrollToIndexFailed={() => {}} // a held arrow key outruns rendering; the next step scrolls
       />
     </View>
   );
@@ -50,9 +50,9 @@ export function SuggestionList({ rows, style }: SuggestionListProps) {
 
 const STEPS: Record<string, 1 | -1> = { ArrowDown: 1, ArrowUp: -1 };
 
-/** Only where there is a keyboard. */
+/** Returns the highlighted row, on devices with a keyboard. */
 function useMarkedRow(panel: RefObject<HostInstance | null>, isOpen: boolean, rows: SuggestionRow[]) {
-  /** By an arrow, since the text last changed. */
+  /** Chosen with an arrow key since the text last changed. */
   const [chosenKey, setChosenKey] = useState<string | null>(null);
   const hasKeys = isOpen && isMouseDevice();
   const choices = rows.filter(({ onChoose }) => onChoose);
@@ -100,7 +100,7 @@ const useStyles = makeStyles((colors) => ({
     marginHorizontal: 4,
     paddingHorizontal: 10,
     paddingVertical: 4,
-    borderRadius: 17, // within the corners of the bar
+    borderRadius: 17, // fits the corners of the bar
   },
   marked: { backgroundColor: colors.fillSubtle },
 }));

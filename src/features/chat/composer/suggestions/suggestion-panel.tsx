@@ -4,7 +4,7 @@ import { useInlineRows } from './inline-rows';
 import { useMentionRows } from './mention-rows';
 import { SuggestionList } from './suggestion-list';
 
-/** Completes what is being typed: names, commands, and what bots answer. */
+/** Completes names and commands, and shows the results of inline bots. */
 export function SuggestionPanel({ message }: { message: ComposerDocument }) {
   const rows = [...useInlineRows(message), ...useMentionRows(message), ...useCommandRows(message)];
   return <SuggestionList rows={rows} />;

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 
-/** The panel draws a row only when it comes into view. */
+/** Rendered by the panel only when it comes into view. */
 export interface SuggestionRow {
   key: string;
   draw(): ReactNode;
-  /** Without it the row only tells something. */
+  /** Without it, the row is only informative. */
   onChoose?(): void;
-  /** Enter takes the first of these, also when no arrow has marked it. What is typed in full is sent as it is. */
+  /** Enter chooses the first of these even if no arrow key was used. Text typed in full is sent as it is. */
   completes?: boolean;
 }

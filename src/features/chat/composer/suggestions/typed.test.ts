@@ -3,7 +3,7 @@ import type { Contact, UserSummary } from '@/model/types/people';
 import { ComposerDocument } from '../composer-document';
 import { matchBotCommands, matchMentions, typedMention, typedWord } from './typed';
 
-/** "|" is the caret. */
+/** Creates a message in which "|" marks the caret. */
 function typed(text: string) {
   const message = new ComposerDocument(text.replace('|', ''));
   const caret = text.indexOf('|');
@@ -20,12 +20,12 @@ test.each([
   ['да ого|', null, null],
   ['огонь2|', null, null],
   ['|огонь', null, null],
-])('%j begins the mention %j or is the word %j', (text, mention, word) => {
+])('%j contains the mention %j, or is the word %j', (text, mention, word) => {
   expect(typedMention(typed(text))).toBe(mention);
   expect(typedWord(typed(text))).toBe(word);
 });
 
-test('a chosen mention replaces what was typed of it, and one step takes it back', () => {
+test('a chosen mention replaces its typed part, and one undo step reverts it', () => {
   const message = typed('Эй, @ан| и ты');
   message.complete('@ан', '@anna ');
   expect(message.markup).toBe('Эй, @anna  и ты');
@@ -34,7 +34,7 @@ test('a chosen mention replaces what was typed of it, and one step takes it back
   expect(message.markup).toBe('Эй, @ан и ты');
 });
 
-test('people are mentioned by alias, name and user name, in this order', () => {
+test('people match by alias, name and username, in this order', () => {
   const people = [
     { id: '1', displayName: 'Борис', username: 'anton' },
     { id: '2', displayName: 'Антон', username: 'toxa' },
@@ -48,7 +48,7 @@ test('people are mentioned by alias, name and user name, in this order', () => {
   expect(match('')).toEqual(['3', '1', '2']);
 });
 
-test('commands of bots are found by their name, and by what tells two bots apart', () => {
+test('bot commands match by name, and by the username of their bot', () => {
   const command = (name: string, botUsername: string) => {
     return { command: name, description: '', send: `/${name}@${botUsername}`, botUsername };
   };

@@ -5,20 +5,20 @@ import { type ComposerDocument, ordered } from '../composer-document';
 
 const beforeCaret = ({ doc, selection }: ComposerDocument) => doc.text.slice(0, ordered(selection).start);
 
-/** What stands behind the "@" of a mention at the end of a text, perhaps nothing yet; null outside one. */
+/** Returns the text after the "@" of a mention at the end, possibly empty; null outside a mention. */
 export const mentionAtEnd = (text: string): string | null => /(?:^|\s)@([^\s@]*)$/.exec(text)?.[1] ?? null;
 
 export const typedMention = (message: ComposerDocument) => mentionAtEnd(beforeCaret(message));
 
-/** The text up to the caret, when it is one word. */
+/** Returns the text up to the caret if it is a single word. */
 export const typedWord = (message: ComposerDocument): string | null =>
   /^[A-Za-zА-Яа-яЁё]+$/.exec(beforeCaret(message))?.[0] ?? null;
 
-/** A message that is nothing but the beginning of a command. */
+/** Returns the message if it consists only of the start of a command. */
 export const typedCommand = ({ doc }: ComposerDocument): string | null =>
   /^\/\S*$/.test(doc.text) ? doc.text : null;
 
-/** Those whose alias matches, then names, then user names. Who has no user name cannot be mentioned. */
+/** Sorts matches by alias, then name, then username. People without a username cannot be mentioned. */
 export function matchMentions(
   query: string,
   members: UserSummary[],

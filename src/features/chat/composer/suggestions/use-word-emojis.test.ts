@@ -9,7 +9,7 @@ const { show } = openPage();
 
 const Emojis = ({ message }: { message: ComposerDocument }) => useWordEmojis(message).join();
 
-test('a word gets its emoji once the writer pauses, a draft only when it goes on', async () => {
+test('emoji for a word appear once the user pauses, and for a draft only after an edit', async () => {
   await import('@/features/emoji/emoji-search');
   vi.useFakeTimers();
   const message = new ComposerDocument('огонь');

@@ -6,14 +6,14 @@ import { typedWord } from './typed';
 const WORD_PAUSE_MS = 1200;
 const NONE: string[] = [];
 
-/** Emoji for the one word that is being written, once the writer pauses. */
+/** Suggests emoji for the word being typed at the start of the message, once the user pauses. */
 export function useWordEmojis(message: ComposerDocument): string[] {
   const [emojis, setEmojis] = useState(NONE);
   useEffect(() => {
-    let word = typedWord(message); // a draft was not typed now
+    let word = typedWord(message); // a draft does not count as typing
     let timer: ReturnType<typeof setTimeout> | undefined;
     const suggest = async (wanted: string) => {
-      // They come with a table of all emoji, for which nobody waits.
+      // Loaded lazily: it contains a table of all emoji.
       const search = await fetchAhead(() => import('@/features/emoji/emoji-search')).catch(() => null);
       if (search && word === wanted) {
         setEmojis(search.suggestEmojisForWord(wanted).map(({ emoji }) => emoji));
