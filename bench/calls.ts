@@ -94,7 +94,8 @@ async function firstSound() {
   const samples = new Float32Array(analyser.fftSize);
   let source: MediaStreamAudioSourceNode | undefined;
   for (const end = performance.now() + 15_000; samples.every((sample) => Math.abs(sample) < 0.01); ) {
-    if ((await new Promise<number>(requestAnimationFrame)) > end) throw new Error('nobody was heard');
+    if ((await new Promise<number>(requestAnimationFrame)) > end)
+      throw new Error('no call audio within 15 seconds');
     const stream = document.querySelector('audio')?.srcObject;
     if (!source && stream instanceof MediaStream) {
       source = context.createMediaStreamSource(stream);

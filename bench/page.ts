@@ -141,7 +141,7 @@ function installMeter() {
     },
     async photos(count, place = '[role=log]') {
       for (const end = performance.now() + 60_000; ; ) {
-        if ((await nextFrame()) > end) throw new Error(`there are no ${count} photos`);
+        if ((await nextFrame()) > end) throw new Error(`${count} photos did not appear`);
         const images = [...document.querySelectorAll<HTMLImageElement>(`${place} img`)];
         if (images.filter(({ naturalWidth }) => naturalWidth > 1000).length < count) continue;
         return performance.timeOrigin + (await afterPaint());
@@ -156,7 +156,7 @@ function installMeter() {
     },
     async heard(event) {
       for (const end = performance.now() + 15_000; ; ) {
-        if ((await nextFrame()) > end) throw new Error('nothing was heard');
+        if ((await nextFrame()) > end) throw new Error('no sound within 15 seconds');
         const since = events[event];
         if (since !== undefined && heardAt > since) return heardAt - since;
       }

@@ -25,7 +25,7 @@ const wanted = process.argv.slice(2);
 const names = Object.keys(scenarios).filter((name) => wanted.length === 0 || wanted.includes(name));
 const unknown = wanted.filter((name) => !scenarios[name]);
 if (unknown.length > 0) {
-  console.error(`No scenario ${unknown.join(', ')}; there are: ${Object.keys(scenarios).join(', ')}`);
+  console.error(`Unknown scenario: ${unknown.join(', ')}. Available: ${Object.keys(scenarios).join(', ')}`);
   process.exit(1);
 }
 
@@ -75,14 +75,14 @@ try {
   await page.evaluate(() => navigator.serviceWorker.ready); // it caches the app once, while the first screens load
   await page.evaluate(() => window.meter.still());
   work = await fixedWork(page);
-  console.log(`\nA fixed piece of work takes ${work.toFixed(1)} ms on this machine.`);
+  console.log(`\nA fixed reference workload takes ${work.toFixed(1)} ms on this machine.`);
   const columns = 'min   median     95 %   target  of 95 %'.padStart(45);
   console.log(`\n${'scenario'.padEnd(14)}${'what'.padEnd(44)}${columns}`);
   for (const scenario of names) {
     try {
       for (const figure of await scenarios[scenario]!(bench)) print(scenario, figure);
     } catch (error) {
-      console.error(`${scenario} broke off:`, error);
+      console.error(`${scenario} has failed:`, error);
       await page.screenshot({ path: path.join(results, `${scenario}.png`) });
     }
   }
@@ -96,7 +96,7 @@ try {
 
 const [load] = loadavg();
 console.log(
-  `\nLoad of the machine: ${load!.toFixed(1)} on ${cpus().length} cores. A busy one makes everything slower.`,
+  `\nSystem load: ${load!.toFixed(1)} on ${cpus().length} cores. Results are slower on a busy machine.`,
 );
 
 const at = new Date().toISOString();

@@ -66,7 +66,7 @@ async function release({ freshPage, world }: Bench, folder: string) {
   await former.close();
   way.port = Number(new URL(next.url).port);
   way.bytes = 0;
-  if (!(await takeVersion(page))) throw new Error('the new version is the old one');
+  if (!(await takeVersion(page))) throw new Error('the service worker found no new version');
   await page.reload({ waitUntil: 'networkidle' });
   await page.context().close();
   await next.close();

@@ -76,7 +76,7 @@ const withFreshStart = (config) =>
     const start = 'super.onCreate(null)';
     const { contents } = project.modResults;
     if (![activity, start].every((part) => contents.includes(part))) {
-      throw new Error('the activity does not begin as it did');
+      throw new Error('MainActivity has changed: adapt withFreshStart in scripts/android-build.js');
     }
     const isAgain =
       'savedInstanceState != null || (intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0';

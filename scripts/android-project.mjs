@@ -45,7 +45,7 @@ try {
   for (const { packageName } of compiled) {
     const isPatched = patches.some((text) => text.includes(`/node_modules/${packageName}/android/`));
     if (isPatched && !configuration?.buildFromSource.includes(packageName)) {
-      throw new Error(`package.json must have ${packageName} built from its source: it is patched.`);
+      throw new Error(`package.json must list ${packageName} as built from source, because it is patched.`);
     }
   }
 

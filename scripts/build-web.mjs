@@ -69,7 +69,7 @@ export async function buildWeb(folder = 'dist/web') {
   });
   if (expo.status !== 0) {
     console.error(`${expo.stdout}\n${expo.stderr}`.trim());
-    console.error('The web app could not be built.');
+    console.error('Building the web app failed.');
     process.exit(1);
   }
   fetchFirstScreenEarly(output, joinScripts(output));

@@ -73,7 +73,10 @@ export function joinScripts(output) {
     if (packages.length < MUCH) return [put(start, text)];
     const own = parts.get(false);
     const ending = own.find((statement) => ENDING.test(statement)) ?? '';
-    if (!ending && start === '__joined') throw new Error('The scripts of the bundler end in a new way.');
+    if (!ending && start === '__joined')
+      throw new Error(
+        'The bundler’s output no longer ends as expected: adapt ENDING in scripts/join-scripts.mjs.',
+      );
     return [put('__packages', `${packages}\n${ending}`), put(start, own.join('\n'))];
   };
 

@@ -16,6 +16,6 @@ for (const name of readdirSync(path.join(root, 'patches'))) {
   const file = path.join('patches', name);
   // A patch that can be reverted has already been applied.
   if (apply('--reverse', '--check', file) || apply(file)) continue;
-  console.error(`${file} does not fit the installed package.`);
+  console.error(`${file} does not apply to the installed package.`);
   process.exit(1);
 }

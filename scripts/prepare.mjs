@@ -20,7 +20,7 @@ function giveUp(text) {
 // they would run on the project's own Node. A newer Node is therefore downloaded first, from scratch each
 // time, because a broken download looks complete.
 if (!process.features.require_module) {
-  console.log('Fetching a newer Node …');
+  console.log('Downloading a newer version of Node.js …');
   const { devDependencies } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));
   const folder = path.join(root, 'dist', 'newer-node');
   rmSync(folder, { recursive: true, force: true });
@@ -33,7 +33,7 @@ if (!process.features.require_module) {
     stdio: 'inherit',
   });
   rmSync(folder, { recursive: true, force: true });
-  if (error) giveUp('A newer Node could not be fetched: check the network and run the command again.');
+  if (error) giveUp('Could not download Node.js: check the network connection and run the command again.');
   process.exit(status ?? 1);
 }
 
@@ -44,7 +44,7 @@ const wanted = createHash('sha256')
 const installed = existsSync(stamp) ? readFileSync(stamp, 'utf8') : '';
 
 if (installed !== wanted) {
-  console.log('Installing packages (a few minutes the first time) …');
+  console.log('Installing packages (this takes a few minutes the first time) …');
   rmSync(stamp, { force: true });
   const npm = spawn('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
@@ -68,8 +68,9 @@ if (installed !== wanted) {
   if (status !== 0 || hasBrokenOff) {
     const offline =
       hasBrokenOff || /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|ECONNRESET/.test(errors);
-    if (offline) giveUp('The packages could not be fetched: check the network and run the command again.');
-    giveUp(`${errors.trim()}\nThe packages could not be installed; running the command again starts anew.`);
+    if (offline)
+      giveUp('Could not download the packages: check the network connection and run the command again.');
+    giveUp(`${errors.trim()}\nInstalling the packages failed. Run the command again to start over.`);
   }
   writeFileSync(stamp, wanted);
 }
@@ -77,7 +78,7 @@ if (installed !== wanted) {
 const patching = spawnSync(process.execPath, ['scripts/patch-packages.mjs'], { cwd: root, stdio: 'inherit' });
 if (patching.status !== 0) {
   rmSync(stamp, { force: true }); // an older version of a patch may be applied
-  giveUp('Running the command again installs the packages anew.');
+  giveUp('Run the command again to reinstall the packages.');
 }
 
 const VENDOR_FILES = {

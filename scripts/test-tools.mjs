@@ -19,7 +19,7 @@ if (has('grep', '-qi', 'ubuntu', '/etc/os-release')) {
   // missing, even after an interrupted run. Installing the libraries asks for a password.
   const libraries = existsSync(chromium.executablePath()) ? [] : ['--with-deps'];
   const { status } = spawnSync('playwright', ['install', ...libraries, 'chromium'], { stdio: 'inherit' });
-  if (status !== 0) giveUp('Chromium could not be fetched: check the network and try again.');
+  if (status !== 0) giveUp('Could not download Chromium: check the network connection and try again.');
 } else {
   missing.push(...['chromium', 'chromium-headless-shell'].filter((name) => !has('which', name)));
 }
@@ -30,7 +30,7 @@ if (!has('java', '-version')) missing.push('default-jre-headless');
 if (missing.length > 0) {
   const command = `apt-get install -y ${missing.join(' ')}`;
   if (process.getuid?.() !== 0 || !has('which', 'apt-get')) {
-    giveUp(`This needs ${missing.join(' and ')}: run "sudo ${command}" and try again.`);
+    giveUp(`Missing ${missing.join(' and ')}. Run "sudo ${command}" and try again.`);
   }
   console.log(`Installing ${missing.join(' and ')} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
@@ -41,7 +41,7 @@ if (missing.length > 0) {
       env,
     });
   } catch {
-    giveUp(`"${command}" failed: check the network and try again.`);
+    giveUp(`"${command}" failed: check the network connection and try again.`);
   }
 }
 
@@ -49,7 +49,7 @@ export const merger = 'node_modules/.cache/manifest-merger';
 const MERGER_PACKAGES = ['libgradle-android-plugin-java', 'libandroid-tools-common-java', 'libguava-java'];
 
 if (!existsSync(merger)) {
-  console.log('Fetching the merger of Android manifests …');
+  console.log('Downloading the Android manifest merger …');
   mkdirSync(path.dirname(merger), { recursive: true });
   const folder = mkdtempSync(path.resolve(`${merger}-`));
   const download = () => {
@@ -66,5 +66,5 @@ if (!existsSync(merger)) {
   if (isFetched) renameSync(path.join(folder, 'unpacked/usr/share/java'), merger);
   rmSync(folder, { recursive: true, force: true });
   if (!isFetched)
-    giveUp(`${MERGER_PACKAGES.join(', ')} could not be fetched: check the network and try again.`);
+    giveUp(`Could not download ${MERGER_PACKAGES.join(', ')}: check the network connection and try again.`);
 }

@@ -70,12 +70,12 @@ function greet(server: LocalServer) {
   const accounts = server.people.list().filter(({ isBot }) => !isBot);
   const width = Math.max(0, ...accounts.map(({ email }) => email.length));
   print(`\nKestrup: ${webUrl}\n`);
-  print('Sign in as one of these, with e-mail address and password:');
+  print('Sign in with one of these demo accounts (e-mail address, password, name):');
   for (const { email, password, displayName } of accounts.slice(0, 8)) {
     print(`  ${email.padEnd(width)}  ${password ?? '(changed)'}  ${displayName}`);
   }
-  print(`\nMailed codes, expected phone calls, switches: ${server.controlUrl}`);
-  print('Ctrl+C ends it; the data stay.\n');
+  print(`\nE-mailed codes, expected phone calls and test switches: ${server.controlUrl}`);
+  print('Press Ctrl+C to stop. Your data is kept.\n');
 }
 
 function print(line: string) {

@@ -55,7 +55,7 @@ export async function serveWebApp({
 }) {
   const files = readFiles(folder);
   const page = files.get('/index.html');
-  if (!page) throw new Error(`${folder} holds no index.html`);
+  if (!page) throw new Error(`${folder} does not contain index.html`);
   const policy = contentPolicy(apiUrl);
 
   const server = createServer(async (request, response) => {

@@ -8,7 +8,7 @@ export const codesOf = (emoji) => [...emoji].map((char) => char.codePointAt(0).t
 export function drawingOf(emoji) {
   const codes = codesOf(emoji);
   const name = chars[codes.join('-')] ?? chars[codes.filter((code) => code !== 'fe0f').join('-')];
-  if (!name) throw new Error(`no drawing of ${emoji}`);
+  if (!name) throw new Error(`no drawing for ${emoji}`);
   return noto.icons[name].body;
 }
 

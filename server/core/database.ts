@@ -54,7 +54,7 @@ export class Database {
     const level = this.#begin();
     try {
       const result = body();
-      if (result instanceof Promise) throw new Error('A transaction cannot wait for anything');
+      if (result instanceof Promise) throw new Error('A transaction must be synchronous');
       this.#commit(level);
       return result;
     } catch (error) {

@@ -25,7 +25,7 @@ export function updateSchema(database: DatabaseSync, tables: string) {
   model.close();
 
   const unknown = existing.columns.find((column) => !wanted.names.has(nameOf(column)));
-  if (unknown) throw new Error(`a newer version made this database: it has ${nameOf(unknown)}`);
+  if (unknown) throw new Error(`the database belongs to a newer version: it has ${nameOf(unknown)}`);
   const isWanted = (reference: Reference) => wanted.references.some(({ name }) => name === reference.name);
   const dropped = existing.references.filter((reference) => !isWanted(reference));
   const remade = new Set(dropped.map(({ tableName }) => tableName));
@@ -74,6 +74,6 @@ function readSchema(database: DatabaseSync) {
 
 function declarationOf({ name, sql }: Column) {
   const line = sql.split('\n').find((text) => text.trim().startsWith(`${name} `));
-  if (!line) throw new Error(`${name} needs a line of its own`);
+  if (!line) throw new Error(`${name} must be declared on a separate line`);
   return line.replace(/--.*/, '').trim().replace(/,$/, '');
 }

@@ -107,8 +107,8 @@ test('the response to an invite or accept precedes all other events of the call'
 
 test.each([
   ['the callee declines', 'DECLINED', 'boris', 'call.decline'],
-  ['the caller gives up', 'CANCELLED', 'anna', 'call.cancel'],
-  ['nobody answers', 'MISSED', '', null],
+  ['the caller cancels', 'CANCELLED', 'anna', 'call.cancel'],
+  ['no one answers', 'MISSED', '', null],
 ])('when %s, all devices stop ringing', async (_what, reason, who, event) => {
   await server.control('PATCH', '/switches', { ringMs: event ? 30_000 : 100 });
   const otherTab = await boris.connect();

@@ -3,12 +3,12 @@ import { nextTime, type Repeat } from './scheduled-times.ts';
 
 test.each<[string, Partial<Repeat>, string, string | null]>([
   ['a day', { repeatUnit: 'DAY' }, '2031-01-30', '2031-01-31'],
-  ['days that were missed', { repeatUnit: 'DAY', repeatEvery: 2 }, '2031-02-05', '2031-02-07'],
+  ['missed days', { repeatUnit: 'DAY', repeatEvery: 2 }, '2031-02-05', '2031-02-07'],
   ['two weeks', { repeatUnit: 'WEEK', repeatEvery: 2 }, '2031-01-30', '2031-02-13'],
   ['a short month', { repeatUnit: 'MONTH' }, '2031-01-30', '2031-02-28'],
   ['the month after a short one', { repeatUnit: 'MONTH' }, '2031-02-28', '2031-03-30'],
-  ['the last time', { repeatUnit: 'DAY', repeatCount: 1 }, '2031-01-30', null],
-  ['its end', { repeatUnit: 'DAY', repeatUntil: '2031-01-31T07:00:00.000Z' }, '2031-01-30', null],
+  ['the last repetition', { repeatUnit: 'DAY', repeatCount: 1 }, '2031-01-30', null],
+  ['its end date', { repeatUnit: 'DAY', repeatUntil: '2031-01-31T07:00:00.000Z' }, '2031-01-30', null],
 ])('a repeated message is posted again after %s', (_name, rule, today, next) => {
   const at = (date: string) => `${date}T08:00:00.000Z`;
   const repeat = { repeatEvery: 1, repeatUnit: null, repeatCount: null, repeatUntil: null, ...rule };

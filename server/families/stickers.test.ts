@@ -89,11 +89,11 @@ test('a pack can be changed only by its owner, and is deleted for everyone, but 
 
 const webp = readFileSync(path.join(import.meta.dirname, '../demo/moving/stickers/1-1.webp'));
 test.each([
-  ['a WebP picture', webp, 200],
-  ['half of one', webp.subarray(0, webp.length / 2), 400],
-  ['half of a PNG picture', Buffer.from(png, 'base64').subarray(0, 500), 400],
-  ['a page', Buffer.from('<!doctype html><script>alert(1)</script>'), 400],
-  ['a WebP of a few letters that is larger than any sticker', plainWebp(4096), 400],
+  ['a WebP image', webp, 200],
+  ['half a WebP image', webp.subarray(0, webp.length / 2), 400],
+  ['half a PNG image', Buffer.from(png, 'base64').subarray(0, 500), 400],
+  ['an HTML page', Buffer.from('<!doctype html><script>alert(1)</script>'), 400],
+  ['a tiny WebP file with larger dimensions than any sticker', plainWebp(4096), 400],
   ['nothing', Buffer.from('x'), 400],
 ])('%s is accepted or rejected as a sticker', async (_name, bytes, status) => {
   const pack = await ask(eva, 'POST /stickers/packs', { title: 'Проба' });

@@ -29,7 +29,7 @@ export interface StreamTarget {
 }
 
 function checked(attachmentId: string): string {
-  if (!isAttachmentId(attachmentId)) throw new Error('not the id of an attachment');
+  if (!isAttachmentId(attachmentId)) throw new Error('not a valid attachment id');
   return attachmentId;
 }
 

@@ -55,11 +55,17 @@ test.each([
   ['a sign-in', login, 'a known login key', LOGIN_KEY, ['email', 'loginKey']],
   ['a sign-up', register, 'an old server', OLD_SERVER, [...PROFILE, 'password', 'passwordConfirmation']],
   ['a sign-up', register, 'a new login key', LOGIN_KEY, [...PROFILE, 'kdf', 'loginKey']],
-  ['a change', change, 'an old server', OLD_SERVER, ['currentPassword', 'newPassword']],
-  ['a change', change, 'a new login key', NO_LOGIN_KEY, ['currentPassword', 'newKdf', 'newLoginKey']],
-  ['a change', change, 'a known login key', LOGIN_KEY, ['currentLoginKey', 'newKdf', 'newLoginKey']],
-  ['a reset', reset, 'an old server', OLD_SERVER, ['email', 'newPassword']],
-  ['a reset', reset, 'a new login key', LOGIN_KEY, ['email', 'newKdf', 'newLoginKey']],
+  ['a password change', change, 'an old server', OLD_SERVER, ['currentPassword', 'newPassword']],
+  [
+    'a password change',
+    change,
+    'a new login key',
+    NO_LOGIN_KEY,
+    ['currentPassword', 'newKdf', 'newLoginKey'],
+  ],
+  ['a password change', change, 'a known login key', LOGIN_KEY, ['currentLoginKey', 'newKdf', 'newLoginKey']],
+  ['a password reset', reset, 'an old server', OLD_SERVER, ['email', 'newPassword']],
+  ['a password reset', reset, 'a new login key', LOGIN_KEY, ['email', 'newKdf', 'newLoginKey']],
 ])('%s (%s) with %s sends the expected fields', async (_what, act, _case, answer, fields) => {
   prelogin = answer;
   await act();

@@ -245,7 +245,7 @@ export function changeGroup(id: string, change: GroupChange, ownTitle?: string):
     const { title, description, ...settings } = change;
     const group = await getConversation(id);
     const currentTitle = title ?? ((await groupTitleOf(group)) || ownTitle);
-    if (!currentTitle) throw new Error('the title of the group cannot be read');
+    if (!currentTitle) throw new Error('the group title could not be decrypted');
     const version = nextVersion(group);
     const isOpen = settings.isOpen ?? group.isOpen ?? false;
     const sealedTitle = await encryptGroupTitle(id, version, currentTitle, isOpen);

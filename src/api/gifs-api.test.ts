@@ -6,21 +6,21 @@ import { fetchGifs, gifMediaUrl } from './gifs-api';
 const proxied = (url: string) => `${settings.apiBaseUrl}/gifs/media?u=${encodeURIComponent(url)}`;
 
 test.each([
-  ['a file of the device', 'file:///a.gif', null],
-  ['a picture of an open line', 'http://elsewhere.example/a.gif', null],
+  ['a file on the device', 'file:///a.gif', null],
+  ['an image over plain HTTP', 'http://elsewhere.example/a.gif', null],
   [
-    'a picture of our own server',
+    'an image from our own server',
     settings.apiBaseUrl.replace('http:', 'https:').concat('/stickers/file/1'),
     null,
   ],
   [
-    'one of another site',
+    'an image from another site',
     'https://elsewhere.example/a.gif?w=1&h=2',
     proxied('https://elsewhere.example/a.gif?w=1&h=2'),
   ],
-  ['one in capitals', 'HTTPS://elsewhere.example/a.gif', proxied('HTTPS://elsewhere.example/a.gif')],
+  ['an address in capitals', 'HTTPS://elsewhere.example/a.gif', proxied('HTTPS://elsewhere.example/a.gif')],
   [
-    'half a character',
+    'an address with half a surrogate pair',
     'https://elsewhere.example/\uD83D.gif',
     proxied('https://elsewhere.example/\uFFFD.gif'),
   ],

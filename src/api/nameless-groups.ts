@@ -70,14 +70,16 @@ export function createNamelessGroups({ list, get, remove }: Requests) {
       };
       await removeNameless().catch((error) => {
         if (isRetriableRequestFailure(error)) throw error;
-        log('already gone', { id, error });
+        log('group without a name already deleted', { id, error });
       });
       guard();
       left.ids.delete(id);
     }
   }
   const removeSoon = () =>
-    void inTurn('groups', removeAll).catch((error) => log('left for the next connection', { error }));
+    void inTurn('groups', removeAll).catch((error) =>
+      log('deleting groups without a name failed, will retry on reconnect', { error }),
+    );
   onLineBack(removeSoon);
 
   return {

@@ -144,7 +144,7 @@ test('a voice message is transcribed', async () => {
   const { useTranscriptionStore } = await import('@/store/transcription-store');
   const { id } = await chats.createGroupConversation({ title: 'Голоса', memberIds: [] });
   const session = await files.createAttachmentSession(id, 3);
-  if (session.uploadKind !== 'SINGLE') throw new Error('a small file goes in one piece');
+  if (session.uploadKind !== 'SINGLE') throw new Error('expected a single upload for a small file');
   await fetch(session.singleUploadUrl, { method: 'PUT', body: 'abc' });
   await files.completeAttachment(session.attachmentId);
 

@@ -27,7 +27,7 @@ export async function createSpace(name: string, avatarRef?: string | null): Prom
     // The name is encrypted for the space id, which is only known now.
     return await updateSpace(id, { name, avatarUri: avatarRef ?? undefined });
   } catch (error) {
-    deleteSpace(id).catch((reason) => log('space without a name left behind', { id, reason }));
+    deleteSpace(id).catch((reason) => log('space without a name not deleted', { id, reason }));
     throw error;
   }
 }

@@ -70,7 +70,7 @@ export function createAccountStore<State extends object>(
       ...api,
       setState: (...change: unknown[]) => {
         if (own === open) (api.setState as (...change: unknown[]) => void)(...change);
-        else log('a late change was refused');
+        else log('ignored a late change to an earlier account or world');
       },
     };
     open = own;

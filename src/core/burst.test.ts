@@ -20,9 +20,9 @@ const every = (ms: number, count: number) => Array.from({ length: count }, (_, i
 test.each([
   ['one event', [0], undefined, [0]],
   ['two events far apart', [0, 2000], undefined, [0, 2000]],
-  ['three together', [0, 10, 20], undefined, [0, 1020]],
-  ['three together that may wait', [0, 10, 20], 400, [400]],
-  ['fifty, each a third of a second after the last', every(300, 50), undefined, [0, 5300, 10_400, 15_500]],
+  ['three events in quick succession', [0, 10, 20], undefined, [0, 1020]],
+  ['three events in quick succession that may wait', [0, 10, 20], 400, [400]],
+  ['fifty events, 300 ms apart', every(300, 50), undefined, [0, 5300, 10_400, 15_500]],
 ])('%s', (_, events, firstAfterMs, requests) => {
   expect(requestsFor(events, firstAfterMs)).toEqual(requests);
 });

@@ -166,7 +166,7 @@ async function openOwnEnvelope({ userId }: Work, state: AccountKeyState): Promis
     const context = { conversationId: `account:${userId}`, keyVersion, keyId, recipientDeviceId: deviceId };
     return await openKeyEnvelope(envelope, context, await getOrCreateDeviceIdentity(), devices);
   } catch (error) {
-    log('the envelope did not open', { error: String(error) });
+    log('the envelope could not be decrypted', { error: String(error) });
     return null;
   }
 }
@@ -192,7 +192,7 @@ async function askOtherDevices({ account, memory }: Work): Promise<void> {
   memory.state = null;
   account
     .post('/devices/account-key/request', { deviceId })
-    .catch((error) => log('other devices were not asked', { error: String(error) }));
+    .catch((error) => log('requesting the key from other devices failed', { error: String(error) }));
 }
 
 /** `archived` is a key found in the archive. It is reused if it has the required version. */
@@ -228,7 +228,7 @@ function handOut(work: Work, key: AccountKey, state: AccountKeyState) {
   if (lacking.length === 0) return;
   for (const device of lacking) device.holds = true; // keeps the next caller from doing it again
   postEnvelopes(work, key, lacking)
-    .catch((error) => log('the key was not handed out', { error: String(error) }))
+    .catch((error) => log('sharing the key with other devices failed', { error: String(error) }))
     .finally(() => {
       work.memory.state = null;
     });
@@ -283,7 +283,7 @@ function syncArchive(work: Work, key: AccountKey): Promise<void> {
   const { memory } = work;
   if (!hasSessionPasswordKey() || isArchived(memory, key)) return Promise.resolve();
   memory.archiving ??= archive(work, key)
-    .catch((error) => log('the archive was not written', { error: String(error) }))
+    .catch((error) => log('writing the archive failed', { error: String(error) }))
     .finally(() => {
       memory.archiving = null;
     });
@@ -344,7 +344,9 @@ export async function getPasswordBackupStatus(): Promise<PasswordBackupStatus> {
 
 /** Waits until no backup is due or in progress. Never rejects. */
 export async function settlePasswordBackup(): Promise<void> {
-  await getAccountKey().catch((error) => log('no key to back up', { error: String(error) }));
+  await getAccountKey().catch((error) =>
+    log('loading the key to back it up failed', { error: String(error) }),
+  );
   await accountMemory().archiving;
 }
 
@@ -374,7 +376,7 @@ export async function isAccountKeyElsewhere(): Promise<boolean> {
 /** Another device of this user lacks the key, or a device that held it was removed. Never rejects. */
 export async function serviceAccountKeyRequest(): Promise<void> {
   accountMemory().state = null;
-  await getAccountKey().catch((error) => log('no key to hand out', { error: String(error) }));
+  await getAccountKey().catch((error) => log('loading the key to share it failed', { error: String(error) }));
 }
 
 onServerEventAlways('account.key_needed', serviceAccountKeyRequest);

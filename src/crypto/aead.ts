@@ -57,6 +57,6 @@ export function aeadSeal(key: Uint8Array, nonce: Uint8Array, plaintext: Uint8Arr
 /** Throws if anything was altered, or if the key, nonce or label differs. */
 export function aeadOpen(key: Uint8Array, nonce: Uint8Array, sealed: Uint8Array, label = ''): Uint8Array {
   // Otherwise the native library would allocate a buffer of negative length.
-  if (sealed.length < TAG_BYTES) throw new Error('the text is shorter than its tag');
+  if (sealed.length < TAG_BYTES) throw new Error('the ciphertext is shorter than its tag');
   return (getNativeSodium() ?? portable).aeadDecrypt(key, nonce, sealed, textToBytes(label));
 }

@@ -60,7 +60,8 @@ export function decryptCipherRecord(
   index?: number,
 ): Uint8Array {
   const sealedLength = new DataView(record.buffer, record.byteOffset).getUint32(0);
-  if (sealedLength !== record.length - SEALED_AT) throw new Error('the record has another length');
+  if (sealedLength !== record.length - SEALED_AT)
+    throw new Error('the record does not have the declared length');
   const nonce = record.subarray(LENGTH_BYTES, SEALED_AT);
   if (index !== undefined) checkNonce(nonce, index);
   return aeadOpen(typeof key === 'string' ? base64ToBytes(key) : key, nonce, record.subarray(SEALED_AT));

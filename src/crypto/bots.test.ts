@@ -149,8 +149,8 @@ function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pag
 }
 
 test.each([
-  ['all of the last week', 0, 450],
-  ['what the server took before it refused', 2, 200],
+  ['everything from the last week', 0, 450],
+  ['what the server accepted before it refused', 2, 200],
 ])('a new assistant can read %s', async (_, refusedPost, updated) => {
   const { ciphertext, messageHeader } = await write('Привет');
   serveHistory(ciphertext, messageHeader, 5);

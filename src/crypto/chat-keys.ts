@@ -145,7 +145,7 @@ onChannelEvent('connected', () => offerAgain(listLeftKeys()));
 export async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key).catch((error) => {
     // The server keeps it in an envelope or a backup for the next start.
-    log('a key was not stored', { conversationId, error: String(error) });
+    log('storing a key failed', { conversationId, error: String(error) });
   });
   account.check();
   chatMemory().missing.delete(missIdOf(conversationId, key.keyVersion, slot));
@@ -192,7 +192,7 @@ function fetchKey(
   return withKeyLock(`e2e_pull_${conversationId}`, async () => {
     const read = () => readKey(account, conversationId, keyVersion, slot);
     const retryAfter = (error: unknown) => {
-      log('a key could not be looked for', { conversationId, error: String(error) });
+      log('looking for a key failed', { conversationId, error: String(error) });
       if (!isRetriableRequestFailure(error)) return null;
       const key = missingKey(conversationId, keyVersion, slot);
       const delayMs = key.retryDelayMs ?? FIRST_RETRY_DELAY_MS;
@@ -245,7 +245,7 @@ async function askMembers(account: AccountWork, conversationId: string): Promise
     const complaint = keyIds.length > 0 ? apiPath`?unopened=${keyIds.join(',')}` : '';
     await account.post(path + complaint, { deviceId });
   } catch (error) {
-    log('the members were not asked for a key', { conversationId, error: String(error) });
+    log('requesting a key from the members failed', { conversationId, error: String(error) });
   }
 }
 
@@ -304,7 +304,7 @@ export async function pullEnvelopes(account: AccountWork, conversationId: string
     }
     const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
     const key = await openKeyEnvelope(encryptedKey, context, identity, senders).catch((error) => {
-      log('an envelope did not open', { conversationId, keyVersion, error: String(error) });
+      log('an envelope could not be decrypted', { conversationId, keyVersion, error: String(error) });
       return null;
     });
     if (key) {
@@ -359,7 +359,7 @@ export async function onE2eUpdated(conversationId: string): Promise<void> {
   try {
     await withKeyLock(`e2e_pull_${conversationId}`, () => pullEnvelopes(account, conversationId));
   } catch (error) {
-    log('new keys were not fetched', { conversationId, error: String(error) });
+    log('fetching new keys failed', { conversationId, error: String(error) });
   }
 }
 

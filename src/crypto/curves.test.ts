@@ -5,9 +5,12 @@ import { randomBytes } from '@/platform/random';
 afterEach(() => vi.unstubAllGlobals());
 
 test.each([
-  ['a browser that knows the curves', globalThis.crypto.subtle],
-  ['one that does not', { generateKey: () => Promise.reject(), importKey: () => Promise.reject() }],
-  ['a page without a certificate', undefined],
+  ['a browser that supports the curves', globalThis.crypto.subtle],
+  [
+    'a browser without support for the curves',
+    { generateKey: () => Promise.reject(), importKey: () => Promise.reject() },
+  ],
+  ['a page without HTTPS', undefined],
 ])('%s creates the same keys and signatures', async (_, subtle) => {
   const getRandomValues = globalThis.crypto.getRandomValues.bind(globalThis.crypto);
   vi.stubGlobal('crypto', { subtle, getRandomValues });

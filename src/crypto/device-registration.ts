@@ -155,7 +155,7 @@ export async function reportDeviceAppVersion(deviceId: string): Promise<void> {
   try {
     await beginAccountWork().post('/devices/me/app-version', { deviceId, ...description });
   } catch (error) {
-    log('version not reported', { error: String(error) });
+    log('reporting the app version failed', { error: String(error) });
   }
 }
 

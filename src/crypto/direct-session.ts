@@ -175,7 +175,7 @@ export async function decodeDirectRatchetEnvelope(message: {
   try {
     text = bytesToText(aeadOpen(step.messageKey, base64ToBytes(header.nonce), base64ToBytes(ciphertext)));
   } catch {
-    log('the message did not open', { conversationId });
+    log('the message could not be decrypted', { conversationId });
     return failed('aead-decrypt-failed');
   }
   const isNew = session !== stored;
@@ -191,7 +191,7 @@ export async function decodeDirectRatchetEnvelope(message: {
   await keepSession(account, advanced, isNew);
   if (isInit && header.usedOneTimePrekeyPublicKey) {
     await markOneTimePrekeyConsumedLocally(header.usedOneTimePrekeyPublicKey).catch((error) =>
-      log('a used prekey was not marked', { error: String(error) }),
+      log('marking a prekey as used failed', { error: String(error) }),
     );
   }
   return { status: 'decoded', text };

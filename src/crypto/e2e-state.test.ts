@@ -20,7 +20,7 @@ async function startApp(answer: object | { status: number; message: string }) {
 
 test.each([
   ['a chat that cannot have keys', chat, 300],
-  ['a chat that may get one', { ...chat, eligible: true }, 20],
+  ['a chat that may get a key', { ...chat, eligible: true }, 20],
   ['a chat with a key', { ...chat, keyVersion: 1, keyId: 'k1' }, 20],
 ])('the state of %s is requested again after a while', async (_, state, seconds) => {
   const { lookUp, requests } = await startApp(state);

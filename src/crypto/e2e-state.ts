@@ -115,7 +115,7 @@ export function rememberKeyedChat(conversationId: string) {
   keyed.set(conversationId, true);
   noteChatKey(conversationId).catch((error) => {
     keyed.set(conversationId, false); // tried again with the next response
-    log('a keyed chat was not noted', { conversationId, error: String(error) });
+    log('recording that a chat has a key failed', { conversationId, error: String(error) });
   });
 }
 

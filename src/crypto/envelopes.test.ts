@@ -45,10 +45,10 @@ const sound: NativeSodium = {
 };
 
 test.each<[string, Partial<NativeSodium>, boolean]>([
-  ['does what the portable cipher does', {}, true],
-  ['leaves out the label', { aeadEncrypt: (...sealing) => sound.aeadEncrypt(...noLabel(sealing)) }, false],
-  ['accepts an altered text', { aeadDecrypt: openAnything }, false],
-  ['is not there', { aeadDecrypt: undefined }, false],
+  ['matches the portable cipher', {}, true],
+  ['ignores the label', { aeadEncrypt: (...sealing) => sound.aeadEncrypt(...noLabel(sealing)) }, false],
+  ['accepts an altered ciphertext', { aeadDecrypt: openAnything }, false],
+  ['is not available', { aeadDecrypt: undefined }, false],
 ])('a native library that %s', (_, changes, isAdmitted) => {
   expect(matchesPortable({ ...sound, ...changes } as NativeSodium)).toBe(isAdmitted);
 });

@@ -132,7 +132,7 @@ async function upload(own: Backup): Promise<void> {
     nextDelay = 0; // keys queued meanwhile have waited long enough
   } catch (error) {
     if (isNotFound(error)) serverKeepsNoBackups = true;
-    log('chat keys were not backed up', { error: String(error) });
+    log('backing up chat keys failed', { error: String(error) });
     own.seen.clear();
   } finally {
     own.uploading = false;
@@ -253,7 +253,7 @@ export async function restoreChatKeyFromBackup(
     const key = aeadOpen(accountKey.key, base64ToBytes(n), base64ToBytes(c), sealLabel(item));
     return { kid: item.keyId, key };
   } catch (error) {
-    log('a backed-up key did not open', { conversationId, keyVersion, error: String(error) });
+    log('a backed-up key could not be decrypted', { conversationId, keyVersion, error: String(error) });
     return null;
   }
 }

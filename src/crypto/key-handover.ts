@@ -49,7 +49,7 @@ export async function sealKeyToDevices(
       envelopes.push({ deviceId, encryptedKey: JSON.stringify(sealed) });
     } catch (error) {
       // A single device with a broken key must not keep everyone else from writing.
-      log('device left out', { deviceId, error: String(error) });
+      log('device skipped: its key cannot be used', { deviceId, error: String(error) });
     }
     await pause();
   }

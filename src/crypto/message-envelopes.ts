@@ -120,7 +120,7 @@ function wrapForBots(messageKey: Uint8Array, context: MessageCryptoContext, bots
     try {
       return [wrapForBot(messageKey, context, bot)];
     } catch (error) {
-      log('bot left out', { botUserId: bot.botUserId, error: String(error) });
+      log('bot skipped: its key cannot be used', { botUserId: bot.botUserId, error: String(error) });
       return [];
     }
   });
@@ -169,7 +169,7 @@ export async function decodeIncomingEnvelope(message: IncomingMessage): Promise<
       return withKeyLock(`session_lock_${conversationId}`, () =>
         decodeDirectRatchetEnvelope({ ...message, ciphertext }),
       ).catch((error) => {
-        log('the session could not be read or kept', { conversationId, error: String(error) });
+        log('the session could not be read or stored', { conversationId, error: String(error) });
         return failed('session-store-failed');
       });
     case 'KEY_V2':
@@ -204,7 +204,7 @@ async function decodeKeyV2Envelope(
   try {
     return { status: 'decoded', text: decryptMessage(chatKey.key, header, context, ciphertext) };
   } catch (error) {
-    log('KEY_V2 message did not open', { conversationId, error: String(error) });
+    log('KEY_V2 message could not be decrypted', { conversationId, error: String(error) });
     return failed('key-v2-decrypt-failed');
   }
 }

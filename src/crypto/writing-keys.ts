@@ -146,7 +146,7 @@ async function handOut(
       await postKey(account, conversationId, line, key, envelopes);
     } catch (error) {
       for (const device of receivers) device.missingVersions = [...device.missingVersions, keyVersion];
-      log('a key was not handed out', { conversationId, keyVersion, error: String(error) });
+      log('sharing a key failed', { conversationId, keyVersion, error: String(error) });
     }
   }
 }
@@ -224,7 +224,7 @@ export async function serviceKeyRequest(conversationId: string): Promise<void> {
       await handOut(account, conversationId, line, state.devices);
     }
   } catch (error) {
-    log('a request for keys was not served', { conversationId, error: String(error) });
+    log('answering a key request failed', { conversationId, error: String(error) });
   }
 }
 

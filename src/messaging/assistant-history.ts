@@ -90,7 +90,7 @@ async function wrapHistoryMessage(
     const { epk, n, c } = wrapForBot(messageKey, context, bot);
     return { messageId: id, epk, n, c };
   } catch (error) {
-    log('message key did not open', { messageId: id, error: String(error) });
+    log('message key could not be decrypted', { messageId: id, error: String(error) });
     return null;
   }
 }

@@ -49,7 +49,7 @@ test.each([
 
 test('a user name is looked up once, and a failure stops the calls without an error', async () => {
   chat.current = GROUP;
-  invokeBot.mockRejectedValueOnce(new Error('no line'));
+  invokeBot.mockRejectedValueOnce(new Error('device offline'));
   await invokeMentionedSpaceBots('chat', 'message', '@word @two');
   expect(invokeBot).toHaveBeenCalledTimes(1);
   await invokeMentionedSpaceBots('chat', 'message', '@WORD');

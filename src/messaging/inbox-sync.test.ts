@@ -228,8 +228,8 @@ test('no data of one account reaches the next', async () => {
 });
 
 test.each([
-  ['comes with the lists if the server does not answer', [], true],
-  ['needs no lists once it is here', ['chat'], false],
+  ['requires a full sync if the group cannot be loaded', [], true],
+  ['requires no full sync once the group is loaded', ['chat'], false],
 ])('the new name of a group %s', async (_, loaded, needsFullSync) => {
   await commitInboxBaseline('1');
   setUnknownConversationsLoader(async () => loaded);

@@ -248,7 +248,7 @@ async function withComments(chatIds: string[]): Promise<string[]> {
   try {
     return [...chatIds, ...(await listCommentsIn(chatIds))];
   } catch (error) {
-    log('comments of left chats not looked for (non-fatal)', { error: String(error) });
+    log('looking for comments of removed chats failed (non-fatal)', { error: String(error) });
     return chatIds;
   }
 }
@@ -259,7 +259,7 @@ async function showPreviews(previews: PushPreview[]) {
     if ((await applyPushPreviews(previews)) === 0) return;
     notifyInboxApplied(previews.map(({ conversationId }) => conversationId));
   } catch (error) {
-    log('previews not written (non-fatal)', { error: String(error) });
+    log('storing previews failed (non-fatal)', { error: String(error) });
   }
 }
 
@@ -274,7 +274,7 @@ async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found:
   try {
     status = await applyPages(inbox, hint, entries, found, isSameAccount);
   } catch (error) {
-    log('pass failed', { reason, status: error instanceof ApiError ? error.status : 'network' });
+    log('sync pass failed', { reason, status: error instanceof ApiError ? error.status : 'network' });
     status = 'error';
   }
   // Changes applied before the pass was interrupted need their messages, too.
@@ -302,7 +302,7 @@ async function findLeftBehind(inbox: Inbox): Promise<string[]> {
   try {
     return await listConversationsLeftBehind(LEFT_BEHIND_MAX);
   } catch (error) {
-    log('chats left behind not looked for (non-fatal)', { error: String(error) });
+    log('looking for chats left behind failed (non-fatal)', { error: String(error) });
     return [];
   }
 }
@@ -396,7 +396,7 @@ async function showNewest(entries: InboxDeltaEntry[]) {
     const isNews = await stores.showNewest(messagesByChat);
     if (isNews) notifyInboxApplied(entries.map(({ conversationId }) => conversationId));
   } catch (error) {
-    log('newest messages not shown yet (non-fatal)', { error: String(error) });
+    log('showing the newest messages failed (non-fatal)', { error: String(error) });
   }
 }
 
@@ -420,7 +420,7 @@ async function applyContent(entries: InboxDeltaEntry[], found: Found, isSameAcco
     const behind = await listConversationsBehind(entries.filter(({ messages }) => !messages?.length));
     for (const conversationId of behind) found.tails.add(conversationId);
   } catch (error) {
-    log('missing messages not looked for (non-fatal)', { error: String(error) });
+    log('looking for missing messages failed (non-fatal)', { error: String(error) });
   }
 }
 
@@ -429,7 +429,7 @@ async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry
   try {
     return await stores.ingest(conversationId, messages, unreadCount);
   } catch (error) {
-    log('messages not taken (non-fatal)', { error: String(error) });
+    log('storing messages failed (non-fatal)', { error: String(error) });
     return 'needs-tail';
   }
 }
@@ -452,7 +452,7 @@ export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
     }
     return entries[0] && !entries[0].messages ? null : entries;
   } catch (error) {
-    log('latest messages not fetched (non-fatal)', { error: String(error) });
+    log('fetching the latest messages failed (non-fatal)', { error: String(error) });
     return null;
   }
 }
@@ -505,6 +505,6 @@ export async function commitFullSyncBaseline(revision: string | null, hasMessage
   try {
     await commitInboxBaseline(revision, !hasMessages);
   } catch (error) {
-    log('baseline not committed (non-fatal)', { error: String(error) });
+    log('committing the baseline failed (non-fatal)', { error: String(error) });
   }
 }

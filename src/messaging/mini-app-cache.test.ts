@@ -156,9 +156,9 @@ test('copies that no one has opened for 30 days are deleted', async () => {
 });
 
 test.each([
-  ['the account ends', () => setActiveAccountScope('boris')],
-  ['the user clears them', () => clearMiniAppCache()],
-  ['the bot forbids them', () => forgetMiniAppCache('bot')],
+  ['the account changes', () => setActiveAccountScope('boris')],
+  ['the user clears the cache', () => clearMiniAppCache()],
+  ['the bot disallows it', () => forgetMiniAppCache('bot')],
 ])('no copy is left when %s, not even one that is still being made', async (_name, end) => {
   await refresh();
   site['/']!.body = '<img src="/1">';

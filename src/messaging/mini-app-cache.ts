@@ -54,7 +54,7 @@ function inTurn(botUserId: string, work: () => Promise<void>): Promise<void> {
   const begun = memory;
   return queue(sanitizeAccountScope(botUserId), async () => {
     if (begun !== memory) return;
-    await work().catch((error) => log('work on a copy failed', { error: String(error) }));
+    await work().catch((error) => log('updating a cached copy failed', { error: String(error) }));
     if (begun !== memory) await deleteCopy(botUserId);
   }).catch(() => {}); // the next cleanup finds it
 }
@@ -69,7 +69,9 @@ export function getMiniAppCacheSize(): number {
 
 export async function clearMiniAppCache(): Promise<void> {
   memory = newMemory();
-  await deleteAllCopies().catch((error) => log('copies stay', { error: String(error) }));
+  await deleteAllCopies().catch((error) =>
+    log('deleting the cached copies failed', { error: String(error) }),
+  );
 }
 
 /** Deletes copies that have not been opened for long, and those of other accounts. */
@@ -82,7 +84,7 @@ export async function purgeStaleMiniAppCaches(now = Date.now()): Promise<void> {
   try {
     await Promise.all(listCopies().map(purge));
   } catch (error) {
-    log('copies cannot be listed', { error: String(error) });
+    log('deleting unused copies failed', { error: String(error) });
   }
 }
 
@@ -171,7 +173,7 @@ export async function buildOfflinePage(botUserId: string): Promise<{ html: strin
     }
     return { html: composeOfflinePage(page, copy.url, stored), baseUrl: copy.url };
   } catch (error) {
-    log('the copy cannot be read', { error: String(error) });
+    log('reading a cached copy failed', { error: String(error) });
     return null;
   }
 }

@@ -99,7 +99,7 @@ test.each([503, 401])('a %i response stops the queue, a refused change does not'
   expect(sent).toEqual([]);
 });
 
-test.each([new RangeError('a fault of our own'), new ApiError(500), new ApiError(504)])(
+test.each([new RangeError('a bug in the app'), new ApiError(500), new ApiError(504)])(
   'a change that always fails with "%s" delays the others by one pause only',
   async (failure) => {
     for (const id of ['broken', 'too', 'sound', 'last']) await queueMessageEdit('c', id, 'x');
@@ -139,7 +139,7 @@ test('a vote is sent before the end of its poll, however long the connection was
     }).waits();
   }
   await queueMessageEdit('c', 'm', 'x');
-  answer = (path) => (path.includes('reactions') ? new TypeError('no line') : {});
+  answer = (path) => (path.includes('reactions') ? new TypeError('device offline') : {});
   for (let turn = 0; turn < 5; turn++) await flushPendingOperations();
   answer = () => ({});
   await flushPendingOperations();

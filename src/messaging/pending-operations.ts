@@ -139,7 +139,7 @@ export function noteChange(change: Change): NotedChange {
   const noted = enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).then(
     () => true,
     (error) => {
-      log('a change is not noted', { error: String(error) });
+      log('queuing a change failed', { error: String(error) });
       return false;
     },
   );
@@ -324,7 +324,7 @@ export async function flushPendingOperations(): Promise<void> {
       if (!(await settle(operation))) break;
     }
   } catch (error) {
-    log('the queue could not be read', { error: String(error) }); // the next attempt retries
+    log('reading the queue failed', { error: String(error) }); // the next attempt retries
   } finally {
     flush.isRunning = false;
   }
@@ -360,7 +360,7 @@ async function send(operation: PendingOperation): Promise<boolean> {
       });
       return false;
     }
-    log('the server refused a change', { kind, error: String(error) });
+    log('the server rejected a change', { kind, error: String(error) });
     await deletePendingOperation(operationId);
     refusals.tell('refused', operation);
     return true;

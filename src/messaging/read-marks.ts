@@ -61,7 +61,7 @@ async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void
     failuresOf.clear();
     telling.failures = 0;
   } catch (error) {
-    log('read marks not told', { error });
+    log('sending read marks failed', { error });
     if (telling === accountTelling()) tellLater(telling.failures++);
   } finally {
     telling.running = null;

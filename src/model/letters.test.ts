@@ -9,7 +9,7 @@ test.each([
   ['a skin tone', 'a👍🏽b', 3, 1, 5],
   ['a family', 'a👨‍👩‍👧b', 6, 1, 9],
   ['a flag', '🇩🇪🇷🇺', 6, 4, 8],
-  ['the flag of a part of a country', 'a🏴󠁧󠁢󠁥󠁮󠁧󠁿b', 5, 1, 15],
+  ['a regional flag', 'a🏴󠁧󠁢󠁥󠁮󠁧󠁿b', 5, 1, 15],
   ['a row of flags', '🇩🇪🇷🇺', 4, 4, 4],
   ['an accent', 'ae\u0301b', 2, 1, 3],
   ['a letter', 'abc', 1, 1, 1],

@@ -62,42 +62,42 @@ const small = plainWebp(20, 10);
 test.each<[string, Uint8Array, [string, number, number] | null]>([
   ['a PNG', png(pngPart('IHDR', 300, 70_000, 0)), ['png', 300, 70_000]],
   [
-    'a moving PNG with a frame larger than itself',
+    'an animated PNG with a frame larger than its canvas',
     png(pngPart('IHDR', 20, 10, 0), pngPart('IDAT', 1), pngPart('fcTL', 0, 9000, 8000, 1, 2)),
     ['png', 9001, 8002],
   ],
   ['a JPEG', jpeg(jpegFrame(0xc0, 300, 200)), ['jpeg', 300, 200]],
   [
-    'a JPEG behind all that a camera says of it',
+    'a JPEG with long camera metadata',
     jpeg(jpegPart(0xe1, ...LONG), jpegPart(0xc4, 1), bytes(0xff, 0xff), jpegFrame(0xc2, 16_000, 12_000)),
     ['jpeg', 16_000, 12_000],
   ],
-  ['a JPEG that begins with its colours', jpeg(jpegPart(0xda, 1), jpegFrame(0xc0, 3, 2)), null],
+  ['a JPEG whose image data precede its header', jpeg(jpegPart(0xda, 1), jpegFrame(0xc0, 3, 2)), null],
   [
     'a GIF',
     gif(300, 200, bytes(0x21, 0xf9, 4, LONG.slice(0, 4), 0), gifFrame(0, 0, 300, 200)),
     ['gif', 300, 200],
   ],
   [
-    'a GIF with a frame larger than itself',
+    'a GIF with a frame larger than its canvas',
     gif(3, 2, gifFrame(0, 0, 3, 2), gifFrame(5, 0, 60_000, 9)),
     ['gif', 60_005, 9],
   ],
-  ['a WebP with losses', webp(lossy(300, 200)), ['webp', 300, 200]],
-  ['a WebP without', plainWebp(16_384, 200), ['webp', 16_384, 200]],
+  ['a lossy WebP', webp(lossy(300, 200)), ['webp', 300, 200]],
+  ['a lossless WebP', plainWebp(16_384, 200), ['webp', 16_384, 200]],
   [
-    'a WebP with more to it',
+    'an extended WebP',
     webp(canvas(300, 70_000), webpPart('ICCP', [1]), lossy(300, 200)),
     ['webp', 300, 70_000],
   ],
   [
-    'a moving WebP with a frame larger than it says',
+    'an animated WebP with a frame larger than its canvas',
     webp(canvas(20, 10), webpFrame(20, 10, lossy(20, 10)), webpFrame(20, 10, plainWebp(9000).subarray(12))),
     ['webp', 9000, 9000],
   ],
-  ['a picture without a height', jpeg(jpegFrame(0xc0, 300, 0)), null],
-  ['half a head', png(pngPart('IHDR', 300, 200, 0)).subarray(0, 20), null],
-  ['a drawing', bytes('<svg width="9" height="9"/>'), null],
+  ['an image without a height', jpeg(jpegFrame(0xc0, 300, 0)), null],
+  ['a truncated header', png(pngPart('IHDR', 300, 200, 0)).subarray(0, 20), null],
+  ['an SVG drawing', bytes('<svg width="9" height="9"/>'), null],
   ['nothing', bytes(), null],
 ])('the size of %s is read from bytes and from base64', (_, picture, expected) => {
   const sides = expected && { mime: `image/${expected[0]}`, width: expected[1], height: expected[2] };

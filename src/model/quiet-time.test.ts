@@ -21,11 +21,11 @@ test.each([
   ['the end', NIGHT, '2026-12-22T07:00Z', false],
   ['the start of a day window', DAY, '2026-12-22T09:00Z', true],
   ['the end of a day window', DAY, '2026-12-22T18:00Z', false],
-  ['equal ends, a whole day', schedule(600, 600), '2026-12-22T03:00Z', true],
+  ['equal start and end, which means the whole day', schedule(600, 600), '2026-12-22T03:00Z', true],
   ['another time zone', schedule(540, 600, WORKDAYS, 'Asia/Vladivostok'), '2026-12-21T23:30Z', true],
   // Without an offset, a time is in the device's time zone.
-  ['a zone that nobody knows', schedule(540, 600, WORKDAYS, 'Moon/Base'), '2026-12-22T09:30', true],
-  ['no zone', schedule(540, 600, WORKDAYS, null), '2026-12-22T09:30', true],
+  ['an unknown time zone', schedule(540, 600, WORKDAYS, 'Moon/Base'), '2026-12-22T09:30', true],
+  ['no time zone', schedule(540, 600, WORKDAYS, null), '2026-12-22T09:30', true],
   ['no days', schedule(0, 600, 0), '2026-12-22T03:00Z', false],
   ['no end', { ...NIGHT, dndToMinutes: null }, '2026-12-22T23:30Z', false],
 ])('quiet hours are evaluated for %s', (_name, value, moment, expected) => {
@@ -33,7 +33,7 @@ test.each([
 });
 
 test.each([
-  ['muted without an end', { muted: true, mutedUntil: null }, true],
+  ['muted indefinitely', { muted: true, mutedUntil: null }, true],
   ['the mute has ended', { muted: true, mutedUntil: '2026-12-22T22:00:00Z' }, false],
   ['the mute has ended in quiet hours', { ...NIGHT, muted: true, mutedUntil: '2026-12-22T22:00:00Z' }, true],
   ['quiet hours', { ...NIGHT, muted: false }, true],

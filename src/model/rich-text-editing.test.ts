@@ -14,15 +14,15 @@ import {
 } from './rich-text-editing';
 
 test.each([
-  ['typing behind a style', '[b]abc[/b]', 'abcd', 3, '[b]abcd[/b]'],
-  ['typing in front of a style', '[b]abc[/b]', 'xabc', 0, 'x[b]abc[/b]'],
-  ['typing inside a style', '[b]abc[/b]', 'aXbc', 1, '[b]aXbc[/b]'],
-  ['deleting inside a style', '[b]abc[/b]', 'ac', 2, '[b]ac[/b]'],
-  ['typing behind a link', '[url=https://a]abc[/url]', 'abcd', 3, '[url=https://a]abc[/url]d'],
-  ['one of equal letters', 'a[b]a[/b]', 'aaa', 1, 'aa[b]a[/b]'],
-  ['replacing the end of a style', '[b]abcd[/b]e', 'abXe', 2, '[b]abX[/b]e'],
-  ['a word that the keyboard corrects with a space behind it', '[b]teh[/b]', 'the ', 3, '[b]the[/b] '],
-  ['several words at once behind a style', '[b]a[/b]', 'a, b c', 1, '[b]a,[/b] b c'],
+  ['typing after styled text', '[b]abc[/b]', 'abcd', 3, '[b]abcd[/b]'],
+  ['typing before styled text', '[b]abc[/b]', 'xabc', 0, 'x[b]abc[/b]'],
+  ['typing inside styled text', '[b]abc[/b]', 'aXbc', 1, '[b]aXbc[/b]'],
+  ['deleting inside styled text', '[b]abc[/b]', 'ac', 2, '[b]ac[/b]'],
+  ['typing after a link', '[url=https://a]abc[/url]', 'abcd', 3, '[url=https://a]abc[/url]d'],
+  ['typing one of several equal letters', 'a[b]a[/b]', 'aaa', 1, 'aa[b]a[/b]'],
+  ['replacing the end of styled text', '[b]abcd[/b]e', 'abXe', 2, '[b]abX[/b]e'],
+  ['an autocorrection that adds a space', '[b]teh[/b]', 'the ', 3, '[b]the[/b] '],
+  ['inserting several words at once after styled text', '[b]a[/b]', 'a, b c', 1, '[b]a,[/b] b c'],
   ['deleting everything', '[b]abc[/b]', '', 0, ''],
 ])('styles are adjusted after %s', (_, before, newText, caret, after) => {
   expect(serializeMarkup(applyTextEdit(parseMarkup(before), newText, caret))).toBe(after);

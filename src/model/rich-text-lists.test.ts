@@ -65,10 +65,10 @@ test('checkboxes are found and ticked in formatted text', () => {
 });
 
 test.each([
-  ['ticks beside ticks', '☑ a\n☐ b\n☐ b', '☐ a\n☐ b\n☑ b', '☑ a\n☐ b\n☑ b'],
-  ['ticks in a longer list', '☑ a\n☐ b\n☑ b', 'c\n☐ a\n☐ d', 'c\n☑ a\n☐ d'],
+  ['ticks on different items', '☑ a\n☐ b\n☐ b', '☐ a\n☐ b\n☑ b', '☑ a\n☐ b\n☑ b'],
+  ['ticks in a list with new items', '☑ a\n☐ b\n☑ b', 'c\n☐ a\n☐ d', 'c\n☑ a\n☐ d'],
   ['nothing', '☐ a\n☐ b\n☐ b', 'c', 'c'],
-  ['other words', '☐ a', 'c', null],
+  ['a different text', '☐ a', 'c', null],
 ])('concurrent checklist edits are merged unless both change the text: %s', (_what, one, other, merged) => {
   const before = '☐ a\n☐ b\n☐ b';
   expect(mergeTicks(before, one, other)).toBe(merged);

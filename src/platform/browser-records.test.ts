@@ -21,7 +21,7 @@ class Connection {
       oncomplete() {},
       onabort(_event: object) {},
       commit() {
-        if (!hasBegun) throw new Error('a worker that ends now blocks these records for ever');
+        if (!hasBegun) throw new Error('a worker that stops now blocks these records forever');
       },
       abort() {
         clearTimeout(ending);
@@ -66,8 +66,8 @@ afterEach(() => {
 });
 
 test.each([
-  ['without a word', () => {}],
-  ['and has said so', (connection: Connection) => connection.onclose?.()],
+  ['without an event', () => {}],
+  ['and reported it', (connection: Connection) => connection.onclose?.()],
 ])('secrets can be read and written after the browser has closed the connection %s', async (_, tell) => {
   const { readRecord, writeRecord } = await import('./browser-records');
   await writeRecord('secrets', 'token', 'first');

@@ -4,7 +4,7 @@ export async function saveToDownloads(
   _file: { name: string; mime: string },
   _subfolder: string,
 ): Promise<void> {
-  throw new Error('no module for downloads in a test');
+  throw new Error('the downloads module is not available in tests');
 }
 
 export const askForFolder = async (): Promise<string | null> => null;

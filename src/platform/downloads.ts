@@ -20,7 +20,7 @@ export async function saveToDownloads(
   { name, mime }: { name: string; mime: string },
   subfolder: string,
 ): Promise<void> {
-  if (!saver) throw new Error('no module for downloads in this build');
+  if (!saver) throw new Error('this build has no downloads module');
   await saver.saveToDownloads(uri, name, mime, subfolder);
 }
 

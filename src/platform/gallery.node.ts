@@ -15,5 +15,5 @@ export const readNewestAssets = async (
 ): Promise<(GalleryAsset | null)[]> => [];
 
 export async function addToGallery(_uri: string, _albumName?: string): Promise<void> {
-  throw new Error('no gallery in a test');
+  throw new Error('the gallery is not available in tests');
 }

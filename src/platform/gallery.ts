@@ -28,7 +28,7 @@ export async function ensureGalleryPermission(): Promise<boolean> {
     if (known.granted || !known.canAskAgain) return known.granted;
     return (await library.requestPermissionsAsync(false, ['photo', 'video'])).granted;
   } catch (error) {
-    log('no answer about the permission', { error: String(error) });
+    log('requesting the gallery permission failed', { error: String(error) });
     return false;
   }
 }
@@ -73,7 +73,7 @@ export async function readNewestAssets(offset: number, limit: number): Promise<(
 /** Adds a copy of a file to the gallery, and to an album if a name is given. */
 export async function addToGallery(uri: string, albumName?: string): Promise<void> {
   const library = loadLibrary();
-  if (!library) throw new Error('no gallery in this build');
+  if (!library) throw new Error('this build has no gallery module');
   const asset = await library.Asset.create(uri);
   if (!albumName) return;
   try {
@@ -81,6 +81,6 @@ export async function addToGallery(uri: string, albumName?: string): Promise<voi
     if (album) await album.add(asset);
     else await library.Album.create(albumName, [asset]);
   } catch (error) {
-    log('saved outside of the album', { error: String(error) });
+    log('saved, but not added to the album', { error: String(error) });
   }
 }

@@ -19,5 +19,5 @@ export const readNewestAssets = async (offset: number, limit: number): Promise<(
   lent.slice(offset, offset + limit);
 
 export async function addToGallery(_uri: string, _albumName?: string): Promise<void> {
-  throw new Error('no gallery in a browser');
+  throw new Error('browsers have no gallery');
 }

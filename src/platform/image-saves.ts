@@ -31,7 +31,7 @@ export function createImageSaves(serialize: (name: string) => Promise<Uint8Array
     try {
       const image = await serialize(name);
       // Never overwrite the last good image.
-      if (!looksLikeSqliteImage(image)) throw new Error(`no SQLite image, ${image.length} bytes`);
+      if (!looksLikeSqliteImage(image)) throw new Error(`not an SQLite image, ${image.length} bytes`);
       await writeDatabaseImage(name, image);
     } catch (error) {
       if (!unsaved.has(name)) unsaved.set(name, { since: Date.now() });

@@ -10,7 +10,7 @@ export const isMediaProxyAvailable = (): boolean => proxy !== null;
 
 /** Resolves with the base URL that paths are appended to. */
 export function startMediaProxy(): Promise<string> {
-  if (!proxy) return Promise.reject(new Error('media proxy is not in this build'));
+  if (!proxy) return Promise.reject(new Error('this build has no media proxy'));
   started ??= proxy.start().then(
     (port) => `http://127.0.0.1:${port}`,
     (error) => {

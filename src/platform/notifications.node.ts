@@ -67,5 +67,5 @@ export async function getDevicePushToken(): Promise<{ type: string; token: strin
 }
 
 export async function getRelayPushToken(_projectId: string): Promise<string> {
-  throw new Error('a test has no push token');
+  throw new Error('push tokens are not available in tests');
 }

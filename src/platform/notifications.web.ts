@@ -150,5 +150,5 @@ export async function getDevicePushToken(): Promise<{ type: string; token: strin
 }
 
 export async function getRelayPushToken(_projectId: string): Promise<string> {
-  throw new Error('a browser has no push token');
+  throw new Error('browsers have no push token');
 }

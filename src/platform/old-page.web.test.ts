@@ -26,7 +26,7 @@ async function ask(scripts: string) {
 const askAhead = (scripts: string) => fetchAhead(() => ask(scripts));
 
 test('a script is requested again if only the connection failed, but not once its version is gone', async () => {
-  askForVersion.mockRejectedValueOnce(new TypeError('no line')).mockResolvedValueOnce(isThere);
+  askForVersion.mockRejectedValueOnce(new TypeError('device offline')).mockResolvedValueOnce(isThere);
   askForVersion.mockResolvedValue(isGone);
   for (let turn = 0; turn < 9; turn += 1) await askAhead('calls');
   expect([load.mock.calls.length, askForVersion.mock.calls.length]).toEqual([3, 3]);
@@ -41,7 +41,7 @@ test('a script is requested again if only the connection failed, but not once it
 
 test('nothing is reported while offline: a page without a service worker could not reload', async () => {
   told.mockClear();
-  askForVersion.mockRejectedValueOnce(new TypeError('no line'));
+  askForVersion.mockRejectedValueOnce(new TypeError('device offline'));
   await ask('calls');
   expect(told).not.toHaveBeenCalled();
 });

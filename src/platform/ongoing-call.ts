@@ -45,7 +45,7 @@ export function hideOngoingCall() {
 
 const update = () =>
   void inTurn(ID, () => (call ? show(call) : hide())).catch((error) =>
-    log('the call goes on without its notification', { error: String(error) }),
+    log('showing or hiding the call notification failed', { error: String(error) }),
   );
 
 AppState.addEventListener('change', (state) => {

@@ -4,9 +4,9 @@ import { holdAddress } from './held-addresses';
 import { addressOfFile, forgetSentFile } from './picked-files';
 
 test.each([
-  ['that nobody shows leaves nothing', [], []],
-  ['that a bubble shows stays, without the picture it was made from', ['copy'], ['copy']],
-  ['that is back in a composer can be sent again', ['original'], ['original', 'copy']],
+  ['that is not displayed is released', [], []],
+  ['that a bubble displays is kept, but not its original', ['copy'], ['copy']],
+  ['that has returned to a composer can be sent again', ['original'], ['original', 'copy']],
 ])('a sent image %s', (_, held, left) => {
   const original = addressOfFile(new Blob(['pasted']));
   const addresses = { original, copy: addressOfFile(new Blob(['smaller']), original) };

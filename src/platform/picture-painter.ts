@@ -15,7 +15,7 @@ import type { Painting, Picture, PictureLine, PictureSize } from './pictures-typ
 
 async function decode(uri: string): Promise<SkImage> {
   const image = Skia.Image.MakeImageFromEncoded(await Skia.Data.fromURI(uri));
-  if (!image) throw new Error('not a picture');
+  if (!image) throw new Error('not an image');
   return image;
 }
 
@@ -74,7 +74,7 @@ export async function paintOnWhite({ uri, width, height }: Picture, quality: num
 
 function surfaceOf({ width, height }: PictureSize) {
   const surface = Skia.Surface.Make(width, height);
-  if (!surface) throw new Error('no memory for the picture');
+  if (!surface) throw new Error('not enough memory for the image');
   return surface;
 }
 

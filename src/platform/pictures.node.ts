@@ -2,7 +2,7 @@ import type { Painting, Picture, PictureArea, PictureSize, PictureWish } from '.
 
 /** Tests cannot process images. */
 const fail = async (): Promise<never> => {
-  throw new Error('no pictures here');
+  throw new Error('images cannot be processed in tests');
 };
 
 export const getImageSize: (uri: string) => Promise<PictureSize> = fail;

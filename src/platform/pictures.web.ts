@@ -13,7 +13,7 @@ export function getImageSize(uri: string): Promise<PictureSize> {
   const image = new Image();
   return new Promise((resolve, reject) => {
     image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight });
-    image.onerror = () => reject(new Error('not a picture'));
+    image.onerror = () => reject(new Error('not an image'));
     image.src = uri;
   });
 }

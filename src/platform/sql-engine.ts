@@ -53,7 +53,7 @@ export async function restoreImage(database: number, image: Uint8Array): Promise
   const { module } = await loadEngine();
   const place = (bytes: Uint8Array) => {
     const pointer = module._sqlite3_malloc(bytes.length);
-    if (!pointer) throw new Error('no memory for the database');
+    if (!pointer) throw new Error('not enough memory for the database');
     module.HEAPU8.set(bytes, pointer);
     return pointer;
   };
@@ -62,7 +62,7 @@ export async function restoreImage(database: number, image: Uint8Array): Promise
   try {
     const sizes = [size, 0, size, 0] as const;
     const code = module._sqlite3_deserialize(database, schema, place(image), ...sizes, FREED_AND_RESIZED);
-    if (code !== 0) throw new Error(`the image was refused, error code ${code}`);
+    if (code !== 0) throw new Error(`the database image was rejected, error code ${code}`);
   } finally {
     module._sqlite3_free(schema);
   }
@@ -145,7 +145,7 @@ export class EngineDb implements UnitEngine {
   private async prepare(sql: string): Promise<number> {
     for await (const statement of this.sqlite.statements(this.pointer, sql, { unscoped: true }))
       return statement;
-    throw new Error('no statement');
+    throw new Error('the SQL contains no statement');
   }
 
   private read(statement: number): SqlValue[] {

@@ -80,7 +80,7 @@ async function checkFormerKeeper() {
   const { held = [] } = await navigator.locks.query();
   if (!held.some(({ name }) => name === `kestrup-${FORMER_KEEPER}`)) return;
   void withCrossTabLock(FORMER_KEEPER, async () => freedFiles.tell(null));
-  throw new Error('a tab of a former version has the files');
+  throw new Error('a tab with an earlier version of the app holds the database files');
 }
 
 async function takeFolder(module: object): Promise<AccessHandlePoolVFS> {

@@ -79,7 +79,7 @@ test('a transaction that the engine has already rolled back fails with the origi
 
 test.each([
   ['in the page', openInPage],
-  ['of the tests', openMemoryDatabase],
+  ['used in tests', openMemoryDatabase],
 ])('the engine %s returns every result of a batch, or rolls back all of it', async (_, open) => {
   const db = await open();
   await db.exec('CREATE TABLE things (id PRIMARY KEY)');

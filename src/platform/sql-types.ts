@@ -28,7 +28,7 @@ export const CHANGED = 'ChangedMeanwhileError';
 
 export function checkSeen(rows: unknown[], values: string): void {
   if (valuesOf(rows) === values) return;
-  throw Object.assign(new Error('what the transaction follows from has changed'), { name: CHANGED });
+  throw Object.assign(new Error('data that the transaction depends on has changed'), { name: CHANGED });
 }
 
 /** An open database connection. */

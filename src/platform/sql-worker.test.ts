@@ -93,8 +93,8 @@ test('a database that is opened while another one is being prepared is not mixed
 
 test.each([
   ['too few bytes', (bytes: number) => bytes - 1, 'full'],
-  ['the error of a full device', () => 4_294_967_288, 'full'],
-  ['the error of a lost file', () => 4_294_967_292, 'disk I/O error'],
+  ['the error code of a full device', () => 4_294_967_288, 'full'],
+  ['the error code of a missing file', () => 4_294_967_292, 'disk I/O error'],
 ])('a write that returns %s fails, and the next one succeeds', async (_what, count, reason) => {
   countWritten = count;
   const { error } = await ask('exec', "INSERT INTO texts VALUES ('a')");

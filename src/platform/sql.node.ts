@@ -103,7 +103,7 @@ export async function openDatabaseFromImage(image: Uint8Array): Promise<RawDb> {
 export async function copyDatabase(from: RawDb, to: RawDb): Promise<void> {
   const target = to as NodeDb;
   const location = target.handle.location();
-  if (!location) throw new Error('only a database in a file can be copied into');
+  if (!location) throw new Error('a database can only be copied into one that is stored in a file');
   await backup((from as NodeDb).handle, location);
 }
 

@@ -49,7 +49,7 @@ test('a file opens even if garbage is collected meanwhile', async () => {
 test.each([
   ['all bytes', 3, undefined],
   ['too few bytes', 2, 'QuotaExceededError'],
-  ['the number of a lost file', 4_294_967_292, 'NotFoundError'],
+  ['the error code of a missing file', 4_294_967_292, 'NotFoundError'],
 ])('what the browser returns for a write is checked: %s', async (_what, count, name) => {
   written = count;
   const { error } = await ask({

@@ -11,9 +11,9 @@ vi.hoisted(() => {
 vi.mock('./ask-worker', () => ({ askWorker: async () => true }));
 
 test.each([
-  ['was saved anew since', 'NotReadableError', 'Source file not found'],
-  ['was deleted since', 'NotFoundError', 'Source file not found'],
-  ['finds no room', 'QuotaExceededError', 'refused'],
+  ['has been modified since', 'NotReadableError', 'Source file not found'],
+  ['has been deleted since', 'NotFoundError', 'Source file not found'],
+  ['does not fit on the device', 'QuotaExceededError', 'refused'],
 ])('storing a picked file that %s fails with the right error', async (_, name, message) => {
   write.mockRejectedValue(new DOMException('refused', name));
   await expect(keepSource(addressOfFile(new Blob(['sound'])), 'uploads/1')).rejects.toThrow(message);

@@ -76,7 +76,7 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
       if (!hasBegun) onScriptFailure(false); // every request tries again, even one for an image that has just appeared
       started.terminate(); // releases what it holds for the next one
       worker = null;
-      for (const { reject } of waiting.values()) reject(new Error('the worker has broken down'));
+      for (const { reject } of waiting.values()) reject(new Error('the worker has crashed'));
       waiting.clear();
     };
     started.postMessage({ id: 0 }); // an empty request: every worker responds immediately, if only with an error

@@ -171,10 +171,10 @@ test.each([
 });
 
 test.each<[string, string | null, RequestOptions, string]>([
-  ['the account is asked for', 'anna', AUTH, 'refused'],
-  ['a new password is asked for without a token', 'anna', {}, 'refused'],
-  ['somebody who has signed out asks for one', null, {}, 'sent'],
-  ['what was written before goes out', 'anna', ALWAYS, 'sent'],
+  ['an authenticated request', 'anna', AUTH, 'refused'],
+  ['a request without a token', 'anna', {}, 'refused'],
+  ['a request without a token after signing out', null, {}, 'sent'],
+  ['a queued change', 'anna', ALWAYS, 'sent'],
 ])('behind the decoy PIN %s: %3$s', async (_what, userId, options, outcome) => {
   setOwnUserId(userId);
   setDecoyMode(true);

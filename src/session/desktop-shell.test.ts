@@ -4,10 +4,10 @@ import { type DesktopShell, ensureDesktopFile, getDesktopShell, saveMediaLabel }
 afterEach(() => vi.unstubAllGlobals());
 
 test.each([
-  { what: 'a file it keeps', kept: true, status: 200, saved: null, result: true, saves: 0 },
+  { what: 'a file it already has', kept: true, status: 200, saved: null, result: true, saves: 0 },
   { what: 'a new file', kept: false, status: 200, saved: 'path', result: true, saves: 1 },
   { what: 'a missing file', kept: false, status: 404, saved: 'path', result: false, saves: 0 },
-  { what: 'a file it cannot keep', kept: false, status: 200, saved: null, result: false, saves: 1 },
+  { what: 'a file it cannot save', kept: false, status: 200, saved: null, result: false, saves: 1 },
 ])('the shell stores $what: $result', async ({ kept, status, saved, result, saves }) => {
   const read = vi.fn(async () => new Response('text', { status }));
   vi.stubGlobal('fetch', read);

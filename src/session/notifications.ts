@@ -398,7 +398,7 @@ export async function applyBadgeTotal(
     try {
       await setter(target);
     } catch (error) {
-      log('a badge could not be set', { error: String(error) }); // some launchers have none
+      log('setting the badge failed', { error: String(error) }); // some launchers have none
     }
   }
   return target;

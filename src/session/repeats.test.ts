@@ -21,13 +21,13 @@ type Verb = 'post' | 'put' | 'patch';
 const NEW_VERSION = { ...AUTH, isRepeatable: false };
 
 test.each<[string, Verb, RequestOptions, boolean, number]>([
-  ['what may be done once only', 'post', AUTH, false, 1],
-  ['what may be done once only, of a server that knows it again,', 'post', AUTH, true, 2],
-  ['what does no harm twice', 'post', REPEATABLE, false, 2],
-  ['how something shall be', 'put', AUTH, false, 2],
-  ['how something shall be', 'patch', AUTH, false, 2],
-  ['another version of something', 'patch', NEW_VERSION, false, 1],
-  ['what a queue repeats', 'post', ALWAYS, true, 1],
+  ['a request that must not be repeated', 'post', AUTH, false, 1],
+  ['a request that must not be repeated, to a server that recognises repeats,', 'post', AUTH, true, 2],
+  ['a request that is safe to repeat', 'post', REPEATABLE, false, 2],
+  ['setting a value', 'put', AUTH, false, 2],
+  ['setting a value', 'patch', AUTH, false, 2],
+  ['saving a new version', 'patch', NEW_VERSION, false, 1],
+  ['a queued request', 'post', ALWAYS, true, 1],
 ])('%s (%s %j, remembered: %s) is sent %i times', async (_what, verb, options, keepsAnswers, times) => {
   const asked = await loseLine(keepsAnswers);
   await expect(apiClient[verb](`/${crypto.randomUUID()}`, {}, options)).rejects.toThrow();

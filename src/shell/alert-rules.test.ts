@@ -16,13 +16,18 @@ test.each<[string, AppAlertButton[], AppAlertOptions | undefined, object]>([
     { cancelable: false, closesOnBack: true, dismissTarget: cancel },
   ],
   [
-    'two, made cancelable',
+    'two buttons, made cancelable',
     [plain, other],
     { cancelable: true },
     { closesOnBack: true, dismissTarget: undefined },
   ],
   ['cancel below', [plain, other, cancel], { cancelBelow: true }, { split: true }],
-  ['cancel below without one', [plain, other], { cancelBelow: true }, { split: false, stacked: false }],
+  [
+    'cancel below, without a cancel button',
+    [plain, other],
+    { cancelBelow: true },
+    { split: false, stacked: false },
+  ],
 ])('%s', (_name, buttons, options, expected) => {
   expect(alertRules({ id: 1, title: '', buttons, options })).toMatchObject(expected);
 });

@@ -38,7 +38,7 @@ async function showRealWorld(show: () => void) {
 /** The tabs of a browser lock together, and all show the chats that were unlocked in one of them. */
 export function followOtherTabs(): () => void {
   const follow = () =>
-    takeFromOtherTabs().catch((error) => log('the other tabs were not followed', { error: String(error) }));
+    takeFromOtherTabs().catch((error) => log('following the other tabs failed', { error: String(error) }));
   return stopAll(
     secureItemsChanged((name) => {
       if (name === SecureVaultKeys.appLockChange) void follow();

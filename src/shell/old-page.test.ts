@@ -61,11 +61,15 @@ const EMPTY = '<textarea></textarea>';
 const SEARCH = '<input enterkeyhint="search" value="Игорь">';
 
 test.each([
-  ['a form that somebody has begun does not go with the page', NAME, true],
-  ['nor does it when its last field was emptied again', NAME + EMPTY, true],
-  ['what the app has filled in goes', `${EMPTY}<input id="own" value="Игорь">`, false],
-  ['a search that somebody is at stays', SEARCH, true],
-  ['one that was left goes', SEARCH + EMPTY, false],
+  ['a half-filled form keeps the page', NAME, true],
+  ['a half-filled form keeps the page even if its last field was cleared again', NAME + EMPTY, true],
+  [
+    'a form that the app has filled in does not keep the page',
+    `${EMPTY}<input id="own" value="Игорь">`,
+    false,
+  ],
+  ['a search in progress keeps the page', SEARCH, true],
+  ['an abandoned search does not keep the page', SEARCH + EMPTY, false],
 ])('%s', async (_what, fields, isKept) => {
   page.begin.mockClear();
   useAppAlertStore.setState({ queue: [] });

@@ -41,9 +41,9 @@ const tap = (fields: Partial<NotificationAnswer> = {}): NotificationAnswer => ({
 const REPLY = tap({ action: 'quick_reply', text: 'Да' });
 
 test.each<[string, PendingInvite | null, NotificationAnswer | null, string | null]>([
-  ['an invite comes before all else', INVITE, tap(), null],
-  ['a notification comes before a link', null, tap(), 'from-push'],
-  ['a notification without a chat leaves the link', null, tap({ data: {} }), 'from-link'],
+  ['an invite takes precedence over everything else', INVITE, tap(), null],
+  ['a notification takes precedence over a link', null, tap(), 'from-push'],
+  ['a notification without a chat does not replace the link', null, tap({ data: {} }), 'from-link'],
   ['a link alone opens its chat', null, null, 'from-link'],
   ['a typed reply opens nothing', null, REPLY, null],
 ])('%s', async (_name, invite, answer, chat) => {

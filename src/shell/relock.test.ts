@@ -9,20 +9,40 @@ type Step =
   'leave' | 'call' | 'hang up' | 'come back' | 'sleep' | 'PIN, clock put back' | 'clock put back' | number;
 
 test.each<[string, Step[], boolean]>([
-  ['somebody was away for two minutes', ['leave', 2 * MINUTE, 'come back'], false],
-  ['for three', ['leave', 3 * MINUTE, 'come back'], true],
-  ['he talks on', ['call', 'leave', 10 * MINUTE, 'come back'], false],
-  ['he has talked until now', ['call', 'leave', 10 * MINUTE, 'hang up', MINUTE, 'come back'], false],
-  ['he has talked long ago', ['call', 'leave', MINUTE, 'hang up', 3 * MINUTE, 'come back'], true],
-  ['a call comes in while he is away', ['leave', 3 * MINUTE, 'call', 'come back'], true],
-  ['his clock was ahead', ['PIN, clock put back', 'leave', 3 * MINUTE, 'come back'], true],
-  ['his clock was ahead until now', ['leave', 'PIN, clock put back', 'come back'], true],
-  ['another one comes in', ['call', 'leave', 'hang up', 3 * MINUTE, 'call', 'come back'], true],
-  ['his laptop slept in front of him', [MINUTE, 'sleep', MINUTE], true],
-  ['its browser tells only afterwards that he left', [MINUTE, 'sleep', 'leave', 'come back'], true],
-  ['he only does nothing there', [10 * MINUTE], false],
-  ['his clock is put back before his eyes', [MINUTE, 'clock put back', MINUTE], false],
-  ['he talks as the clock is set', ['call', 'sleep', MINUTE], false],
+  ['the user was away for two minutes', ['leave', 2 * MINUTE, 'come back'], false],
+  ['the user was away for three minutes', ['leave', 3 * MINUTE, 'come back'], true],
+  ['the user is still on a call', ['call', 'leave', 10 * MINUTE, 'come back'], false],
+  [
+    'the user was on a call until a minute ago',
+    ['call', 'leave', 10 * MINUTE, 'hang up', MINUTE, 'come back'],
+    false,
+  ],
+  [
+    'the user was on a call until three minutes ago',
+    ['call', 'leave', MINUTE, 'hang up', 3 * MINUTE, 'come back'],
+    true,
+  ],
+  ['a call comes in while the user is away', ['leave', 3 * MINUTE, 'call', 'come back'], true],
+  [
+    'the clock was set back before the user left',
+    ['PIN, clock put back', 'leave', 3 * MINUTE, 'come back'],
+    true,
+  ],
+  ['the clock was set back while the user was away', ['leave', 'PIN, clock put back', 'come back'], true],
+  [
+    'another call comes in three minutes after the first',
+    ['call', 'leave', 'hang up', 3 * MINUTE, 'call', 'come back'],
+    true,
+  ],
+  ['the laptop slept in front of the user', [MINUTE, 'sleep', MINUTE], true],
+  [
+    'the browser reports only after the sleep that the user left',
+    [MINUTE, 'sleep', 'leave', 'come back'],
+    true,
+  ],
+  ['the user is present but idle', [10 * MINUTE], false],
+  ['the clock is set back in front of the user', [MINUTE, 'clock put back', MINUTE], false],
+  ['the clock is set forward during a call', ['call', 'sleep', MINUTE], false],
 ])('locking after an absence when %s: %j', (_, steps, isLocked) => {
   vi.useFakeTimers();
   useAppLockStore.setState({ pinEnabled: true, locked: false, changedAt: 0 });

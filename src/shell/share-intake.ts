@@ -13,7 +13,7 @@ const log = createDevLogger('share-intake');
 
 /** Accepts content shared by other apps, whoever is signed in. */
 export function listenForShares(): () => void {
-  takeInitialShare().catch((error) => log('what started the app was not read', { error }));
+  takeInitialShare().catch((error) => log('reading what started the app failed', { error }));
   const subscriptions = [
     addShareTextListener((text) => stashPendingShare({ text })),
     addShareMediaListener((items) => {

@@ -55,7 +55,7 @@ const OTHER = { lastMessageSenderId: 'boris', lastPreviewText: 'Другое', l
 type Fields = Partial<LocalConversationRecord>;
 
 test.each<[string, Fields, Fields, Fields]>([
-  ['nothing about the last message keeps what is known', PREVIEW, {}, PREVIEW],
+  ['without a last message, the known one is kept', PREVIEW, {}, PREVIEW],
   [
     'an older message changes only the time',
     PREVIEW,
@@ -63,7 +63,7 @@ test.each<[string, Fields, Fields, Fields]>([
     { ...PREVIEW, lastMessageAt: '2026-03-01T08:00:00.000Z' },
   ],
   [
-    'the same message renews its text',
+    'the same message replaces its text',
     PREVIEW,
     { ...OTHER, lastMessageSequence: '9' },
     { ...PREVIEW, ...OTHER },
@@ -74,25 +74,20 @@ test.each<[string, Fields, Fields, Fields]>([
     { ...OTHER, lastMessageSequence: '10' },
     { ...PREVIEW, ...OTHER, lastMessageSequence: '10' },
   ],
-  ['a missing space keeps the one known', { spaceId: 'space' }, { spaceId: null }, { spaceId: 'space' }],
+  ['without a space, the known one is kept', { spaceId: 'space' }, { spaceId: null }, { spaceId: 'space' }],
   [
-    'a title that could not be opened keeps the older one with its version',
+    'a title that could not be decrypted does not replace the older one or its version',
     { decryptedTitle: 'Команда', decryptedTitleVersion: 3 },
     { decryptedTitle: null, decryptedTitleVersion: 4, metadataVersion: 4 },
     { decryptedTitle: 'Команда', decryptedTitleVersion: 3, metadataVersion: 4 },
   ],
   [
-    'the first creator and time stay',
+    'the first creator and creation time are kept',
     { createdBy: 'anna', createdAt: 'first' },
     { createdBy: '', createdAt: 'second', updatedAt: 'third' },
     { createdBy: 'anna', createdAt: 'first', updatedAt: 'third' },
   ],
-  [
-    'the server takes a mute away',
-    { muted: true, mutedUntil: 'later' },
-    {},
-    { muted: false, mutedUntil: null },
-  ],
+  ['the server removes a mute', { muted: true, mutedUntil: 'later' }, {}, { muted: false, mutedUntil: null }],
 ])('merging: %s', async (_, before, incoming, after) => {
   await upsertLocalConversation(chat(before));
   await upsertLocalConversation(chat(incoming));
@@ -212,13 +207,13 @@ test('no list of chats to keep is too long, and an empty one keeps none', async 
 test.each<[string, () => Promise<void>]>([
   ['a new message', () => touchConversations([{ ...TOUCH, createdAt: '2026-03-05T00:00:00.000Z' }])],
   ['an older last message', () => touchConversations([{ ...TOUCH, createdAt: '2026-03-02T12:00:00.000Z' }])],
-  ['a message of the same moment', () => touchConversations([{ ...TOUCH, createdAt: dayOf(4) }])],
+  ['a message with the same time', () => touchConversations([{ ...TOUCH, createdAt: dayOf(4) }])],
   ['a pin', () => changeLocalConversation('chat-2', { pinned: true })],
-  ['the archive', () => changeLocalConversation('chat-2', { archived: true })],
-  ['the way back from the archive', () => changeLocalConversation('chat-5', { archived: false })],
-  ['the hidden folder', () => changeLocalConversation('chat-2', { secret: true })],
+  ['moving to the archive', () => changeLocalConversation('chat-2', { archived: true })],
+  ['moving out of the archive', () => changeLocalConversation('chat-5', { archived: false })],
+  ['moving to the hidden folder', () => changeLocalConversation('chat-2', { secret: true })],
   ['a deletion', () => deleteLocalConversation('chat-2')],
-  ['a chat that is new here', () => upsertLocalConversation(chat({ conversationId: 'chat-9' }))],
+  ['a chat that is new to this device', () => upsertLocalConversation(chat({ conversationId: 'chat-9' }))],
 ])('reading only the changed chats gives the same list as reading all of them: %s', async (_, change) => {
   for (const day of [1, 2, 3, 4, 5]) {
     const conversationId = `chat-${day}`;

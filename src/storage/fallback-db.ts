@@ -53,7 +53,7 @@ export async function importFallback(db: RawDb, name: string): Promise<void> {
   try {
     await importImage(db, name);
   } catch (error) {
-    log('fallback -> real database import skipped', { error: String(error) });
+    log('importing the fallback database failed', { error: String(error) });
   }
   await takeOverUnsent(db, name);
 }
@@ -69,7 +69,7 @@ async function importImage(db: RawDb, name: string) {
   }
   await image.close().catch(() => {});
   await deleteDatabaseImage(name);
-  log('took over what was kept in an image');
+  log('imported the data kept in an image');
 }
 
 async function isUnused(db: RawDb): Promise<boolean> {
@@ -94,7 +94,7 @@ export async function takeOverUnsent(db: RawDb, name: string): Promise<void> {
       await deleteDatabaseImage(imageName);
     } catch (error) {
       // The image stays, and the next start retries: importing the same data twice is harmless.
-      log('unsent messages of an image not taken over', { imageName, error: String(error) });
+      log('importing unsent messages from an image failed', { imageName, error: String(error) });
     }
   }
 }

@@ -29,7 +29,7 @@ export async function openImage(imageName: string): Promise<RawDb | null> {
   } catch (error) {
     await db?.close().catch(() => {});
     if (!isDatabaseCorruptError(error)) throw error;
-    log('a broken image is removed', { imageName, error: String(error) });
+    log('removing a corrupt image', { imageName, error: String(error) });
     await deleteDatabaseImage(imageName).catch(() => {});
     return null;
   }

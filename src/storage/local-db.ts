@@ -144,7 +144,7 @@ export async function takeOverClosedTabs(): Promise<boolean> {
 async function open(scope: string): Promise<LocalDb> {
   const db = await openPlace(scope);
   await takeOverCopies(db, scope).catch((error) =>
-    log('copies of unsent messages stay where they are', { error: String(error) }),
+    log('importing unsent messages from copies failed, the copies are kept', { error: String(error) }),
   );
   return db;
 }
@@ -154,7 +154,8 @@ async function openPlace(scope: string): Promise<LocalDb> {
   const name = fileNameOf(scope);
   await removals.get(name);
   try {
-    if (!(await isPersistentSqliteSupported())) throw new Error('this browser has no files for it');
+    if (!(await isPersistentSqliteSupported()))
+      throw new Error('this browser cannot store databases in files');
     const isToImport = hasFallback(name);
     const raw = await openFile(name);
     if (await isToImport) await importFallback(raw, name);
@@ -282,7 +283,7 @@ async function beginAnew() {
 }
 
 lostDatabases.listen(() => {
-  beginAnew().catch((error) => log('lost database not replaced', { error: String(error) }));
+  beginAnew().catch((error) => log('replacing the lost database failed', { error: String(error) }));
 });
 
 /** Saves the databases that are kept in memory. */

@@ -33,8 +33,8 @@ afterEach(() => {
 });
 
 test.each([
-  ['answer at once', async () => atOnce, true, '1'],
-  ['answer later', async () => ({ ...atOnce, getSize: async () => 0 }), false, '0'],
+  ['support synchronous access', async () => atOnce, true, '1'],
+  ['support asynchronous access only', async () => ({ ...atOnce, getSize: async () => 0 }), false, '0'],
   ['do not exist', undefined, false, '0'],
   ['are forbidden', refuse('SecurityError'), false, '0'],
   ['are held by another tab', refuse('NoModificationAllowedError'), true, undefined],

@@ -139,7 +139,9 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     readFailed = false;
     set({ isRead: true, pinEnabled, biometricEnabled: pinEnabled && biometricEnabled, locked });
     if (isStart && realHash && !realHash.userId)
-      await nameOwner(realHash).catch((error) => log('the PIN has no owner yet', { error: String(error) }));
+      await nameOwner(realHash).catch((error) =>
+        log('storing the owner of the PIN failed', { error: String(error) }),
+      );
   }
 
   async function nameOwner(pin: PinHash) {
@@ -151,7 +153,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
   function change(to: { locked: boolean; decoyMode: boolean }) {
     const made = { ...to, changedAt: Math.max(Date.now(), get().changedAt + 1) };
     set(made);
-    setAppLockChange(made).catch((error) => log('the change was not stored', { error: String(error) }));
+    setAppLockChange(made).catch((error) => log('storing the lock state failed', { error: String(error) }));
   }
 
   /** Covers the app until the lock can be read: an unreadable lock must not count as unlocked. */
@@ -171,7 +173,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
   // A PIN set or removed in another tab applies here from the next time the user leaves the app.
   secureItemsChanged((name) => {
     if (name !== SecureVaultKeys.appLockPinHash || !get().isRead) return;
-    readVault(false).catch((error) => log('the changed lock was not read', { error: String(error) }));
+    readVault(false).catch((error) => log('reading the changed lock failed', { error: String(error) }));
   });
 
   return {
@@ -241,7 +243,9 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
         getAppLockBiometricEnabled(),
         secureVault.getItem(waitingLockOf(userId)),
       ]);
-      const read = await reading.catch((error) => log('the lock stays', { error: String(error) }));
+      const read = await reading.catch((error) =>
+        log('reading the lock failed, it stays unchanged', { error: String(error) }),
+      );
       if (!read) return;
       const [pin, decoyPin, biometricEnabled, waiting] = read;
       const owner = ownerOf(pin, userId);

@@ -58,7 +58,7 @@ describe('a playlist is offered', () => {
     ['while nothing plays', null, 'chat', songs('x'), true],
     ['while a voice message plays', session('a', true), 'chat', songs('x'), true],
     ['by another chat without the song that plays', session('a'), 'chat', songs('x'), false],
-    ['by another chat that has the song, too', session('a'), 'chat', songs('a', 'x'), false],
+    ['by another chat that also has the song', session('a'), 'chat', songs('a', 'x'), false],
     ['by its own chat, without the song that plays', session('a'), 'own', songs('x'), false],
     ['by its own chat, with one more song', session('a'), 'own', songs('a', 'b', 'c'), true],
     ['with a song that the old one lacks', session('x'), 'chat', songs('x'), true],
@@ -101,8 +101,8 @@ test('the next sound in the chat may start automatically for 30 seconds', () => 
 });
 
 test.each([
-  ['only what has played', 3, 14],
-  ['it all', 13.6, 13.6],
+  ['only part of it', 3, 14],
+  ['all of it', 13.6, 13.6],
 ])('a voice message of 14 s shows its full duration while the player knows %s', (_, told, duration) => {
   player().startSession({ ...session('a', true), durationSeconds: 14 });
   player().publishStatus({ isPlaying: true, currentTime: 3, duration: told });

@@ -27,9 +27,15 @@ beforeEach(() => {
 });
 
 test.each([
-  { name: 'stands in time', answer: () => after(2900), id: 'new', waits: 2900, removed: 0 },
-  { name: 'stands too late and goes again', answer: () => after(9000), id: null, waits: 3000, removed: 1 },
-  { name: 'is refused', answer: () => Promise.reject(new Error('403')), id: null, waits: 0, removed: 0 },
+  { name: 'is ready in time', answer: () => after(2900), id: 'new', waits: 2900, removed: 0 },
+  {
+    name: 'is ready too late and gets removed',
+    answer: () => after(9000),
+    id: null,
+    waits: 3000,
+    removed: 1,
+  },
+  { name: 'is rejected', answer: () => Promise.reject(new Error('403')), id: null, waits: 0, removed: 0 },
 ])('a thread for a message $name', async ({ answer, id, waits, removed }) => {
   api.createBotThread.mockImplementation(answer);
   const start = Date.now();

@@ -129,7 +129,7 @@ export const useCallsStore = createAccountStore<CallsState>(
     }
 
     async function hideNotices(callId?: string) {
-      await hideCallNotices(callId).catch((error) => log('notices not hidden', { error }));
+      await hideCallNotices(callId).catch((error) => log('hiding call notices failed', { error }));
       await get().refreshMissedBadge();
     }
 
@@ -142,7 +142,7 @@ export const useCallsStore = createAccountStore<CallsState>(
         badgeTurn += 1;
         set({ missedBadgeCount: 0 });
       } catch (error) {
-        log('missed calls not forgotten', { error });
+        log('resetting the missed calls failed', { error });
       }
     }
 
@@ -203,7 +203,7 @@ export const useCallsStore = createAccountStore<CallsState>(
         if (isDecoyMode()) return;
         changes += 1;
         set(({ calls }) => ({ calls: [record, ...calls.filter(({ callId }) => callId !== record.callId)] }));
-        await upsertLocalCalls([record]).catch((error) => log('call not stored', { error }));
+        await upsertLocalCalls([record]).catch((error) => log('storing a call failed', { error }));
         await get().refreshMissedBadge();
       },
 
@@ -248,7 +248,7 @@ export const useCallsStore = createAccountStore<CallsState>(
           const missedBadgeCount = await countMissedCallsSince(seenAt);
           if (turn === badgeTurn) set({ missedBadgeCount });
         } catch (error) {
-          log('missed calls not counted', { error });
+          log('counting the missed calls failed', { error });
         }
       },
     };

@@ -147,7 +147,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
         }
       } catch (error) {
         if (error instanceof LateAnswerError) return;
-        log('contact not sealed anew', { id, error });
+        log('encrypting a contact again failed', { id, error });
       }
     }
   }
@@ -162,7 +162,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       await changeSecret(photoSecret, id, customPhotoUri);
     } catch (error) {
       uploadedPhotos.delete(id);
-      log('photo of the device not uploaded', { id, error });
+      log('uploading a photo from this device failed', { id, error });
     }
   }
 

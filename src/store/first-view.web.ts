@@ -59,7 +59,7 @@ type FirstView = ReturnType<typeof read>;
 const stored = getItem(NAME)
   .then((text): FirstView | null => text && JSON.parse(text))
   .catch((error: unknown) => {
-    log('not read', { error });
+    log('reading the first view failed', { error });
     return null; // the database has everything
   });
 
@@ -99,7 +99,7 @@ function follow() {
   const { conversations, isLoadingInitial } = useConversationListStore.getState();
   if (isLoadingInitial || !useSpacesStore.getState().isLoaded) return;
   const keeping = worldKeeping();
-  const failed = (error: unknown) => log('not kept', { error });
+  const failed = (error: unknown) => log('storing the first view failed', { error });
   // A hidden or deleted chat must not reappear, not even for a moment.
   const isGone = keeping.chatIds.some((id) => !conversations.some((chat) => chat.conversationId === id));
   if (isGone) keep().catch(failed);

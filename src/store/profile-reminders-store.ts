@@ -22,7 +22,7 @@ interface ProfileRemindersState {
 export const useProfileRemindersStore = createAccountStore<ProfileRemindersState>((set) => {
   const dismiss = (change: Partial<Dismissals>, save: () => Promise<void>) => {
     set(({ dismissed }) => ({ dismissed: dismissed && { ...dismissed, ...change } }));
-    save().catch((error) => log('not saved', { error })); // the card reappears at the next start, which does no harm
+    save().catch((error) => log('saving the reminders failed', { error })); // the card reappears at the next start, which does no harm
   };
   return {
     dismissed: null,
@@ -30,7 +30,7 @@ export const useProfileRemindersStore = createAccountStore<ProfileRemindersState
       try {
         set({ dismissed: await forThisAccount(getProfileReminderDismissals()) });
       } catch (error) {
-        log('not read', { error }); // better no card than one that was dismissed
+        log('reading the reminders failed', { error }); // better no card than one that was dismissed
       }
     },
     dismissBirthday: () => dismiss({ birthdayReminderDismissed: true }, setBirthdayReminderDismissed),

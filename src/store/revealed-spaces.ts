@@ -64,5 +64,5 @@ async function remove(withheld: Set<string>): Promise<void> {
   const chats = await findChatsOutside(kept);
   await deleteVanishedChats(chats.conversationIds, kept);
   await deleteLocalSpacesNotIn(kept);
-  deleteTraces(chats).catch((error) => log('files of revealed spaces not removed', { error })); // the storage limit removes them later
+  deleteTraces(chats).catch((error) => log('removing files of revealed spaces failed', { error })); // the storage limit removes them later
 }

@@ -175,7 +175,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           const lists = Object.entries(get().byConversation).map(([id, rows]) => [id, rows.length]);
           set({ countByConversation: { ...counts, ...Object.fromEntries(lists) } });
         } catch (error) {
-          log('no summary', { error: String(error) });
+          log('loading the counts failed', { error: String(error) });
         }
       },
 
@@ -194,7 +194,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
             conversationId,
           );
         } catch (error) {
-          log('no list', { conversationId, error: String(error) });
+          log('loading a list failed', { conversationId, error: String(error) });
         }
         set((state) =>
           state.loadingConversationId === conversationId ? { loadingConversationId: null } : state,
@@ -252,7 +252,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           // page reloaded.
           if (!get().byConversation[conversationId]) await get().loadForConversation(conversationId);
           const rows = get().byConversation[conversationId];
-          if (!rows) throw new Error('no list');
+          if (!rows) throw new Error('the scheduled messages are not loaded');
           const before = rows.find((row) => row.id === id);
           await sealAndPost(conversationId, async () => {
             const sealed = await seal(context, editedContent(before?.renderText, text, []));
@@ -330,7 +330,7 @@ onServerEvent('scheduled_message.sent', (event) => {
   const caption = rows?.find((row) => row.id === event.scheduledMessageId)?.renderText;
   scheduled().applyServerEvent({ type: 'sent', ...event });
   void notifyScheduledSentInApp(event, caption).catch((error) =>
-    log('the notice was not shown', { error: String(error) }),
+    log('showing the notice failed', { error: String(error) }),
   );
 });
 onChannelEvent('connected', () => {

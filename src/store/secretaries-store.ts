@@ -90,7 +90,7 @@ async function openHistoryToNewOnes(before: Choice, after: Choice) {
     if (!botUserId || botUserId === answering(before)) continue;
     if (!isStillHere()) return;
     await sealRecentHistoryToBot(chat.conversationId, botUserId).catch((error) =>
-      log('sealing history to the assistant failed (non-fatal)', {
+      log('encrypting the history for the assistant failed (non-fatal)', {
         conversationId: chat.conversationId,
         error: String(error),
       }),

@@ -44,21 +44,21 @@ test.each([
 const BLUE = { color: '#0000ff', color2: null };
 
 test.each([
-  ['a damaged text', '{', PATTERN_1],
+  ['invalid JSON', '{', PATTERN_1],
   ['a pattern that does not exist', { choice: { kind: 'pattern', id: 3 }, photo: 'a.jpg' }, PATTERN_1],
   ['a pattern id as text', { choice: { kind: 'pattern', id: '1' }, photo: 'a.jpg' }, PATTERN_1],
   [
-    'a photo, drawn from the remembered address',
+    'a photo, displayed from the remembered address',
     { choice: { kind: 'photo', uri: 'old.jpg' }, photo: 'new.jpg', color: BLUE },
     { choice: { kind: 'photo', uri: 'new.jpg' }, photo: 'new.jpg', color: BLUE },
   ],
   ['a photo without an address', { choice: { kind: 'photo', uri: 'old.jpg' }, photo: '' }, PATTERN_1],
   [
-    'a colour whose second one is none',
+    'a colour with an invalid second colour',
     { choice: { kind: 'color' }, color: { color: '#0000ff', color2: 'red' } },
     { choice: { kind: 'color', ...BLUE }, photo: null, color: BLUE },
   ],
-  ['a colour of five digits', { choice: { kind: 'color' }, color: { color: '#0000f' } }, PATTERN_1],
+  ['a colour with five digits', { choice: { kind: 'color' }, color: { color: '#0000f' } }, PATTERN_1],
 ])('a stored wallpaper: %s', async (_case, stored, expected) => {
   const text = typeof stored === 'string' ? stored : JSON.stringify(stored);
   const { store } = await openStore({ chat_wallpaper_light: text });

@@ -33,10 +33,14 @@ afterEach(() => {
 
 test.each([
   ['a text', DONE, { status: 'done', text: 'Уже иду.' }],
-  ['a text under another key', { ...DONE, textCiphertext: sealed(new Uint8Array(32)) }, { status: 'failed' }],
-  ['less than a text', { ...DONE, textCiphertext: 'AAAA' }, { status: 'failed' }],
+  [
+    'a text encrypted with another key',
+    { ...DONE, textCiphertext: sealed(new Uint8Array(32)) },
+    { status: 'failed' },
+  ],
+  ['a truncated text', { ...DONE, textCiphertext: 'AAAA' }, { status: 'failed' }],
   ['no text', { ...DONE, textCiphertext: undefined }, { status: 'failed' }],
-  ['some other word', { ...PENDING, status: 'silence' }, { status: 'failed' }],
+  ['an unknown status', { ...PENDING, status: 'silence' }, { status: 'failed' }],
 ])('the server responds with %s', async (_, answer, expected) => {
   vi.mocked(requestTranscription).mockResolvedValue(answer);
   await request();

@@ -33,7 +33,7 @@ async function sendTyped(response: NotificationResponse): Promise<void> {
   try {
     if (await hydrateSessionForHeadless()) await handleQuickReply(response);
   } catch (error) {
-    log('the reply was not taken', { error: String(error) });
+    log('handling a typed reply failed', { error: String(error) });
   }
 }
 

@@ -55,7 +55,7 @@ async function runReadTask(data: TaskData): Promise<void> {
   if (!readId || !conversationId) return;
   try {
     if (!(await hydrateSessionForHeadless())) {
-      log('no session for a read');
+      log('not signed in, the chat is not marked read');
     } else if (messageId) {
       await markConversationReadFromNotification(conversationId, messageId).catch((error) =>
         log('marking a chat read failed', { error: String(error) }),

@@ -200,7 +200,7 @@ export async function handleQuickReply(response: NotificationResponse): Promise<
     text,
     replyToMessageId: typeof messageId === 'string' ? messageId : null,
   }).catch((error) => {
-    log('taking a reply failed', { error: String(error) });
+    log('handling a reply failed', { error: String(error) });
     return 'failed';
   });
   if (outcome === 'failed') await notifyQuickReplyFailed(conversationId, text);

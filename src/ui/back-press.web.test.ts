@@ -54,7 +54,7 @@ function press(key: string, shiftKey = false) {
 
 test.each([
   ['Escape', () => press('Escape')],
-  ["a phone's way back", pressBack],
+  ['the back button of a phone', pressBack],
 ])('%s closes the topmost layer, and only that', (_way, goBack) => {
   const page = layer('page');
   show(page);

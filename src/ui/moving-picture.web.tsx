@@ -100,7 +100,7 @@ async function drawStill(source: string): Promise<string> {
   canvas.getContext('2d')?.drawImage(frame, 0, 0);
   frame.close();
   const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/webp', 0.9));
-  if (!picture) throw new Error(`${source}: no first frame`);
+  if (!picture) throw new Error(`${source}: the first frame could not be encoded`);
 
   const image = new Image();
   image.src = URL.createObjectURL(picture);

@@ -33,9 +33,9 @@ test('the browser asks before leaving while a form is half filled', () => {
 });
 
 test.each([
-  ['the way back asks', 'GO_BACK', 'me', true, true],
-  ['chats that hide again wait for nobody', 'POP_TO', 'me', false, false],
-  ['nor does the end of the session', 'REPLACE', null, true, false],
+  ['going back asks for confirmation', 'GO_BACK', 'me', true, true],
+  ['hiding the hidden chats does not ask', 'POP_TO', 'me', false, false],
+  ['signing out does not ask', 'REPLACE', null, true, false],
 ])('leaving a half-filled form: %s', (_, type, userId, revealed, asks) => {
   setOwnUserId(userId);
   useAppAlertStore.setState({ queue: [] });

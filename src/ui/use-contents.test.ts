@@ -32,8 +32,8 @@ beforeEach(async () => {
 });
 
 test.each([
-  ['the line is back', () => setOnlineForTest(true)],
-  ['the user asks', () => page.missing.onRetry()],
+  ['the device is back online', () => setOnlineForTest(true)],
+  ['the user taps retry', () => page.missing.onRetry()],
 ])('a page that failed to load tries again when %s', async (_, again) => {
   await act(async () => again());
   await answer('there');

@@ -11,8 +11,8 @@ test('the browser’s menu does not open after a long press that was handled', (
 });
 
 test.each([
-  ['a mouse that was held lifts no finger, and its next press has the menu of the browser', true, false],
-  ['another finger ends no long press', false, true],
+  ['after a long press with a mouse, the next press opens the browser’s menu', true, false],
+  ['a second finger does not end a long press', false, true],
 ])('%s', (_, isPrimary, isRefused) => {
   endPressWithoutClick();
   window.dispatchEvent(Object.assign(new Event('pointerdown'), { isPrimary }));

@@ -61,7 +61,7 @@ export async function ask(user: ApiUser, line: string, body?: object): Promise<J
 export async function signIn(server: TestServer, person?: Person, { device = true } = {}) {
   const who = person ?? (await server.createAccount());
   const login = await request(server, 'POST', '/auth/login', { email: who.email, password: who.password });
-  if (login.status !== 200) throw new Error(`signing in: ${login.status} ${JSON.stringify(login.body)}`);
+  if (login.status !== 200) throw new Error(`sign-in failed: ${login.status} ${JSON.stringify(login.body)}`);
   let { accessToken, refreshToken } = login.body;
   let deviceId = '';
   let socket: Socket | undefined;

@@ -91,7 +91,7 @@ const talks = () => useConversationListStore.getState().conversations.filter(({ 
 
 /** Picks one of many, more often an early one. */
 function pick<T>(list: T[], share: number): T {
-  if (list.length === 0) throw new Error('There is none');
+  if (list.length === 0) throw new Error('The list to pick from is empty');
   return list[Math.floor(share * share * list.length)]!;
 }
 
@@ -144,7 +144,7 @@ const app = {
     for (;;) {
       const result = await condition();
       if (result) return result;
-      if (Date.now() > deadline) throw new Error(`Nothing came of: ${condition}`);
+      if (Date.now() > deadline) throw new Error(`Timed out waiting for: ${condition}`);
       await new Promise((resolve) => setTimeout(resolve, 20));
     }
   },

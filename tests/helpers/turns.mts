@@ -36,7 +36,7 @@ async function answerAfter({ name, end }: Turn, upper: string, answer: unknown) 
   // Only logged, because a long turn may have made the request without waiting. A test of one that does wait
   // fails anyway.
   const tell = () =>
-    console.error(`${name} still has its turn. Does it wait for ${upper}, not below it in ${PAGE}?`);
+    console.error(`${name} is still busy. Does it wait for ${upper}, which is not below it in ${PAGE}?`);
   const timer = setTimeout(tell, PATIENCE_MS / 2); // before the test times out
   await end.promise;
   clearTimeout(timer);
@@ -60,7 +60,7 @@ export function watchTurns() {
       watched = watched
         .replace(`const ${name} = createKeyedQueue()`, `const ${around('createKeyedQueue()')}`)
         .replace(new RegExp(`^.*function ${name}\\b`, 'm'), `${around(name)}; $&`);
-      if (watched === before) throw new Error(`${PAGE}: ${file} has no turn ${name}`);
+      if (watched === before) throw new Error(`${PAGE}: ${file} has no queue ${name}`);
     }
     if (watched === code) return null;
     return { code: `import { watch } from ${JSON.stringify(import.meta.filename)}; ${watched}`, map: null };

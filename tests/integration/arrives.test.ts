@@ -150,7 +150,7 @@ test('a device that was away does not restore a chat deleted for both', async ()
 
 test.each([
   [
-    'deleted for both, and has begun anew',
+    'deleted for both sides and started again',
     async ({ conversationId }: ConversationContext) => {
       const { anna, withBoris } = people;
       await anna.client.run(
@@ -196,8 +196,8 @@ const refusePrefs = (chatId: string) =>
   switches({ failNext: { count: 1000, status: 503, path: `/conversations/${chatId}/prefs` } });
 
 test.each([
-  ['while the wish waits', false],
-  ['while the wish is on its way', true],
+  ['while the request to hide it is queued', false],
+  ['while the request to hide it is in flight', true],
 ])('a hidden chat comes back if a message arrives there %s', async (_, isHeld) => {
   const { anna, boris, server, withBoris, withAnna } = people;
   const { conversationId } = withBoris;
@@ -363,10 +363,10 @@ test('photos added and deleted on one device stay that way when another device h
 });
 
 test.each([
-  ['ticks stand beside those of another device', '☑ хлеб\n☐ соль', '☐ хлеб\n☑ соль', '☑ хлеб\n☑ соль'],
-  ['ticks go into newer words', '☑ хлеб\n☐ соль', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль\n☐ чай'],
-  ['words keep newer ticks', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль', '☑ хлеб\n☐ соль\n☐ чай'],
-  ['words give way to newer ones', 'хлеб и соль', 'хлеб, соль и спички', 'хлеб, соль и спички'],
+  ['ticks are combined with those of another device', '☑ хлеб\n☐ соль', '☐ хлеб\n☑ соль', '☑ хлеб\n☑ соль'],
+  ['ticks are applied to a newer text', '☑ хлеб\n☐ соль', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль\n☐ чай'],
+  ['a changed text keeps newer ticks', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль', '☑ хлеб\n☐ соль\n☐ чай'],
+  ['a changed text gives way to a newer one', 'хлеб и соль', 'хлеб, соль и спички', 'хлеб, соль и спички'],
 ])('in a pending edit, %s', async (_what, late, newer, wanted) => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);

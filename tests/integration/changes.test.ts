@@ -177,7 +177,7 @@ test('a page that is older than a pending edit does not overwrite the new text',
 });
 
 test.each([
-  ['while it is on its way', true],
+  ['while it is being sent', true],
   ['as soon as its record has left the outbox', false],
 ])('a message taken back %s is deleted once when it arrives', async (_when, isHeld) => {
   const { anna, boris, server, withAnna, withBoris } = people;

@@ -50,8 +50,8 @@ test('the next device can read a chat, even if the last one was lost soon after 
 });
 
 test.each([
-  ['as soon as somebody who has its key is back', []],
-  ['when it is opened again, if that person hides to be online', ['presence.online']],
+  ['as soon as a member with its key is back online', []],
+  ['when it is opened again, if that member hides their online status', ['presence.online']],
 ])('a chat whose key was lost can be read %s', async (_, muteEvents) => {
   const { anna, boris, withAnna, withBoris } = people;
   await switches({ missing: ['/account-keys/chat-keys'], muteEvents });

@@ -29,7 +29,7 @@ type Step = (app: AppAccess, on: typeof ids) => unknown;
 
 test.each<[string, Step, Step, unknown]>([
   [
-    'the own name',
+    'the name of the user',
     ({ session }) => session().updateDisplayName('Аня'),
     ({ session }) => session().user?.displayName,
     'Аня',
@@ -80,13 +80,13 @@ test.each<[string, Step, Step, unknown]>([
     'Боря',
   ],
   [
-    'the last contact gone',
+    'the last contact removed',
     ({ contacts }, { boris }) => contacts().remove(boris),
     ({ contacts }) => contacts().contacts.length,
     0,
   ],
   [
-    'somebody blocked',
+    'a blocked user',
     ({ blocked }, { boris }) => blocked().block({ id: boris }),
     ({ blocked }, { boris }) => blocked().ids.has(boris),
     true,

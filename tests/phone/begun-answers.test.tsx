@@ -30,7 +30,7 @@ const show = (Viewer: () => ReactNode) =>
 
 test.each([
   [
-    'a picture',
+    'an image',
     ImageViewerModal,
     () => useImageViewerStore.getState().open([{ ...FILE, mime: 'image/jpeg' }], 0, [ACTIONS]),
   ],

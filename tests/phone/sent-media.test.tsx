@@ -90,8 +90,8 @@ test('a photo in a format that only the phone can read is opened for editing as 
 });
 
 test.each<[string, Film | null, boolean]>([
-  ['as long, with its sound', [59.4, true], true],
-  ['without its sound', [60, false], false],
+  ['full length, with sound', [59.4, true], true],
+  ['without sound', [60, false], false],
   ['cut short', [57, true], false],
   ['broken', null, false],
 ])('a compressed video is only sent if it is complete: %s', async (_, film, isSent) => {

@@ -14,9 +14,9 @@ beforeEach(() => {
 });
 
 test.each<[string, Partial<PendingOutgoingMessage> | null, boolean]>([
-  ['nothing waits', null, false],
-  ['a message is on its way', { sendStatus: 'pending' }, true],
-  ['a refused one would not leave anyway', { sendStatus: 'failed' }, false],
+  ['no unsent messages', null, false],
+  ['a message is pending', { sendStatus: 'pending' }, true],
+  ['a rejected message would not be sent anyway', { sendStatus: 'failed' }, false],
 ])('the sign-out dialog warns about unsent messages: %s', async (_, message, isTold) => {
   if (message) await upsertPendingOutgoing(unsent('a', message));
   await Promise.all([confirmSignOut(), confirmSignOut()]);

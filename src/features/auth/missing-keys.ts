@@ -28,6 +28,6 @@ export async function tellMissingKeys() {
     await forThisAccount(new Promise((resolve) => setTimeout(resolve, HANDOVER_MS)));
     if (await forThisAccount(isAccountKeyElsewhere())) tellKeysAreElsewhere('Нет ключей шифрования');
   } catch (error) {
-    log('it is not known where the keys are', { error: String(error) }); // the security page reports it, too
+    log('checking for missing keys failed', { error: String(error) }); // the security page reports it, too
   }
 }

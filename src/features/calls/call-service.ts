@@ -75,7 +75,7 @@ const passOn =
   (event: Parameters<Engine['callEvents'][Name]>[0]) => {
     fetchEngine()
       .then(({ callEvents }) => (callEvents[name] as (value: typeof event) => void)(event))
-      .catch((error) => log('no script for calls', { error: String(error) }));
+      .catch((error) => log('loading the call engine failed', { error: String(error) }));
   };
 setCallEventHandlers({ onIncoming: passOn('onIncoming'), onEnded: passOn('onEnded') });
 

@@ -33,7 +33,7 @@ test('a moved answer keeps its image, and an answer without text is dropped with
 });
 
 test.each([
-  ['a question of spaces', '  ', ['Да', 'Нет']],
+  ['a blank question', '  ', ['Да', 'Нет']],
   ['one answer', 'Идём?', ['Да', ' ']],
 ])('%s is not enough for a poll', (_what, question, texts) => {
   expect(

@@ -64,14 +64,14 @@ const LEFT = 'DELETE /conversations/c/members/me';
 test.each([
   ['a person', { participantUsername: 'anna_k' }, 'Также удалить для anna_k', false, [CLEARED, 'hidden']],
   [
-    'a person, for both',
+    'a person, for both sides',
     { participantDisplayName: 'Анна' },
     'Также удалить для Анна',
     true,
     ['POST /conversations/c/delete-for-all', 'hidden'],
   ],
   [
-    'a bot that is blocked, too',
+    'a bot, which is also blocked,',
     { participantIsBot: true },
     'Заблокировать бота',
     true,
@@ -153,9 +153,9 @@ test('a contact is removed only after confirmation', async () => {
 });
 
 test.each([
-  ['chosen on another device', true, {}, null],
-  ['chosen nowhere', true, null, 'Скрытые чаты'],
-  ['not known for want of a line', false, null, 'Ошибка'],
+  ['set on another device', true, {}, null],
+  ['not set', true, null, 'Скрытые чаты'],
+  ['unknown because the device is offline', false, null, 'Ошибка'],
 ])('hiding a chat when the phrase is %s', async (_, isCertain, verifier, question) => {
   const hidden: string[] = [];
   useConversationListStore.setState({ setSecret: async (id) => void hidden.push(id) });

@@ -193,7 +193,7 @@ export const ChatViewContext = createContext<ChatView | null>(null);
 
 export function useChatView(): ChatView {
   const view = use(ChatViewContext);
-  if (!view) throw new Error('only for parts of a shown chat');
+  if (!view) throw new Error('useChatView is only available inside a chat');
   return view;
 }
 

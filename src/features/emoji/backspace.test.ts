@@ -14,12 +14,12 @@ test.each([
   ['the last two of three flag letters', '🇷', '🇺🇺'],
   ['a family', 'x', ['👨', '👩', '👧'].join(JOINER)],
   ['a burning heart', '', ['\u2764\ufe0f', '🔥'].join(JOINER)],
-  ['a programmer with her skin', '', ['👩🏽', '💻'].join(JOINER)],
+  ['a programmer with a skin tone', '', ['👩🏽', '💻'].join(JOINER)],
   ['a pirate flag', '', ['🏴', '\u2620\ufe0f'].join(JOINER)],
   ['a letter that an emoji is joined to', '', ['a', '👍'].join(JOINER)],
   ['an emoji after a joiner that joins nothing', JOINER, '👍'],
   ['a joiner at the end', 'a', JOINER],
-  ['half an emoji', 'a', '\udc4d'],
+  ['half a surrogate pair', 'a', '\udc4d'],
   ['nothing', '', ''],
 ])('one backspace deletes %s', (_, kept, erased) => {
   const text = kept + erased;

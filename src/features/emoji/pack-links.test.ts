@@ -8,13 +8,13 @@ const WWW = SITE.replace('://', '://www.');
 
 test.each([
   ['as it is shared', stickerPackLink(ID), ID],
-  ['with www and a slash at the end', `${WWW}/getstickers/${ID}/`, ID],
+  ['with www and a trailing slash', `${WWW}/getstickers/${ID}/`, ID],
   ['in capitals', `${SITE}/getstickers/${ID}`.toUpperCase(), ID.toUpperCase()],
   ['with a query', `${SITE}/getstickers/${ID}?from=chat`, undefined],
   ['with a shorter id', `${SITE}/getstickers/${ID.slice(1)}`, undefined],
   ['with a longer id', `${SITE}/getstickers/${ID}0`, undefined],
-  ['of another subdomain', `${SITE.replace('://', '://evil.')}/getstickers/${ID}`, undefined],
-  ['of another site', `https://elsewhere.example/getstickers/${ID}`, undefined],
+  ['to another subdomain', `${SITE.replace('://', '://evil.')}/getstickers/${ID}`, undefined],
+  ['to another site', `https://elsewhere.example/getstickers/${ID}`, undefined],
 ])('pack id in a link %s', (_, link, id) => {
   expect(STICKER_PACK_LINK_PATTERN.exec(link)?.[1]).toBe(id);
 });

@@ -23,7 +23,7 @@ export function readAudioTags(cacheKey: string, uri: string): Promise<AudioTags 
   const found =
     known.get(cacheKey) ??
     readTags(uri).catch((error) => {
-      log('tags not read', { error: String(error) });
+      log('reading the tags failed', { error: String(error) });
       return null;
     });
   known.set(cacheKey, found);
@@ -64,7 +64,7 @@ async function smallCover(cover: string): Promise<string | null> {
     const uri = await fileUri(path);
     return uri && (await encodePictureAsText(uri, SENT_COVER));
   } catch (error) {
-    log('cover not made', { error: String(error) });
+    log('making the cover failed', { error: String(error) });
     return null; // the song is sent without it
   } finally {
     await deleteFile(path).catch(() => {}); // the system clears its cache

@@ -34,15 +34,19 @@ const utf8 = (text: string) => [3, ...letters(text)];
 const NOTHING = { title: null, artist: null, cover: null };
 
 test.each<[string, number[], string]>([
-  ['Cyrillic without a word about it', [0, 0xcc, 0xee, 0xf1, 0xf2, 0x20, 0xb9, 0x31], 'Мост №1'],
-  ['one such letter, which could be a French one', [0, 0xe9], 'й'],
-  ['signs of western Europe', [0, 0x31, 0xb0], '1°'],
-  ['UTF-16 that begins with its order', [1, 0xfe, 0xff, 0x04, 0x1c, 0, 0], 'М'],
-  ['UTF-16 of the other order', [1, 0xff, 0xfe, 0x1c, 0x04], 'М'],
-  ['UTF-16 that says nothing', [1, 0x1c, 0x04, 0x20], 'М'],
-  ['UTF-16 without a mark', [2, 0x04, 0x1c], 'М'],
-  ['UTF-8 with a mark, spaces and zeros', [3, 0xef, 0xbb, 0xbf, ...letters(' Мост 🌉 '), 0, 0], 'Мост 🌉'],
-  ['an emoji in two halves', [3, 0xed, 0xa0, 0xbc, 0xed, 0xbc, 0x89], '🌉'],
+  ['undeclared Cyrillic', [0, 0xcc, 0xee, 0xf1, 0xf2, 0x20, 0xb9, 0x31], 'Мост №1'],
+  ['one undeclared Cyrillic letter, which could be French', [0, 0xe9], 'й'],
+  ['Western European characters', [0, 0x31, 0xb0], '1°'],
+  ['big-endian UTF-16 with a byte order mark', [1, 0xfe, 0xff, 0x04, 0x1c, 0, 0], 'М'],
+  ['little-endian UTF-16 with a byte order mark', [1, 0xff, 0xfe, 0x1c, 0x04], 'М'],
+  ['UTF-16 whose byte order mark is missing', [1, 0x1c, 0x04, 0x20], 'М'],
+  ['UTF-16 that needs no byte order mark', [2, 0x04, 0x1c], 'М'],
+  [
+    'UTF-8 with a byte order mark, spaces and zeros',
+    [3, 0xef, 0xbb, 0xbf, ...letters(' Мост 🌉 '), 0, 0],
+    'Мост 🌉',
+  ],
+  ['an emoji as two encoded surrogates', [3, 0xed, 0xa0, 0xbc, 0xed, 0xbc, 0x89], '🌉'],
 ])('a title in %s', (_, data, title) => {
   expect(parseId3(tag(3, [['TIT2', data]]))?.title).toBe(title);
 });
@@ -62,22 +66,22 @@ test.each<[string, Uint8Array, object | null]>([
     { title: 'Мост', artist: 'Эхо', cover: asUrl('png') },
   ],
   [
-    'an extension whose size leaves itself out',
+    'an extended header whose size excludes itself',
     tag(3, [['TIT2', utf8('Мост')]], [...plain(6, 4), ...Array(6).fill(0)]),
     { ...NOTHING, title: 'Мост' },
   ],
   [
-    'an extension whose size counts itself',
+    'an extended header whose size includes itself',
     tag(4, [['TIT2', utf8('Мост')]], [...spaced(6), 1, 0]),
     { ...NOTHING, title: 'Мост' },
   ],
   [
-    'a picture described in UTF-16',
+    'a cover described in UTF-16',
     tag(4, [['APIC', [1, ...letters('image/png'), 0, 3, 0xff, 0xfe, 0x00, 0x04, 0, 0, ...PICTURE]]]),
     { ...NOTHING, cover: asUrl('png') },
   ],
   [
-    'a picture too large before a small one',
+    'an oversized cover before a small one',
     tag(3, [
       ['APIC', new Uint8Array(1_572_865)],
       ['APIC', jpeg],
@@ -85,7 +89,7 @@ test.each<[string, Uint8Array, object | null]>([
     { ...NOTHING, cover: asUrl('jpeg') },
   ],
   [
-    'a picture of too many pixels',
+    'a cover with too many pixels',
     tag(3, [
       ['TIT2', utf8('Мост')],
       ['APIC', [0, ...letters('image/jpeg'), 0, 3, 0, ...plainWebp(16_384)]],
@@ -101,7 +105,7 @@ test.each<[string, Uint8Array, object | null]>([
     { ...NOTHING, title: 'Мост' },
   ],
   [
-    'what stands before the damage',
+    'the frames before a damaged one',
     tag(3, [
       ['TIT2', utf8('Мост')],
       ['APIC', [0, 1]],
@@ -110,15 +114,15 @@ test.each<[string, Uint8Array, object | null]>([
     { ...NOTHING, title: 'Мост' },
   ],
   [
-    'a tag that ends too early',
+    'a truncated tag',
     tag(3, [
       ['TPE1', utf8('Эхо')],
       ['TIT2', utf8('Мост')],
     ]).slice(0, -1),
     { ...NOTHING, artist: 'Эхо' },
   ],
-  ['a version to come', tag(5, [['TIT2', utf8('Мост')]]), null],
-  ['a sound without a tag', Uint8Array.from([0xff, 0xfb, ...Array(20).fill(0)]), null],
+  ['a future version', tag(5, [['TIT2', utf8('Мост')]]), null],
+  ['audio without a tag', Uint8Array.from([0xff, 0xfb, ...Array(20).fill(0)]), null],
 ])('%s', (_, bytes, tags) => {
   expect(parseId3(bytes)).toEqual(tags);
 });

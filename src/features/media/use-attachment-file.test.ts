@@ -28,11 +28,11 @@ function Bubble({ attachment, allowed }: { attachment: MessageAttachment; allowe
 }
 
 test.each<[string, TransferStatus, string, boolean, number]>([
-  ['that the end of the app has broken off goes on, once', 'paused', 'video/mp4', true, 1],
-  ['that the settings do not allow now waits for a tap', 'paused', 'video/mp4', false, 0],
-  ['of a photo that has failed goes on, once', 'failed', 'image/jpeg', true, 1],
-  ['of a film that has failed waits for a tap', 'failed', 'video/mp4', true, 0],
-  ['that somebody has stopped waits for him', 'cancelled', 'image/jpeg', true, 0],
+  ['interrupted by closing the app continues, once', 'paused', 'video/mp4', true, 1],
+  ['that the settings do not allow waits for a tap', 'paused', 'video/mp4', false, 0],
+  ['of a photo that failed continues, once', 'failed', 'image/jpeg', true, 1],
+  ['of a video that failed waits for a tap', 'failed', 'video/mp4', true, 0],
+  ['that the user has cancelled waits for a tap', 'cancelled', 'image/jpeg', true, 0],
 ])('a download %s', async (attachmentId, status, mime, allowed, times) => {
   retryDownload.mockClear();
   useAttachmentTransferStore.setState({ retryDownload, transfers: { [attachmentId]: { status } } as never });

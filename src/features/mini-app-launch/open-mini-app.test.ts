@@ -123,7 +123,7 @@ test('for bots that allow it, a copy is cached shortly after the page has opened
 
 test.each([
   ['closed by the user', () => store().clearLaunching()],
-  ['of somebody who has signed out', () => setActiveAccountScope('boris')],
+  ['of a user who has signed out', () => setActiveAccountScope('boris')],
   ['behind the decoy PIN', () => setDecoyMode(true)],
 ])('nothing opens for a launch %s', async (_name, turn) => {
   for (const outcome of [answer(), new ApiError(500, null)]) {

@@ -44,9 +44,9 @@ const SEALED = { aliasCiphertext: 'x', noteCiphertext: 'x' };
 const OPEN = { ...SEALED, displayAlias: 'Аня Мост', displayNote: 'сосед' };
 
 test.each<[string, Partial<Contact>, Parameters<typeof fill>[1], (string | null)[], (string | null)[]]>([
-  ['a note beside a name that has not opened', SEALED, [['Note', ' друг ']], [], ['друг']],
+  ['a note next to a name that could not be decrypted', SEALED, [['Note', ' друг ']], [], ['друг']],
   [
-    'a field typed into and emptied again',
+    'a field filled in and cleared again',
     SEALED,
     [
       ['Note', 'д'],

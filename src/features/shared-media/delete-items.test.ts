@@ -58,7 +58,7 @@ const HIDDEN = 'Сообщения исчезнут только у вас — �
 
 test.each([
   {
-    name: 'one own photo of three',
+    name: 'one of three photos in an own message',
     holding: [a, b, c],
     picked: [entry(1, b)],
     question: ['Удалить фото?', undefined],
@@ -66,7 +66,7 @@ test.each([
     gone: ['message-1:b'],
   },
   {
-    name: 'the only file beside a text',
+    name: 'the only file of a message with text',
     holding: [table],
     caption: 'Смета',
     picked: [entry(1, table)],
@@ -82,7 +82,7 @@ test.each([
     gone: ['message-1'],
   },
   {
-    name: 'a link beside a photo',
+    name: 'a link in the caption of a photo',
     holding: [a],
     caption: 'https://a.ru',
     picked: [entry(1)],
@@ -90,7 +90,7 @@ test.each([
     gone: ['message-1'],
   },
   {
-    name: 'one photo of somebody else',
+    name: 'one of another user’s photos',
     holding: [a, b],
     picked: [entry(2, a)],
     question: ['Удалить фото?', `${WHOLE} ${HIDDEN}`],

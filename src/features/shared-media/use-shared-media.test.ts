@@ -37,8 +37,8 @@ const expectShown = (links: string) =>
   });
 
 test.each([
-  ['a press', () => state.loadMore('links')],
-  ['the line that is back', () => setOnlineForTest(true)],
+  ['a tap', () => state.loadMore('links')],
+  ['coming back online', () => setOnlineForTest(true)],
 ])('after a connection loss found entries stay, and only %s continues the search', async (_, goOn) => {
   history.readWholeHistory.mockClear();
   history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: TakeHistory) => {

@@ -51,7 +51,7 @@ async function hideQuietly(): Promise<boolean> {
   try {
     return await lockHiddenSpaces();
   } catch (error) {
-    log('revealed spaces not hidden yet', { error });
+    log('hiding revealed spaces failed', { error });
     return false;
   }
 }
@@ -69,7 +69,7 @@ export function keepHiddenSpacesAway(): () => void {
     isLocked = isDone || (await hideQuietly());
     await dropHiddenSpacesLocally();
   };
-  const followQuietly = () => void follow().catch((error) => log('hidden spaces not removed', { error })); // retried on reconnect
+  const followQuietly = () => void follow().catch((error) => log('removing hidden spaces failed', { error })); // retried on reconnect
   followQuietly();
   return onChannelEvent('connected', followQuietly);
 }

@@ -59,7 +59,7 @@ export const useAppReviewStore = createAccountStore<AppReviewState>((set, get) =
       const { submitted } = await forThisAccount(status);
       if (submitted) return await writeRecord({ ...record, submitted });
     } catch (error) {
-      log('status failed', { error: String(error) }); // retried at the next start
+      log('fetching the status failed', { error: String(error) }); // retried at the next start
       return;
     }
     clearTimeout(worldPrompt().timer);

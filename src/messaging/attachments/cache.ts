@@ -48,7 +48,7 @@ export function fittingName(name: string): string {
 }
 
 function placeOf(attachmentId: string, rest: string): string {
-  if (!isAttachmentId(attachmentId)) throw new Error('not the id of an attachment');
+  if (!isAttachmentId(attachmentId)) throw new Error('not a valid attachment id');
   return `${DOWNLOAD_FOLDER}/${attachmentId}${rest}`;
 }
 

@@ -115,7 +115,8 @@ export async function makeRoomInMemory(bytes: number): Promise<void> {
   const total = [...downloads, ...listSealedUploads()].reduce((sum, { size }) => sum + size, bytes);
   const excess = total - MOST_IN_MEMORY;
   if (excess <= 0) return;
-  if (bytes > MOST_IN_MEMORY || (await freeBytes(excess)) < excess) throw new Error('no room in memory');
+  if (bytes > MOST_IN_MEMORY || (await freeBytes(excess)) < excess)
+    throw new Error('not enough memory for the file');
 }
 
 const ID_AND_NAME = /^(?:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})-)?(.*)$/is;

@@ -201,7 +201,7 @@ async function fetchRange(url: string, [start, end]: [number, number], gone: Set
           leftAt = isLeft(gone) ? (leftAt ?? Date.now()) : null;
           if (leftAt !== null && isOver(leftAt, RETURN_MS)) {
             void reader.cancel();
-            throw new Error('nobody waits for it any more');
+            throw new Error('the player has abandoned the stream');
           }
           const { done, value } = await reader.read().catch(lostLine);
           if (done) throw new Error('media range fetch returned too little');

@@ -247,7 +247,7 @@ test('a player waits while the connection is lost', async () => {
 });
 
 test.each([
-  ['a picture', { mime: 'image/png' }],
+  ['an image', { mime: 'image/png' }],
   ['a file of unknown length', { plainSize: 0 }],
   ['a forged id', { attachmentId: '../song' }],
 ])('%s cannot be streamed', async (_what, changes) => {

@@ -10,28 +10,23 @@ const quote = { conversationId: 'c', messageId: 'm', authorId: 'a', snippet: 'po
 
 test.each([
   ['a text', 'old', [], 'new'],
-  ['a text that gets a file', 'old', [file], encodeAttachmentMessage('new', [file])],
+  ['a text to which a file is added', 'old', [file], encodeAttachmentMessage('new', [file])],
   [
-    'files, one of which goes',
+    'files of which one is removed',
     encodeAttachmentMessage('old', [file, file]),
     [file],
     encodeAttachmentMessage('new', [file]),
   ],
-  ['files that all go', encodeAttachmentMessage('old', [file]), [], 'new'],
-  ['an answer to a fragment', fragment('old'), [], fragment('new')],
+  ['files that are all removed', encodeAttachmentMessage('old', [file]), [], 'new'],
+  ['a reply to a quoted fragment', fragment('old'), [], fragment('new')],
+  ['a reply to a feed post', encodeFeedReplyMessage('old', quote), [], encodeFeedReplyMessage('new', quote)],
   [
-    'an answer to a feed post',
-    encodeFeedReplyMessage('old', quote),
-    [],
-    encodeFeedReplyMessage('new', quote),
-  ],
-  [
-    'buttons, with what only later versions know',
+    'buttons with fields from a later version',
     ' BOT1 {"t":"old","ik":[[{"t":"A","d":"a"}]],"later":1}',
     [],
     ' BOT1 {"t":"new","ik":[[{"t":"A","d":"a"}]],"later":1}',
   ],
-  ['a text that was never opened', null, [], 'new'],
+  ['a text that was never decrypted', null, [], 'new'],
 ])('editing %s replaces only the text and the files', (_, before, files, after) => {
   expect(editedContent(before, 'new', files)).toBe(after);
 });

@@ -79,7 +79,7 @@ export function recordReader<Needed extends object, Others extends object>(
 /** Reads a record that was requested. Throws if it is unusable. */
 export function readOne<Kind>(value: unknown, read: Read<Kind | null>): Kind {
   const record = read(value);
-  if (record === null) throw new Error('the answer is not what was asked for');
+  if (record === null) throw new Error('the response does not have the expected form');
   return record;
 }
 

@@ -19,7 +19,7 @@ vi.mock('@/platform/cross-tab-lock', () => ({
 
 test.each([
   ['busy', new StreamHttpError('GET', 503)],
-  ['without an answer', new TypeError('Failed to fetch')],
+  ['without a response', new TypeError('Failed to fetch')],
 ])('streams that stay %s for more than a minute fall back to chunks', (_, error) => {
   signInSomebodyNew();
   vi.useFakeTimers();
@@ -33,10 +33,10 @@ test.each([
 });
 
 test.each([
-  ['the token could not be renewed just then', new ApiError(401), true],
-  ['the server refuses it', new ApiError(403), false],
+  ['the token could not be refreshed', new ApiError(401), true],
+  ['the server rejects it', new ApiError(403), false],
   ['the storage is busy', new Error('part PUT failed: 503'), true],
-  ['the storage refuses it', new Error('part PUT failed: 403'), false],
+  ['the storage rejects it', new Error('part PUT failed: 403'), false],
 ])('a transfer where %s', (_what, error, waits) => {
   expect(isDeferrableTransferError(error)).toBe(waits);
 });

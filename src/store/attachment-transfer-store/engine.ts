@@ -123,7 +123,7 @@ export async function startRun(id: string, work: Work, failure: string): Promise
 
 function settleFailure(id: string, work: Work, error: unknown, failure: string) {
   if (isDeferrableTransferError(error)) {
-    log('put off', { id, error: String(error) });
+    log('transfer postponed', { id, error: String(error) });
     accountEngine().deferred.set(id, work);
     scheduleTransferRetry();
     return;
@@ -220,7 +220,7 @@ let hasStreams = true;
 export const mayStream = () => hasStreams;
 
 export function switchStreamOff(reason: string) {
-  log('streams are off', { reason });
+  log('streams turned off', { reason });
   hasStreams = false;
 }
 

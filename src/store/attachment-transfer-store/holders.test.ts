@@ -42,9 +42,9 @@ const emptied = { ...view, renderText: null, decodeStatus: 'tombstoned' as const
 
 test.each([
   ['deleted', () => rewriteMessages([{ changes: { ciphertext: null, deletedAt }, view: emptied }])],
-  ['hidden from oneself', () => hideMessagesLocally(['message-1'])],
-  ['gone with its chat', () => deleteMessagesForConversation('chat')],
-  ['in a group that one has left', async () => notifyInboxApplied(['chat'], ['chat'])],
+  ['hidden on this device', () => hideMessagesLocally(['message-1'])],
+  ['deleted with its chat', () => deleteMessagesForConversation('chat')],
+  ['in a group that the user has left', async () => notifyInboxApplied(['chat'], ['chat'])],
 ])('a download is cancelled when its message is %s', async (_, takeAway) => {
   await downloadFilm();
   expect(status()).toBe('in_progress');

@@ -40,7 +40,7 @@ export async function findHolders({ attachmentId, size }: CachedAttachment): Pro
   try {
     holders.set(attachmentId, [...(await listMessagesWithFile(attachmentId)), ...posts]);
   } catch (error) {
-    log('messages of a file not read', { error: String(error) }); // the download runs to completion
+    log('reading the messages of a file failed', { error: String(error) }); // the download runs to completion
   }
 }
 
@@ -68,7 +68,7 @@ export function endWithMessages(cancelTransfer: (id: string) => void) {
     if (concerned.length === 0) return;
     deletedAmong(concerned).then(
       (deleted) => drop(({ messageId }) => deleted.has(messageId)),
-      (error) => log('messages of a file not read', { error: String(error) }),
+      (error) => log('reading the messages of a file failed', { error: String(error) }),
     );
   });
 }

@@ -292,8 +292,8 @@ test('a device that was removed elsewhere signs out automatically and registers 
 });
 
 test.each([
-  ['is still good', (token: string) => token],
-  ['has run out', () => 'expired'],
+  ['is still valid', (token: string) => token],
+  ['has expired', () => 'expired'],
 ])('a banned user is signed out at the next start when the token %s', async (_what, age) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
@@ -307,8 +307,8 @@ test.each([
 });
 
 test.each([
-  ['goes on as the same device', false],
-  ['is registered anew when it was removed meanwhile', true],
+  ['keeps its registration', false],
+  ['is registered again if it was removed in the meantime', true],
 ])('after an offline sign-out the device %s', async (_what, isRemoved) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
@@ -332,8 +332,8 @@ test.each([
 
 test.each([
   ['', false, async () => {}],
-  [', also when that is full', true, async () => {}],
-  [' nor ends the session that has begun meanwhile', false, signInAgain],
+  [', even if the device is full', true, async () => {}],
+  [', nor ends a session started in the meantime', false, signInAgain],
 ])('a slow network neither delays sign-out nor keeps the device signed in%s', async (_what, isFull, goOn) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);
@@ -557,7 +557,7 @@ test('chat keys still waiting for their backup when the server ends the session 
 
 test.each([
   ['changed profile', '/users/me', (app: App) => app.session().updateDisplayName(' Новое имя ')],
-  ['renewed token', '/auth/refresh', (app: App) => app.refreshAccessTokenNow()],
+  ['refreshed token', '/auth/refresh', (app: App) => app.refreshAccessTokenNow()],
 ])('a %s that arrives after the sign-out restores nothing', async (_what, path, ask) => {
   const anna = await server.createAccount();
   const app = await signInApp(anna);

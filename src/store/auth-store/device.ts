@@ -60,9 +60,11 @@ export async function takeOverDevice(refreshToken: string) {
     await clearLocalDeviceState();
     // The late sign-out may have been lost. Some servers do not let a new session end another one.
     if (isEnding)
-      revokeDeviceSession(deviceId).catch((error) => log('still listed', { error: String(error) }));
+      revokeDeviceSession(deviceId).catch((error) =>
+        log('ending the previous session of this device failed', { error: String(error) }),
+      );
   } catch (error) {
-    log('the device was not taken over', { error: String(error) });
+    log('reusing the device registration failed', { error: String(error) });
     if (error instanceof ApiError && error.status === 401) await clearLocalDeviceState().catch(() => {});
   }
 }

@@ -37,7 +37,7 @@ function tellSessionEnding() {
 
 export async function logout() {
   const isSameSession = sessionWatch();
-  await setLeaving(true).catch((error) => log('leaving was not noted', { error: String(error) }));
+  await setLeaving(true).catch((error) => log('recording the sign-out failed', { error: String(error) }));
   await leaveServer();
   await withSessionEntries(async () => {
     if (isSameSession()) await endSession();
@@ -79,12 +79,15 @@ async function isDoneWithin(maxMs: number, work: Promise<void>): Promise<boolean
 
 /** On a slow connection, notifies the server after the device has signed out. Never rejects. */
 async function tellLate(isSameSession: () => boolean, hasAsked: boolean) {
-  const logStaying = (error: unknown) => log('the device stays signed in', { error: String(error) });
+  const logStaying = (error: unknown) =>
+    log('the server still lists the device as signed in', { error: String(error) });
   try {
     const [deviceId, accessToken] = await Promise.all([getThisDeviceId(), getAccessToken()]);
     if (!deviceId || !accessToken || !isSameSession()) return;
     // A full device cannot store the record, but the server must still be notified.
-    await noteLateSignOut(deviceId).catch((error) => log('not noted', { error: String(error) }));
+    await noteLateSignOut(deviceId).catch((error) =>
+      log('recording the late sign-out failed', { error: String(error) }),
+    );
     revokeInBackground(deviceId, accessToken)
       .catch((error) => {
         logStaying(error);

@@ -62,7 +62,7 @@ export function describeToken(token: string | null) {
 export const keepProfile = (user: SessionUser) =>
   setCachedUser(user)
     .catch(() => setCachedUser({ ...user, avatar: null }))
-    .catch((error) => log('the profile was not kept', { error: String(error) }));
+    .catch((error) => log('storing the profile failed', { error: String(error) }));
 
 export function rememberGreetingName(user: SessionUser) {
   const [firstWord] = getDisplayName(user).trim().split(/\s+/);

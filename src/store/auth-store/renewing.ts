@@ -34,7 +34,7 @@ export function watchRenewals(): (error: ApiError) => boolean {
 /** Used by `apiClient`. Resolves to true when there are new tokens. */
 export const tryToRenewTokens = (refused: string | null): Promise<boolean> =>
   renewTokens(refused).catch((error) => {
-    log('renewing the tokens failed', { error: String(error) });
+    log('refreshing the tokens failed', { error: String(error) });
     noticeFullDevice(error);
     if (isTransientNetworkError(error)) passingFailures++;
     return false;

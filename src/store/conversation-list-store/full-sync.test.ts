@@ -482,8 +482,8 @@ test('the next user gets a list even if the previous one was still waiting for t
 });
 
 test.each([
-  ['goes everywhere', null, false],
-  ['leaves alone a mute that another device has set since', '2100-01-01T00:00:00.000Z', true],
+  ['is removed on all devices', null, false],
+  ['leaves a newer mute from another device unchanged', '2100-01-01T00:00:00.000Z', true],
 ])('an expired mute %s', async (_, mutedUntil, muted) => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });
@@ -508,8 +508,8 @@ test.each([
 });
 
 test.each([
-  ['at once', false],
-  ['with the next list when nobody has told of it', true],
+  ['right away', false],
+  ['with the next list if the event was missed', true],
 ])('a changed user name appears in the chat and in groups %s', async (_, isAway) => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna, { device: false });

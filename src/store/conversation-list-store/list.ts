@@ -262,7 +262,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
           const waiting = [...(await readWaitingPrefs(await getLocalDb())).values()];
           if (!waiting.some((prefs) => 'archived' in prefs)) await writeArchive(archive, newerHere);
         } catch (error) {
-          log('archive not fetched', { error }); // the device uses its own count
+          log('fetching the archive failed', { error }); // the device uses its own count
         }
       }
       await countArchive().catch(() => {});
@@ -273,7 +273,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         const secret = await listLocalSecretConversations();
         if (secret.length > 0 || get().secretIds.size > 0) set(secretFigures(secret));
       } catch (error) {
-        log('hidden chats not read', { error });
+        log('reading the hidden chats failed', { error });
       }
     },
 
@@ -378,7 +378,7 @@ export async function showInList(chat: ConversationDetail): Promise<void> {
     await keepChat(chat, accountGuard());
     await useConversationListStore.getState().refreshFromLocal([chat.id]);
   } catch (error) {
-    log('chat not listed', { error }); // the next sync adds it
+    log('adding a chat to the list failed', { error }); // the next sync adds it
   }
 }
 
@@ -391,7 +391,7 @@ export async function showPerson(person: UserSummary): Promise<void> {
     const own = (await listChatsWith(person.id)).filter(({ type }) => type === 'direct');
     await useConversationListStore.getState().refreshFromLocal(own.map((chat) => chat.conversationId));
   } catch (error) {
-    log('person not shown', { error }); // the next full sync brings the name
+    log('showing the new name of a user failed', { error }); // the next full sync brings the name
   }
 }
 

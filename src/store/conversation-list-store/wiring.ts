@@ -52,7 +52,7 @@ export function wireConversationList(): void {
     if (removedIds.length === 0) return;
     vanished.tell('chats', new Set(removedIds));
     // Nothing else reports that another user has removed this user from a space.
-    dropHiddenSpacesLocally().catch((error) => log('left spaces not removed', { error }));
+    dropHiddenSpacesLocally().catch((error) => log('removing spaces the user has left failed', { error }));
   });
   onTablesWrittenElsewhere((tables) => {
     if (tables.includes('local_conversations')) refreshSoon();
@@ -60,17 +60,17 @@ export function wireConversationList(): void {
   onServerEvent('person.changed', ({ userId }) => {
     people
       .ask(() => forThisAccount(getPublicProfile(userId)), showPerson, userId)
-      .catch((error) => log('person not loaded', { error })); // the next full sync brings the name
+      .catch((error) => log('loading a changed user failed', { error })); // the next full sync brings the name
   });
   onConversationCleared(({ conversationId }) => removeCleared(conversationId));
   onChatKeysChanged((conversationId) => {
     forThisAccount(openLateTitle(conversationId)).then(
       (isOpen) => isOpen && refreshQuietly([conversationId]),
-      (error) => log('title not opened', { error }), // the next full sync tries again
+      (error) => log('decrypting a title failed', { error }), // the next full sync tries again
     );
   });
   onSpaceVisibilityChanged(() => {
-    applySpaceVisibilityLocally().catch((error) => log('hidden spaces not removed', { error }));
+    applySpaceVisibilityLocally().catch((error) => log('removing hidden spaces failed', { error }));
   });
   onAppStateChange(catchUp);
   // The closed tab may not have reported its last changes, or finished its sync.
@@ -82,7 +82,7 @@ const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
 function refreshQuietly(conversationIds?: string[]): void {
   if (!isSignedIn()) return;
   const { refreshFromLocal } = useConversationListStore.getState();
-  refreshFromLocal(conversationIds).catch((error) => log('list not read again', { error })); // the next change tries again
+  refreshFromLocal(conversationIds).catch((error) => log('refreshing the list failed', { error })); // the next change tries again
 }
 
 function catchUp(): void {
@@ -118,7 +118,7 @@ async function removeCleared(conversationId: string): Promise<void> {
     await deleteLocalConversation(conversationId); // first: a delta may bring the cleared chat back in the meantime
     await deleteMessagesForConversation(conversationId);
   } catch (error) {
-    log('cleared chat not removed', { error }); // the next full sync removes it
+    log('removing a cleared chat failed', { error }); // the next full sync removes it
   }
   refreshQuietly([conversationId]);
 }

@@ -81,7 +81,7 @@ export async function showCached(key: string): Promise<boolean> {
     putList(key, { ...listOf(key), items: shown, nextCursor, hasMore, loaded: true, isLoading: false });
     return true;
   } catch (error) {
-    log('cached list not read', { key, error: String(error) }); // the server has it
+    log('reading a cached list failed', { key, error: String(error) }); // the server has it
     return false;
   }
 }
@@ -139,7 +139,7 @@ function writeSoon() {
   const waiting = worldTimer();
   clearTimeout(waiting.timer);
   waiting.timer = setTimeout(() => {
-    writeCache().catch((error) => log('lists not written', { error: String(error) })); // the next change tries again
+    writeCache().catch((error) => log('writing the lists failed', { error: String(error) })); // the next change tries again
   }, CACHE_WRITE_DELAY_MS);
 }
 

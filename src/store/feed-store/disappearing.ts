@@ -15,7 +15,7 @@ import { mayBeSeen } from './visibility';
 const log = createDevLogger('feed');
 
 const ignoreFailure = (work: Promise<unknown>) => {
-  work.catch((error) => log('feed not renewed', { error: String(error) })); // the next load renews it
+  work.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load renews it
 };
 
 const without = <Value>(record: Readonly<Record<string, Value>>, ids: ReadonlySet<string>) =>

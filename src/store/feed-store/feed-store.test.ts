@@ -269,8 +269,8 @@ test('the user’s own reaction stays, even if the page was generated before it'
 });
 
 test.each([
-  ['the answer', ['👍', '🔥'], '🔥'],
-  ['the own one', ['🔥', '👍'], '👍'],
+  ['from the other device', ['👍', '🔥'], '🔥'],
+  ['from this device', ['🔥', '👍'], '👍'],
 ])(
   'when two of a user’s devices react at the same time, the later reaction wins: %s',
   async (_, told, last) => {

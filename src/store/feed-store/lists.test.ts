@@ -32,14 +32,14 @@ const read = ({ items, hasMore, nextCursor }: FeedListState) =>
 
 describe('a page replaces what a list has in its range', () => {
   test.each<[string, FeedListState, string, string | null, string]>([
-    ['the first one', EMPTY_LIST, '12 11…', null, '12 11…11'],
+    ['the first page', EMPTY_LIST, '12 11…', null, '12 11…11'],
     ['newer entries above, older ones below', list('10 9 8 7…'), '12 11 10 9…', null, '12 11 10 9 8 7…7'],
-    ['what was deleted goes', list('12 11 10 9 8…'), '12 10…', null, '12 10 9 8…8'],
-    ['the list ends where the server does', list('12 11 10 9…'), '12 11', null, '12 11'],
+    ['deleted entries are removed', list('12 11 10 9 8…'), '12 10…', null, '12 10 9 8…8'],
+    ['the list ends with the last page from the server', list('12 11 10 9…'), '12 11', null, '12 11'],
     ['an older page', list('12 11 10…'), '9 8…', '10', '12 11 10 9 8…8'],
-    ['an older page over what is held', list('12 11 10 9 8 7'), '9 7…', '10', '12 11 10 9 7'],
+    ['an older page that overlaps the known entries', list('12 11 10 9 8 7'), '9 7…', '10', '12 11 10 9 7'],
     ['the last page', list('12 11…'), '3', '11', '12 11 3'],
-    ['numbers, not texts', list('9 8…'), '100 9…', null, '100 9 8…8'],
+    ['sequences are compared as numbers', list('9 8…'), '100 9…', null, '100 9 8…8'],
   ])('%s', (_name, held, fetched, before, expected) => {
     expect(read(withPage(held, page(fetched), before))).toBe(expected);
   });

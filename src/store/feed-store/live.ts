@@ -44,7 +44,7 @@ function follow(messageId: string, read: () => Promise<FeedChange | null> | Feed
   inOrder(messageId, async () => {
     const change = await forThisAccount(Promise.resolve(read()));
     if (change) followChange(change);
-  }).catch((error) => log('event not followed', { messageId, error: String(error) })); // the next load brings it
+  }).catch((error) => log('applying an event failed', { messageId, error: String(error) })); // the next load brings it
 }
 
 const worldAsking = perWorld(() => ({ answer: null as Promise<void> | null }));
@@ -152,7 +152,7 @@ async function followFeedMark({ messageId, feedAt }: FeedChangedEvent) {
 
 /** Retries texts and names that could not be decrypted before. */
 function openWithNewKey(conversationId: string) {
-  learnTitle(conversationId).catch((error) => log('title not opened', { error: String(error) }));
+  learnTitle(conversationId).catch((error) => log('decrypting a title failed', { error: String(error) }));
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
   const sealed = items.filter(
     (item) => item.conversationId === conversationId && item.decodeStatus === 'missing_session',
@@ -187,7 +187,7 @@ function dropCleared(chats: ReadonlySet<string>) {
 }
 
 const ignoreFailure = (work: Promise<unknown>) => {
-  work.catch((error) => log('not brought up to date', { error: String(error) })); // the next load does
+  work.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load does
 };
 
 const postsWithFile = (attachmentId: string) =>

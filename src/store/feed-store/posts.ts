@@ -81,7 +81,7 @@ function concernsPosts({ conversationIds, rowKeys }: LocalMessagesChange): boole
 }
 
 export async function showWaitingPosts(): Promise<void> {
-  await readAgain().catch((error) => log('outbox not read', { error: String(error) })); // the next change reads it again
+  await readAgain().catch((error) => log('reading the outbox failed', { error: String(error) })); // the next change reads it again
 }
 
 /** Called once, for the life of the process. */

@@ -45,7 +45,7 @@ function show(field: Field, value: string[]) {
   feedState.setState({ [SHOWN[field]]: value });
   smallEntry(STORED[field])
     .write(JSON.stringify(value))
-    .catch((error) => log('not kept', { error: String(error) })); // the server has it
+    .catch((error) => log('storing a preference failed', { error: String(error) })); // the server has it
 }
 
 const allHidden = (values: string[]) => Object.fromEntries(values.map((value) => [value, true]));
@@ -88,7 +88,7 @@ async function tell(field: Field, turnedNow: Record<string, boolean> = {}): Prom
       if (choiceOf(field) === choice && !hasSame(choice, value)) show(field, value);
     });
   } catch (error) {
-    log('not told', { field, error: String(error) });
+    log('sending a preference failed', { field, error: String(error) });
   } finally {
     writes.underWay -= 1;
   }
@@ -152,7 +152,7 @@ export async function syncPreferences(): Promise<void> {
     for (const field of FIELDS) if (!hasSame(choiceOf(field), server[field])) show(field, server[field]);
     if (isBack) await renewLists();
   } catch (error) {
-    log('not synchronised', { error: String(error) }); // retried the next time the feed is displayed
+    log('synchronising the preferences failed', { error: String(error) }); // retried the next time the feed is displayed
   }
 }
 
@@ -162,7 +162,7 @@ export async function loadMuted(): Promise<void> {
     const { conversations, users } = await getMutedFeedSources();
     await learn(conversations, users);
   } catch (error) {
-    log('muted sources not loaded', { error: String(error) }); // they have no names until then
+    log('loading the muted sources failed', { error: String(error) }); // they have no names until then
   }
 }
 

@@ -74,6 +74,6 @@ export function scheduleListRepaint(conversationId: string): void {
     useConversationListStore
       .getState()
       .refreshFromLocal(chats)
-      .catch((error) => log('chat list not repainted', { error }));
+      .catch((error) => log('refreshing the chat list failed', { error }));
   }, LIST_REPAINT_DELAY_MS);
 }

@@ -120,7 +120,7 @@ export async function hideCallNotices(callId?: string): Promise<void> {
   const hidden = await hideCallNoticesLocally(callId);
   for (const conversationId of new Set(hidden.map((location) => location.conversationId))) {
     await resetPreviewToLatestLocal(conversationId).catch((error) =>
-      log('preview not rebuilt', { conversationId, error }),
+      log('rebuilding a preview failed', { conversationId, error }),
     );
   }
 }

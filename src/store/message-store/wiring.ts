@@ -105,7 +105,9 @@ export function wireMessageStore(): void {
   // The user has left a group: their unsent messages would be refused, or sent if they were ever added again.
   onInboxApplied((_changed, removedIds) => {
     for (const id of removedIds) {
-      discardAllPending(id).catch((error) => log('unsent messages of a left chat stay', { error }));
+      discardAllPending(id).catch((error) =>
+        log('discarding unsent messages of a removed chat failed', { error }),
+      );
     }
   });
   onChatsVanished((chats) => chats.forEach((id) => void dismissNotificationsForConversation(id)));
@@ -115,16 +117,20 @@ export function wireMessageStore(): void {
   });
   useConversationListStore.subscribe(({ isLoadingInitial }, before) => {
     if (isLoadingInitial || !before.isLoadingInitial) return; // the list itself comes first
-    preloadUnsent().catch((error) => log('the list does not show what is unsent', { error }));
+    preloadUnsent().catch((error) => log('loading unsent messages for the list failed', { error }));
   });
   onLocalMessagesChanged((change) => {
     if (!change.conversationIds) return;
-    deleteRecalled(change.conversationIds).catch((error) => log('a message taken back stays', { error }));
+    deleteRecalled(change.conversationIds).catch((error) =>
+      log('deleting a recalled message failed', { error }),
+    );
     if (!change.areCleared) return;
     for (const conversationId of change.conversationIds) {
       handleConversationCleared(conversationId);
       void dismissNotificationsForConversation(conversationId);
-      resetPreviewToLatestLocal(conversationId).catch((error) => log('preview not reset', { error }));
+      resetPreviewToLatestLocal(conversationId).catch((error) =>
+        log('resetting a preview failed', { error }),
+      );
     }
   });
   onAppStateChange((appState) => {
@@ -145,7 +151,7 @@ export function wireMessageStore(): void {
 const logged =
   <Event>(handle: (event: Event) => Promise<void>) =>
   (event: Event): void =>
-    void handle(event).catch((error) => log('event not handled', { error }));
+    void handle(event).catch((error) => log('handling an event failed', { error }));
 
 async function hearNew(event: NewMessageEvent): Promise<void> {
   await handleIncomingNew(event);
@@ -163,7 +169,7 @@ function redecodeAfterPause(): void {
   redecode(messageState.getState().activeConversationId);
   listChatsAwaitingKey(LISTED_AWAITING_KEY_MAX)
     .then((ids) => sideBySide(ids, CHATS_AT_ONCE, redecodeAwaitingKey))
-    .catch((error) => log('chats in the list stay locked', { error })); // opening them tries again
+    .catch((error) => log('decrypting last messages for the list failed', { error })); // opening them tries again
 }
 
 function resyncActive(): void {
@@ -189,8 +195,8 @@ function sendWaiting(): void {
   void flushPendingOutgoing();
   void flushPendingOperations();
   void tellReadMarks();
-  resumeFileEdits().catch((error) => log('edits with files wait', { error }));
-  goOnForClosedTabs().catch((error) => log('messages of closed tabs wait', { error }));
+  resumeFileEdits().catch((error) => log('resuming edits with files failed', { error }));
+  goOnForClosedTabs().catch((error) => log('resuming messages of closed tabs failed', { error }));
 }
 
 /** Updates the open chat when the app returns to the foreground. */

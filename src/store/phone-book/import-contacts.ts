@@ -63,7 +63,7 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
   if (people.size === 0) return result;
   result.scannedDeviceContacts = groups.reduce((sum, { phones }) => sum + phones.length, 0);
 
-  await syncPhoneBookToServer(groups).catch((error) => log('phone book not stored', { error }));
+  await syncPhoneBookToServer(groups).catch((error) => log('uploading the phone book failed', { error }));
   guard();
   const found = await matchPhones([...people.keys()]);
   guard();
@@ -98,7 +98,7 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
       if (photo) await showIfWithoutPhoto(profile.id, photo);
     } catch (error) {
       if (error instanceof LateAnswerError) throw error;
-      log('contact not imported', { id: profile.id, error }); // the import continues with the others
+      log('importing a contact failed', { id: profile.id, error }); // the import continues with the others
     }
     guard();
   }
@@ -128,7 +128,7 @@ async function nameIfNameless(userId: string, name: string, isNew: boolean) {
     await setAlias(userId, name);
   } catch (error) {
     if (isNew || error instanceof LateAnswerError) throw error;
-    log('contact not named', { userId, error }); // the next import tries again
+    log('naming a contact failed', { userId, error }); // the next import tries again
   }
 }
 

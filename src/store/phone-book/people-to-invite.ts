@@ -51,7 +51,7 @@ export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContac
     const name = await forThisAccount(openPhoneBookName(entry));
     if (name) named.push({ phone: entry.phone, name });
   }
-  if (entries.length > 0 && named.length === 0) throw new Error('The key of the names is not here yet');
+  if (entries.length > 0 && named.length === 0) throw new Error('The key for the names is not available yet');
   // A person with two numbers is already registered if one of them is.
   const known = new Set(named.filter(({ phone }) => inUse.has(phone)).map(({ name }) => name));
   return named.flatMap(({ phone, name }) => {

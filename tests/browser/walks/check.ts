@@ -51,7 +51,8 @@ function findLost({ messages }: Place, mark: number, devices: Device[]): Message
 export async function holdUnread(world: World, devices: Device[]) {
   for (const place of world.places) {
     const lost = findLost(place, (await askServer(world, place)).mark, devices);
-    if (lost.length > 0) throw new Error(`${place.name}: read while nobody looks: ${tellAll(lost)}`);
+    if (lost.length > 0)
+      throw new Error(`${place.name}: counted as read although no one has seen it: ${tellAll(lost)}`);
   }
 }
 

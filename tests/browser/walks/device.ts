@@ -273,7 +273,7 @@ export class Device {
       const selection = this.button('Отменить выбор');
       if (await selection.isVisible()) await this.press(selection);
     }
-    throw new Error(`it leads nowhere to press ${target}`);
+    throw new Error(`pressing ${target} has no effect`);
   }
 
   async openFromList(place: Place) {

@@ -13,7 +13,7 @@ class NativeDatabase {
   readonly db: DatabaseSync;
 
   constructor(databasePath: string, _options: object, image?: Uint8Array) {
-    if (image) throw new Error('images cannot be opened here');
+    if (image) throw new Error('the simulated database cannot open images');
     this.db = new DatabaseSync(databasePath);
   }
 

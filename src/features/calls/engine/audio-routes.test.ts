@@ -10,9 +10,9 @@ afterEach(() => {
 });
 
 test.each([
-  ['that rings', { phase: 'outgoing', media: 'AUDIO', videoEnabled: false } as const, true],
-  ['that lasts', { phase: 'active', media: 'AUDIO', videoEnabled: false } as const, true],
-  ['with a picture', { phase: 'active', media: 'AUDIO', videoEnabled: true } as const, false],
+  ['that is ringing', { phase: 'outgoing', media: 'AUDIO', videoEnabled: false } as const, true],
+  ['that is active', { phase: 'active', media: 'AUDIO', videoEnabled: false } as const, true],
+  ['with video', { phase: 'active', media: 'AUDIO', videoEnabled: true } as const, false],
 ])('holding the phone to the ear during a call %s', (_, call, isDark) => {
   useCallStore.getState().set({ ...call, audioRoute: 'SPEAKER' });
   watchAudioRoutes();

@@ -40,7 +40,7 @@ export async function beginTalking(session: CallSession): Promise<boolean> {
   try {
     stream = await captureLocalStream(session.media);
   } catch (error) {
-    log('nothing captured', { error: String(error) });
+    log('opening the microphone or camera failed', { error: String(error) });
     if (isLive(session)) reportCaptureFailure(error);
     return false;
   }

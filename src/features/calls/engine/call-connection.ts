@@ -120,7 +120,7 @@ export async function handleRemoteSdp(session: CallSession, { type, sdp }: Serve
     if (answer !== null && isLive(session))
       await emitCall('call.sdp', { callId, type: 'answer', sdp: answer });
   } catch (error) {
-    log('a description was refused', { type, error: String(error) });
+    log('a session description was rejected', { type, error: String(error) });
     // After the first connection, `CallPeerConnection` decides when the call has failed.
     if (session.connectedAt === null) fail(session);
   }

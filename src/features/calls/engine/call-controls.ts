@@ -131,7 +131,7 @@ async function changeDevices(act: (session: CallSession) => Promise<void>) {
     } finally {
       if (hasLost(session, 'video')) await showCamera(session, false);
     }
-  }).catch((error) => log('no change of devices', { error: String(error) }));
+  }).catch((error) => log('changing the camera or microphone failed', { error: String(error) }));
   // A camera or microphone opened while the call was ending would stay on.
   if (!isLive(session)) stopStream(session.localStream);
 }

@@ -132,7 +132,7 @@ export class CallPeerConnection {
   acceptAnswer(sdp: string): Promise<void> {
     return this.step(async () => {
       if (this.pc.signalingState !== 'have-local-offer') {
-        log('an answer to no offer', { state: this.pc.signalingState });
+        log('ignored an answer without a pending offer', { state: this.pc.signalingState });
         return;
       }
       await this.pc.setRemoteDescription({ type: 'answer', sdp });
@@ -151,7 +151,9 @@ export class CallPeerConnection {
   /** Restarts ICE, and retries until the connection is back. */
   async restartIce() {
     if (this.closed) return;
-    await this.step(() => this.offer({ iceRestart: true })).catch((error) => log('no restart', { error }));
+    await this.step(() => this.offer({ iceRestart: true })).catch((error) =>
+      log('ICE restart failed', { error }),
+    );
     if (this.closed) return;
     if (this.iceRestartTimer) clearTimeout(this.iceRestartTimer);
     this.iceRestartTimer = setTimeout(() => {
@@ -194,7 +196,7 @@ export class CallPeerConnection {
       // If the first offer that a browser ever makes is rolled back, it receives no media for the rest of the
       // call. After a lost connection both sides make offers at the same time, so the callee makes its first
       // offer now.
-      if (this.polite) this.renegotiate().catch((error) => log('no own offer', { error }));
+      if (this.polite) this.renegotiate().catch((error) => log('making our first offer failed', { error }));
     } else if (this.isLost) {
       this.callbacks.onRecovered();
     }
@@ -251,7 +253,7 @@ export class CallPeerConnection {
       // The offer or its answer was lost, and no other offer can be made before the answer. While the
       // connection itself is lost, `restartIce` makes new offers.
       if (!this.isUp() || this.pc.signalingState !== 'have-local-offer') return;
-      this.step(() => this.offer()).catch((error) => log('no second offer', { error }));
+      this.step(() => this.offer()).catch((error) => log('repeating the offer failed', { error }));
     }, RETRY_MS);
   }
 
@@ -264,7 +266,10 @@ export class CallPeerConnection {
   private scheduleReoffer() {
     if (!this.reofferAfterAnswer) return;
     this.reofferAfterAnswer = false;
-    setTimeout(() => this.renegotiate().catch((error) => log('no owed offer', { error })), REOFFER_MS);
+    setTimeout(
+      () => this.renegotiate().catch((error) => log('making the postponed offer failed', { error })),
+      REOFFER_MS,
+    );
   }
 
   private async flushPendingCandidates() {
@@ -278,7 +283,7 @@ export class CallPeerConnection {
     try {
       await this.pc.addIceCandidate(toIceCandidate(candidate));
     } catch (error) {
-      log('a candidate was refused', { error }); // others may work
+      log('an ICE candidate was rejected', { error }); // others may work
     }
   }
 }

@@ -38,10 +38,12 @@ function expectPicture(session: CallSession, repairs: number) {
     if (!isLive(session) || !peerConnection || !useCallStore.getState().remoteVideoEnabled) return;
     if (peerConnection.hasRemoteVideo()) return;
     if (repairs === MOST_REPAIRS) {
-      log('no picture arrives');
+      log('no remote video arrives');
       return;
     }
-    peerConnection.renegotiate().catch((error) => log('no new offer', { error: String(error) }));
+    peerConnection
+      .renegotiate()
+      .catch((error) => log('renegotiation failed, no video arrives', { error: String(error) }));
     expectPicture(session, repairs + 1);
   }, PICTURE_CHECK_MS);
 }

@@ -31,7 +31,7 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 
 test.each([
   ['never', '', 1],
-  ['at no time', 'soon', 1],
+  ['at an unreadable time', 'soon', 1],
   ['two days ago', String(Date.now() - 2 * DAY_MS), 0],
   ['three days ago', String(Date.now() - 3 * DAY_MS - 1), 1],
 ])('notifications, last offered %s, are offered at most once per run', async (_, askedBefore, times) => {

@@ -39,7 +39,7 @@ export async function offerNotificationPermission() {
       ],
     );
   } catch (error) {
-    log('notifications not offered', { error: String(error) });
+    log('offering notifications failed', { error: String(error) });
   }
 }
 

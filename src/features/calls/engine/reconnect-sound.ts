@@ -12,7 +12,7 @@ function quietly(act: () => void) {
   try {
     act();
   } catch (error) {
-    log('no sound', { error: String(error) });
+    log('playing the sound failed', { error: String(error) });
   }
 }
 

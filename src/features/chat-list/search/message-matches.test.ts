@@ -26,16 +26,16 @@ function search(renderText: string, query: string): string | null {
 }
 
 test.each([
-  ['a styled text over two lines', '[b]До[/b]\n  встречи', 'до вст', '<До вст>речи'],
-  ['a match at 24', `${'a'.repeat(24)}xyz`, 'XYZ', `${'a'.repeat(24)}<xyz>`],
-  ['a match further on', `${'a'.repeat(30)}xyz b`, 'xyz', `…${'a'.repeat(24)}<xyz> b`],
+  ['styled text across two lines', '[b]До[/b]\n  встречи', 'до вст', '<До вст>речи'],
+  ['a match at offset 24', `${'a'.repeat(24)}xyz`, 'XYZ', `${'a'.repeat(24)}<xyz>`],
+  ['a match after more than 24 letters', `${'a'.repeat(30)}xyz b`, 'xyz', `…${'a'.repeat(24)}<xyz> b`],
   ['an emoji with a skin tone', 'ура 👍🏽!', '👍', 'ура <👍🏽>!'],
-  ['a cut that would halve an emoji', `${'🙂'.repeat(20)}xyz`, 'xyz', `…${'🙂'.repeat(12)}<xyz>`],
-  ['a letter that grows in lower case', 'İİ abc', 'abc', 'İİ <abc>'],
-  ['a name that a Mac has written', 'Мой счёт.pdf'.normalize('NFD'), 'мой счет', '<Мой счёт>.pdf'],
-  ['spaces copied with a text', 'и  ещё', 'и  ещё', '<и ещё>'],
+  ['a cut that would split an emoji', `${'🙂'.repeat(20)}xyz`, 'xyz', `…${'🙂'.repeat(12)}<xyz>`],
+  ['a letter that gets longer in lower case', 'İİ abc', 'abc', 'İİ <abc>'],
+  ['a file name with decomposed letters', 'Мой счёт.pdf'.normalize('NFD'), 'мой счет', '<Мой счёт>.pdf'],
+  ['non-breaking spaces', 'и  ещё', 'и  ещё', '<и ещё>'],
   ['a song by its title', encodeAttachmentMessage('', [song]), 'угли', 'Лена и костёр – <Угли>'],
-  ['a song by its file', encodeAttachmentMessage('', [song]), 'track', '<track> 03.mp3'],
+  ['a song by its file name', encodeAttachmentMessage('', [song]), 'track', '<track> 03.mp3'],
   ['no match', 'abc', 'd', null],
 ])('%s', (_name, renderText, query, expected) => {
   expect(search(renderText, query)).toBe(expected);

@@ -96,7 +96,7 @@ async function isFolderPhrase(text: string): Promise<boolean> {
   const loading = useHiddenChatsStore.getState().load();
   const isLate = (await Promise.race([loading, wait(ANSWER_WAIT_MS)])) === undefined;
   if (await verify()) return true;
-  if (!(await loading)) throw new Error('It may be a phrase that this device does not know yet');
+  if (!(await loading)) throw new Error('the current phrase of the hidden chats could not be loaded');
   return isLate && verify();
 }
 

@@ -115,8 +115,8 @@ const unsentFile = (name: string): OutgoingAttachment => ({
 
 test.each([
   ['one of three', 'Море', [0], ['b', 'c']],
-  ['those under one ring', '', [0, 2], ['b']],
-  ['the only ones', 'Море', [0, 1, 2], []],
+  ['the files under one progress ring', '', [0, 2], ['b']],
+  ['all of its files', 'Море', [0, 1, 2], []],
 ])('discarding files of an unsent message does not discard the rest: %s', async (_, text, dropped, left) => {
   const files = ['a', 'b', 'c'].map(unsentFile);
   const unsent = message({ renderText: text, pendingAttachments: files });

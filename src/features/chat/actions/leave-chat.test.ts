@@ -29,10 +29,10 @@ const person = { participant: { isBot: false } };
 const bot = { participant: { isBot: true } };
 test.each([
   ['a chat', person, {}, true, 'back'],
-  ['a chat opened by its address', person, {}, false, 'replaced by /chats'],
-  ['a notification', person, { fromPush: true }, true, 'to /chats'],
+  ['a chat opened by URL', person, {}, false, 'replaced by /chats'],
+  ['a chat opened from a notification', person, { fromPush: true }, true, 'to /chats'],
   ['a bot', bot, {}, true, 'to /chats'],
-  ['a bot of the feed', bot, { fromFeed: true }, true, 'back'],
+  ['a bot opened from the feed', bot, { fromFeed: true }, true, 'back'],
 ])('leaving %s', (_, detail, origin, canGoBack, way) => {
   router.canGoBack.mockReturnValue(canGoBack);
   leaveChat(viewOf({ ...detail, spaceId: 'work' }), { fromPush: false, fromFeed: false, ...origin });
@@ -69,8 +69,12 @@ const selectedTopic = () => useGroupTopicsStore.getState().selection.group;
 test.each<[string, (view: ChatView) => void, (view: ChatView) => unknown]>([
   ['the chat', (view) => leaveChat(view, { fromPush: false, fromFeed: false }), () => taken().length],
   ['the topic for another', (view) => chooseTopic(view, 'food'), () => selectedTopic() === 'food'],
-  ['the topic for their list', (view) => chooseTopic(view, TOPIC_LIST), () => selectedTopic() === TOPIC_LIST],
-  ['the composer for the search', openChatSearch, (view) => view.store.getState().search],
+  [
+    'the topic for the list of topics',
+    (view) => chooseTopic(view, TOPIC_LIST),
+    () => selectedTopic() === TOPIC_LIST,
+  ],
+  ['the composer for search', openChatSearch, (view) => view.store.getState().search],
 ])('leaving %s while recording asks before discarding the voice message', (_, leave, hasLeft) => {
   const state = {
     detail: person,

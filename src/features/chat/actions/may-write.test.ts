@@ -29,17 +29,22 @@ beforeEach(() => {
 
 test.each<[string, boolean, Partial<ConversationDetail>, { topic?: string; notice?: string }?]>([
   ['to a person', true, { type: 'direct', ...anna }],
-  ['to somebody whom one has blocked', false, { type: 'direct', ...boris }],
-  ['to a call', false, { type: 'direct', ...anna }, { notice: 'CALL' }],
+  ['to a user they have blocked', false, { type: 'direct', ...boris }],
+  ['to a call notice', false, { type: 'direct', ...anna }, { notice: 'CALL' }],
   ['in a group', true, group],
-  ['in a group that was blocked', false, { ...group, isBanned: true }],
-  ['in a channel one reads', false, { ...group, isChannel: true }],
-  ['in a channel one leads', true, { ...group, isChannel: true, myRole: 'ADMIN' }],
-  ['among the notices of a space', false, { type: 'system' }, { notice: 'KEYS_UPDATED' }],
+  ['in a banned group', false, { ...group, isBanned: true }],
+  ['in a channel as a reader', false, { ...group, isChannel: true }],
+  ['in a channel as an admin', true, { ...group, isChannel: true, myRole: 'ADMIN' }],
+  ['to a service notice', false, { type: 'system' }, { notice: 'KEYS_UPDATED' }],
   ['in a topic', true, withTopics, { topic: 'open' }],
   ['in a closed topic', false, withTopics, { topic: 'closed' }],
-  ['in a closed topic of one’s own', true, withTopics, { topic: 'own' }],
-  ['in a closed topic of a group one leads', true, { ...withTopics, myRole: 'OWNER' }, { topic: 'closed' }],
+  ['in their own closed topic', true, withTopics, { topic: 'own' }],
+  [
+    'in a closed topic as the owner of the group',
+    true,
+    { ...withTopics, myRole: 'OWNER' },
+    { topic: 'closed' },
+  ],
 ])('whether the user can reply: %s, %s', (_, may, detail, { topic, notice } = {}) => {
   useGroupTopicsStore.setState({ selection: topic ? { chat: topic } : {} });
   const view = { chatId: 'chat', store: createStore(() => ({ detail })) } as unknown as ChatView;

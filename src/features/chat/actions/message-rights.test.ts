@@ -29,7 +29,7 @@ const chat = (change: Partial<ConversationDetail>) => change as ConversationDeta
 test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
   ['own message', row(), { type: 'direct' }, { edit: true, delete: true, pin: true, react: true }],
   [
-    'an open poll of somebody else, for an admin',
+    'another user’s open poll, for an admin',
     row({ isOwn: false, poll, reactions: [] }),
     { type: 'group', myRole: 'ADMIN' },
     { stopPoll: true },
@@ -41,19 +41,19 @@ test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
     { stopPoll: false },
   ],
   [
-    'after a day',
+    'own message after a day',
     row({ createdAt: '2026-12-21T11:59:00Z' }),
     { type: 'direct' },
     { edit: false, delete: true },
   ],
   [
-    'after a day in saved messages',
+    'own message after a day in saved messages',
     row({ createdAt: '2026-12-01T00:00:00Z' }),
     { type: 'group', isSaved: true },
     { edit: true },
   ],
   [
-    'of somebody else in a group',
+    'another user’s message in a group',
     row({ isOwn: false }),
     { type: 'group', myRole: 'MEMBER' },
     { edit: false, delete: false, pin: false, putIntoFeed: false },
@@ -90,20 +90,20 @@ const picture = { id: 'p', url: `https://${settings.gifHosts[0]}/p`, width: 200,
 
 test.each<[string, string, boolean, object[]?]>([
   ['a text', 'Привет', true],
-  ['files of the device', 'Лес', true, [file]],
+  ['files on the device', 'Лес', true, [file]],
   ['a poll', encodePollMessage({ ...question, options: [{ text: 'Да' }, { text: 'Нет' }] }), false],
   [
-    'a poll with pictures',
+    'a poll with images',
     encodePollMessage({ ...question, options: [{ text: 'Да', hasImage: true }, { text: 'Нет' }] }),
     false,
     [file],
   ],
-  ['a place', encodeLocationMessage({ latitude: 55.75, longitude: 37.61, address: null }), false],
-  ['a card', encodeContactMessage({ name: 'Анна', phones: ['+79990000000'], emails: [] }), false],
+  ['a location', encodeLocationMessage({ latitude: 55.75, longitude: 37.61, address: null }), false],
+  ['a contact card', encodeContactMessage({ name: 'Анна', phones: ['+79990000000'], emails: [] }), false],
   ['a sticker', encodeStickerMessage(picture), false],
   ['a GIF', encodeGifLinkMessage({ ...picture, title: '' }), false],
-  ['files passed on', encodeAttachmentMessage('', [sent]), false],
-  ['an answer to a post of the feed', encodeFeedReplyMessage('Красиво', post), false],
+  ['forwarded files', encodeAttachmentMessage('', [sent]), false],
+  ['a reply to a feed post', encodeFeedReplyMessage('Красиво', post), false],
 ])(
   'an unsent message can be recalled only if none of its content would be lost: %s',
   (_, text, can, files = []) => {

@@ -144,7 +144,7 @@ const WRITER: (keyof MediaViewerActions)[] = [
 test.each<[string, Partial<ConversationDetail>, boolean, (keyof MediaViewerActions)[]]>([
   ['own', { type: 'direct' }, true, [...WRITER, 'onDelete']],
   ["somebody's", { type: 'direct' }, false, WRITER],
-  ["a channel's, for a reader", { type: 'group', isChannel: true, myRole: 'MEMBER' }, false, READER],
+  ['in a channel, for a reader', { type: 'group', isChannel: true, myRole: 'MEMBER' }, false, READER],
 ])('actions offered for an image: %s', (_, detail, isOwn, offered) => {
   const row = message('m1', ['a'], { isOwn });
   const actions = Object.entries(viewerActions(openChat([row], detail), row, row.attachments[0]!));

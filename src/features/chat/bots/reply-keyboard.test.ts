@@ -12,11 +12,11 @@ const asksOnce = { ...said, botMarkup: { reply: { ...keyboard, oneTime: true } }
 const removes = { ...said, botMarkup: { reply: null, removeReply: true } } as MessageRow;
 
 test.each([
-  ['nothing that tells', [own, said, { ...offers, isDeleted: true }], undefined],
+  ['no message', [own, said, { ...offers, isDeleted: true }], undefined],
   ['an older keyboard', [own, said, offers, removes], offers],
-  ['a removal after it', [said, removes, offers], null],
-  ['a question for one answer', [said, asksOnce], asksOnce],
-  ['its answer', [own, asksOnce, offers], null],
+  ['a later removal', [said, removes, offers], null],
+  ['a one-time keyboard', [said, asksOnce], asksOnce],
+  ['an answer to a one-time keyboard', [own, asksOnce, offers], null],
 ])('%s decides which keyboard is active', (_what, rows, deciding) => {
   expect(decidingRow(rows)).toBe(deciding);
 });

@@ -22,7 +22,7 @@ const { show } = openPage();
 test.each([
   ['a member', 'member', true],
   ['a guest', 'guest', true],
-  ['a person who has made the text by hand', 'person', false],
+  ['a person who typed the markup by hand', 'person', false],
 ])('buttons are displayed below a message from %s: %s', (_name, senderId, isShown) => {
   useBotStore.setState({ byKey: { guest: { info: {} as BotInfo, fetchedAt: Date.now() } } });
   const store = createStore(() => ({ people: { botIds: new Set(['member']) }, selectedIds: null }));

@@ -39,7 +39,7 @@ test.each([
   ['is not ready', async () => false, 60_000, 11],
   ['is ready', async () => true, 60_000, 1],
   ['refuses', () => Promise.reject(new Error('no')), 60_000, 1],
-  ['goes before it is ready', async () => false, 700, 3],
+  ['is removed before it is ready', async () => false, 700, 3],
 ])('attaching to a field that %s takes a limited number of attempts', async (_, attach, livesMs, times) => {
   const { module, menu } = phone(attach);
   const stop = menu.attach(7, () => {});

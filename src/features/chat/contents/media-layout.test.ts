@@ -14,13 +14,13 @@ const message = (kinds: AttachmentKind[], fields: Partial<MessageRow> = {}) =>
 const ALBUM: AttachmentKind[] = ['image', 'image', 'image'];
 
 test.each<[string, MessageRow, string]>([
-  ['a picture', message(['image']), 'top sides wide time'],
-  ['a picture with a text', message(['image'], { renderText: 'Закат' }), 'top sides wide'],
-  ['a forwarded picture', message(['image'], { forwardedFromSenderId: 'u' }), ''],
+  ['an image', message(['image']), 'top sides wide time'],
+  ['an image with a caption', message(['image'], { renderText: 'Закат' }), 'top sides wide'],
+  ['a forwarded image', message(['image'], { forwardedFromSenderId: 'u' }), ''],
   ['an album', message(ALBUM), 'top sides wide time'],
-  ['an album that answers', message(ALBUM, { replyToMessageId: 'm' }), 'sides wide time'],
+  ['an album sent as a reply', message(ALBUM, { replyToMessageId: 'm' }), 'sides wide time'],
   ['an album with a document', message([...ALBUM, 'file']), 'top sides wide'],
-  ['a picture with a document', message(['image', 'file']), 'top sides wide time'],
+  ['an image with a document', message(['image', 'file']), 'top sides wide time'],
   ['a video', message(['video']), 'top sides wide'],
   ['two videos', message(['video', 'video']), 'top sides'],
   ['a document', message(['file']), ''],

@@ -11,8 +11,8 @@ vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('react-native', () => ({ Keyboard: {} }));
 
 test.each([
-  ['goes back into the composer', false, ['Изменить', 'Удалить']],
-  ['is taken along where its topic has been closed', true, ['Копировать', 'Удалить']],
+  ['returns to the composer', false, ['Изменить', 'Удалить']],
+  ['can be copied if its topic has been closed', true, ['Копировать', 'Удалить']],
 ])('a rejected text %s', (_, closed, labels) => {
   useGroupTopicsStore.setState({
     byChat: { chat: [{ id: 'roof', closed } as GroupTopic] },

@@ -5,11 +5,11 @@ const PHONE = { width: 390, top: 70, bottom: 700, spare: 64 };
 const WIDE = { width: 840, top: 70, bottom: 700, spare: 64 };
 
 test.each([
-  ['below a press in the upper half', { x: 100, y: 200 }, 4, PHONE, 208],
-  ['above a press near the bottom', { x: 100, y: 690 }, 4, PHONE, 690 - 8 - 208],
+  ['below a tap in the upper half', { x: 100, y: 200 }, 4, PHONE, 208],
+  ['above a tap near the bottom', { x: 100, y: 690 }, 4, PHONE, 690 - 8 - 208],
   ['never over the header and the reactions', { x: 100, y: 80 }, 12, PHONE, 182],
   ['in the pane at its right edge', { x: 830, y: 300 }, 6, WIDE, 308],
-  ['in the middle without a press', { x: null, y: null }, 4, PHONE, 449],
+  ['in the middle without a tap', { x: null, y: null }, 4, PHONE, 449],
 ])('the menu is %s', (_name, press, items, space, top) => {
   const content = { items, extraHeight: 0, canReact: true, hasReaders: true };
   const { card, wideCard, pill } = layoutMenu(press, content, space);
@@ -24,7 +24,7 @@ test.each([
 
 test.each([
   ['on a small phone', 560, 5.5],
-  ['in a window with large letters', 314, 2.5],
+  ['in a window with large text', 314, 2.5],
 ])('a menu that scrolls ends in the middle of an item %s', (_name, window, seen) => {
   const space = { width: 390, top: 69, bottom: window - 72, spare: 64 };
   const content = { items: 7, extraHeight: 0, canReact: true, hasReaders: false };

@@ -14,17 +14,17 @@ test.each([
 
 test.each<[string, Partial<ScheduleChoice>, object | null | undefined]>([
   ['a minute ahead', { time: after(60) }, null],
-  ['less than that', { time: after(59) }, undefined],
-  ['the last day', { time: dayAfter(NOW, 364, 23) }, null],
-  ['the day after it', { time: dayAfter(NOW, 365) }, undefined],
+  ['less than a minute ahead', { time: after(59) }, undefined],
+  ['the last allowed day', { time: dayAfter(NOW, 364, 23) }, null],
+  ['the day after the last allowed day', { time: dayAfter(NOW, 365) }, undefined],
   [
-    'too large numbers',
+    'numbers above the limits',
     { isRepeating: true, every: '999', count: '5000' },
     { every: 365, unit: 'DAY', count: 1000 },
   ],
   ['no end', { isRepeating: true, every: '2' }, { every: 2, unit: 'DAY' }],
   ['no interval', { isRepeating: true, every: ' ' }, undefined],
-  ['a repetition switched off', { every: '3', count: '2' }, null],
+  ['repetition turned off', { every: '3', count: '2' }, null],
 ])('%s', (_, choice, repeat) => {
   expect(chosenSchedule({ ...CHOICE, ...choice }, NOW)?.repeat).toEqual(repeat);
 });

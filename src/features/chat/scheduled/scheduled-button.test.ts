@@ -15,8 +15,8 @@ vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 const { show } = openPage();
 
 test.each([
-  ['leads to a text that was begun beside messages that have gone', 'Уже', 1],
-  ['goes with the last message, though somebody was about to change that', 'Пора', 0],
+  ['is displayed for an unfinished edit of a message that no longer exists', 'Уже', 1],
+  ['disappears with the last message if its edit has changed nothing', 'Пора', 0],
 ])('the button for scheduled messages %s', (_, text, count) => {
   useDraftStore.setState({ editsForLater: { chat: { id: 'gone', text, before: 'Пора' } } });
   const view = { chatId: 'chat', store: createStore(() => ({ detail: null })) } as unknown as ChatView;

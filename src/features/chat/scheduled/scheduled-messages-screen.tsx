@@ -55,7 +55,7 @@ export function ScheduledMessagesScreen() {
     chatId,
     async () => {
       await actions().loadForConversation(chatId);
-      if (!actions().byConversation[chatId]) throw new Error('no list');
+      if (!actions().byConversation[chatId]) throw new Error('the scheduled messages could not be loaded');
     },
     'Нет соединения, попробуйте позже',
   );

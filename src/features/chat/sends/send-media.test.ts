@@ -58,7 +58,7 @@ test('a GIF from the GIF service is sent as a link, and as a reply if one was st
 test.each([
   ['without a size', { ...gif, width: 0 }, 'gif-g1.gif', 'image/gif', gif.gifUrl],
   [
-    'from elsewhere',
+    'from another site',
     { ...gif, gifUrl: 'https://example.com/a.gif' },
     'gif-g1.gif',
     'image/gif',

@@ -100,9 +100,9 @@ test('files go to the topic in which they were sent, even if another one opens w
 });
 
 test.each([
-  ['its topic, while all are on show', undefined, false, 'roof'],
+  ['its topic, while all topics are displayed', undefined, false, 'roof'],
   ['the general thread, if its topic is closed', undefined, true, undefined],
-  ['the topic on show', 'garden', false, 'garden'],
+  ['the displayed topic', 'garden', false, 'garden'],
 ])('a reply goes to %s', async (_, shown, closed, threadId) => {
   const topics = [{ id: 'roof', closed }, { id: 'garden' }] as GroupTopic[];
   useGroupTopicsStore.setState({ byChat: { chat: topics }, selection: shown ? { chat: shown } : {} });

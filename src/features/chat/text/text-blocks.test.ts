@@ -16,8 +16,8 @@ const long = (piece: string) => piece.repeat(Math.ceil((TEXT_BLOCK * 3) / piece.
 test.each([
   ['lines', long('Строка за строкой\n')],
   ['words', long('слово за словом ')],
-  ['emoji without a space', `a${long('😀')}`],
-  ['nothing but accents', long('\u0301')],
+  ['emoji without spaces', `a${long('😀')}`],
+  ['accents only', long('\u0301')],
   ['bold words', '[b]да[/b] '.repeat(1000)],
   ['a quote', `[q]${long('слово ')}[/q]`],
   ['links', '[url=https://a.ru]сюда и туда[/url], [url=https://b.ru]и обратно[/url]; '.repeat(500)],

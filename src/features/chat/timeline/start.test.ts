@@ -25,10 +25,15 @@ test.each([
     '7',
     { place: { key: 'm8', top: 60 + 44 }, unreadAnchorKey: 'm8', readTo: 7n },
   ],
-  ['its first unread message, though the mark ends long before', '8', '2', { readTo: 7n }],
-  ['where it was left', null, '10', { place: { key: 'm4', top: -20 }, unreadAnchorKey: null, readTo: 10n }],
-  ['where it was left, though nobody told how far it was read', null, null, { readTo: 0n }],
-  ['a message asked for, with unread ones around it', null, '7', { unreadAnchorKey: null, readTo: 7n }],
+  ['its first unread message, even if the read mark is much older', '8', '2', { readTo: 7n }],
+  [
+    'the position from the last visit',
+    null,
+    '10',
+    { place: { key: 'm4', top: -20 }, unreadAnchorKey: null, readTo: 10n },
+  ],
+  ['the position from the last visit, even without a read mark', null, null, { readTo: 0n }],
+  ['a requested message with unread ones around it', null, '7', { unreadAnchorKey: null, readTo: 7n }],
 ])('a chat opens at %s', (_, unreadAnchorSequence, readUpTo, start) => {
   if (readUpTo) noteOwnRead('chat', readUpTo);
   const timeline = { unreadAnchorSequence, unreadCount: 2 } as ConversationTimeline;

@@ -24,7 +24,7 @@ function Messages({ rows, isByTopic }: { rows: MessageRow[]; isByTopic: boolean 
 test.each([
   ['whose newest messages are all deleted looks for older ones', false, deleted, 1],
   ['that is being opened waits for its newest messages', false, [], 0],
-  ['by topics looks for the first message of the open one', true, [], 1],
+  ['split into topics looks for the first message of the open topic', true, [], 1],
 ])('a chat %s', (_, isByTopic, rows, times) => {
   const loadOlderHistory = vi.fn(async () => {});
   useMessageStore.setState({ loadOlderHistory });

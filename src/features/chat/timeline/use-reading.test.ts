@@ -107,9 +107,9 @@ test('a topic starts where the search for its first unread message ended, even i
 });
 
 test.each([
-  ['a topic begins at its first unread message also when that comes only with newer pages', ''],
-  ['but nobody is taken back there who has gone on to the newest one', 'to the end'],
-  ['nor who is on his way to another message', 'elsewhere'],
+  ['a topic scrolls to its first unread message even if that message loads later', ''],
+  ['a topic does not scroll back after the user has jumped to the newest message', 'to the end'],
+  ['a topic does not scroll back while the user is jumping to another message', 'elsewhere'],
 ])('%s', (_, goes) => {
   const { store, draw, showAtEnd } = openTopic();
   const rows = newest(10);
@@ -162,12 +162,12 @@ test('messages that are displayed only until the chat of a tapped notification o
 });
 
 test.each([
+  ['something covers them', () => isInSight.mockReturnValue(false), () => isInSight.mockReturnValue(true)],
   [
-    'something lies above them',
-    () => isInSight.mockReturnValue(false),
-    () => isInSight.mockReturnValue(true),
+    'the list is scrolling to another message',
+    () => isOnWay.mockReturnValue(true),
+    () => isOnWay.mockReturnValue(false),
   ],
-  ['the reader is on his way', () => isOnWay.mockReturnValue(true), () => isOnWay.mockReturnValue(false)],
 ])('messages stay unread while %s, and for a moment longer', (_, begin, end) => {
   begin();
   const unread = comeIn();
@@ -213,7 +213,7 @@ test('messages that leave the view right after the chat opens, without the user 
 
 test.each([
   ['', false],
-  [', also when a picture grows there', true],
+  [', even if an image above grows', true],
 ])('scrolling on right after the chat opens marks everything above as read%s', (_, grows) => {
   comeIn();
   show();
@@ -233,8 +233,8 @@ test.each([
 });
 
 test.each([
-  ['comes as he goes elsewhere stays unread', true, 1],
-  ['has come a moment before is read', false, 0],
+  ['arrives while the list is scrolling away stays unread', true, 1],
+  ['arrived a moment earlier is read', false, 0],
 ])('a message that %s', (when, isSettling, unread) => {
   setActiveAccountScope(`somebody to whom one ${when}`);
   comeIn();

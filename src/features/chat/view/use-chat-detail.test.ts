@@ -29,11 +29,11 @@ afterEach(() => {
 });
 
 test.each([
-  ['a chat that is gone', 404, listed, FAILED],
-  ['a request that took too long', 408, listed, null],
+  ['a chat that no longer exists', 404, listed, FAILED],
+  ['a request that timed out', 408, listed, null],
   ['a busy server', 429, listed, null],
-  ['a broken server', 500, listed, null],
-  ['a broken server and nothing on the device', 500, null, FAILED],
+  ['a server error', 500, listed, null],
+  ['a server error without local data', 500, null, FAILED],
 ])('%s', async (_, status, detail, error) => {
   vi.stubGlobal('fetch', async () => answer(status));
   const view = viewOf(detail);

@@ -20,9 +20,9 @@ function Chat(_: { isInFront: boolean }) {
 }
 
 test.each([
-  ['has forgotten its messages', undefined, 1],
+  ['no longer has its messages', undefined, 1],
   [
-    'waits for its first unread message, which nobody has asked for',
+    'waits for its first unread message, which has not been requested',
     { rows: [], unreadAnchorPending: true },
     1,
   ],

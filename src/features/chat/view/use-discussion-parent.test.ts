@@ -83,11 +83,15 @@ async function deleteUnheard() {
 }
 
 test.each([
-  ['its post is deleted', () => updateMessageDeleted(post.messageId, '2026'), 'chat'],
-  ['its post was deleted while the line was away', deleteUnheard, 'chat'],
-  ['they are closed', () => clearMessageDiscussion(post.messageId), 'chat'],
-  ['others take their place', () => updateMessageDiscussion(post.messageId, 'others', 0), 'chat'],
-  ['the chat of the post is gone', async () => notifyInboxApplied([], [post.conversationId]), null],
+  ['their post is deleted', () => updateMessageDeleted(post.messageId, '2026'), 'chat'],
+  ['their post was deleted while the device was offline', deleteUnheard, 'chat'],
+  ['they are removed from their post', () => clearMessageDiscussion(post.messageId), 'chat'],
+  ['other comments replace them', () => updateMessageDiscussion(post.messageId, 'others', 0), 'chat'],
+  [
+    'the chat of their post no longer exists',
+    async () => notifyInboxApplied([], [post.conversationId]),
+    null,
+  ],
 ])('comments close when %s', async (_, end, place) => {
   await act(end);
   await vi.waitFor(() => expect(useWidePaneStore.getState().chatId).toBe(place));

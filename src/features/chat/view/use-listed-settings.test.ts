@@ -22,8 +22,14 @@ type Known = [role: MemberRole, version: number];
 
 test.each<[string, Known, Known, Known, MemberRole]>([
   ['a new role', ['MEMBER', 1], ['MEMBER', 1], ['ADMIN', 2], 'ADMIN'],
-  ['one lost before the list had heard of it', ['MEMBER', 1], ['ADMIN', 2], ['MEMBER', 3], 'MEMBER'],
-  ['a list that is behind', ['MEMBER', 1], ['ADMIN', 3], ['MEMBER', 2], 'ADMIN'],
+  [
+    'a role that was revoked before the list received it',
+    ['MEMBER', 1],
+    ['ADMIN', 2],
+    ['MEMBER', 3],
+    'MEMBER',
+  ],
+  ['an outdated list', ['MEMBER', 1], ['ADMIN', 3], ['MEMBER', 2], 'ADMIN'],
 ])('%s', async (_, listed, open, told, role) => {
   onNewRole.mockClear();
   const list = ([myRole, groupStateVersion]: Known) =>

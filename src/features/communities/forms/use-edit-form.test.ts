@@ -33,7 +33,7 @@ test('leaving with an edited description asks for confirmation until it is saved
   send.mockReturnValueOnce(answer.promise);
   await act(async () => void form.save());
   expect(asks()).toBe(true);
-  await act(async () => answer.reject(new Error('no line')));
+  await act(async () => answer.reject(new Error('device offline')));
   expect(letGo).not.toHaveBeenCalled();
   await act(() => form.save());
   expect(letGo).toHaveBeenCalledOnce();

@@ -11,7 +11,7 @@ vi.mock('@/features/navigation/open-chat', () => ({}));
 const { show } = openPage();
 
 const community = {
-  remove: () => Promise.reject(new Error('no line')),
+  remove: () => Promise.reject(new Error('device offline')),
   failure: () => 'Нет соединения',
 } as unknown as Community<Member, string>;
 let actions: ReturnType<typeof useMemberActions>;

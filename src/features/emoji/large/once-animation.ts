@@ -46,7 +46,7 @@ export async function buildOnceUri(
     (await checkCopy(path, minLoops, minDurationMs)) ??
     (await makeCopy(address, path, minLoops, minDurationMs));
   const uri = await fileUri(path);
-  if (!uri) throw new Error(`${path} is gone`);
+  if (!uri) throw new Error(`${path} no longer exists`);
   return { uri, durationMs };
 }
 

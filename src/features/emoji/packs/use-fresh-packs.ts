@@ -5,5 +5,5 @@ import { useAnswer } from '@/ui/use-answer';
 export const useFreshPacks = () =>
   useAnswer('packs', async () => {
     const { refresh } = useStickersStore.getState();
-    if (!(await refresh(true))) throw new Error('the server does not answer');
+    if (!(await refresh(true))) throw new Error('the server does not respond');
   });

@@ -58,7 +58,7 @@ export function useNewSticker() {
     setSaving(true);
     try {
       const image = await encodeSquareAsText(picture, STICKER_SIDE);
-      if (!image) throw new Error('the picture has no content');
+      if (!image) throw new Error('the image could not be encoded');
       await useStickersStore.getState().addSticker(await targetId(), image, emojis.join(''));
       letGo();
       goBack();

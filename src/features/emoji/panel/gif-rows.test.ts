@@ -16,12 +16,12 @@ test.each<[string, number, GifResult[], [number[], number][]]>([
     ],
   ],
   [
-    'what almost fills a row is not stretched',
+    'a row that is almost full is not stretched',
     360,
     [gif(480, 270), square, gif(100, 400)],
     [[[195.56, 110, 44], 110]],
   ],
-  ['nothing is wider than three times its height', 300, [gif(1000, 100)], [[[300], 100]]],
+  ['no GIF is wider than three times its height', 300, [gif(1000, 100)], [[[300], 100]]],
   ['no width, no rows', 0, [square], []],
 ])('%s', (_, width, gifs, expected) => {
   const rows = layoutRows(gifs, width);

@@ -13,12 +13,12 @@ const drag = (offsets: number[], mayGrow = true) => {
 };
 
 test.each([
-  ['onward into the list', [10, 20, 40], true, ['hide', 'hide', 'hide'], true],
-  ['not beyond the pull', [10, 20], true, ['hide', 'hide'], false],
-  ['by small steps', [5, 11, 17, 23, 29], true, [null, null, null, null, null], false],
-  ['onward, then back', [40, 80, 70], true, ['hide', 'hide', 'show'], false],
+  ['into the list', [10, 20, 40], true, ['hide', 'hide', 'hide'], true],
+  ['that is too short to expand it', [10, 20], true, ['hide', 'hide'], false],
+  ['in small steps', [5, 11, 17, 23, 29], true, [null, null, null, null, null], false],
+  ['into the list, then back', [40, 80, 70], true, ['hide', 'hide', 'show'], false],
   ['back to the top', [40, 0], true, ['hide', 'show'], false],
-  ['where nothing grows', [40, 80], false, ['hide', 'hide'], false],
+  ['in a panel that cannot expand', [40, 80], false, ['hide', 'hide'], false],
 ])('the panel responds to a drag %s', (_, offsets, mayGrow, changes, grows) => {
   expect(drag(offsets, mayGrow)).toEqual(changes);
   expect(scroll.release()).toBe(grows);

@@ -24,10 +24,10 @@ const NO_GIFS = async (url: string) =>
 const HALF_A_LINE = (url: string) => (url.includes('/gifs/') ? NOTHING(url) : NO_LINE());
 
 test.each([
-  ['cats without a line', '🐱', NO_LINE, 'error', ['cat']],
-  ['rockets without a line', 'ракета', NO_LINE, 'error', []],
-  ['rockets where one service does not answer', 'ракета', HALF_A_LINE, 'error', []],
-  ['rockets where there are none', 'ракета', NOTHING, 'success', []],
+  ['cats while offline', '🐱', NO_LINE, 'error', ['cat']],
+  ['rockets while offline', 'ракета', NO_LINE, 'error', []],
+  ['rockets while one service does not respond', 'ракета', HALF_A_LINE, 'error', []],
+  ['rockets without results', 'ракета', NOTHING, 'success', []],
   ['rockets on a server without GIFs', 'ракета', NO_GIFS, 'success', []],
 ])('%s', async (_, query, fetch, status, ids) => {
   setActiveAccountScope(`${query} ${status}`);

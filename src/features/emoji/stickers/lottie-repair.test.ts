@@ -33,12 +33,12 @@ test('expressions inside an animation are removed, positions are kept', () => {
 });
 
 test.each([
-  ['no JSON', bytes('<html>')],
-  ['layers that are no list', bytes('{"layers":{}}')],
+  ['invalid JSON', bytes('<html>')],
+  ['layers that are not a list', bytes('{"layers":{}}')],
   ['an empty layer', bytes('{"layers":[null]}')],
-  ['layers of an asset that are no list', bytes('{"layers":[],"assets":[{"layers":{}}]}')],
+  ['asset layers that are not a list', bytes('{"layers":[],"assets":[{"layers":{}}]}')],
   ['a damaged file', packed('{"layers":[]}').subarray(0, 15)],
-  ['too much, packed small', packed(`{"layers":[]}${' '.repeat(MOST_LOTTIE_BYTES)}`)],
+  ['a small file that is too large when unpacked', packed(`{"layers":[]}${' '.repeat(MOST_LOTTIE_BYTES)}`)],
 ])('rejects %s', (_, file) => {
   expect(() => openLottie(file)).toThrow();
 });

@@ -29,7 +29,7 @@ function unpack(bytes: Uint8Array): Uint8Array {
   const size = isPacked
     ? new DataView(bytes.buffer, bytes.byteOffset + bytes.length - 4).getUint32(0, true)
     : bytes.length;
-  if (size > MOST_LOTTIE_BYTES) throw new Error(`an animation of ${size} bytes`);
+  if (size > MOST_LOTTIE_BYTES) throw new Error(`the animation is too large: ${size} bytes`);
   return isPacked ? gunzipSync(bytes) : bytes;
 }
 

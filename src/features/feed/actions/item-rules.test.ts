@@ -16,8 +16,8 @@ const source = (fields: Partial<FeedSource> = {}) => fields as FeedSource;
 
 test.each<[string, Partial<FeedItem>, FeedSource | undefined, FeedReplyRoute | null]>([
   ['a post goes to its author', {}, source(), 'author'],
-  ['the own post goes nowhere', { senderId: 'me' }, source(), null],
-  ['without a source nothing is known', {}, undefined, null],
+  ['the user’s own post has none', { senderId: 'me' }, source(), null],
+  ['a post without a known source has none', {}, undefined, null],
   ['a notice', { kind: 'system', senderId: null }, source({ isMember: true }), null],
   ['a bot’s message', { kind: 'bot' }, source(), 'conversation'],
   ['a group’s message, for its members', { kind: 'group' }, source({ isMember: true }), 'conversation'],
@@ -25,7 +25,7 @@ test.each<[string, Partial<FeedItem>, FeedSource | undefined, FeedReplyRoute | n
   ['a channel without comments', { kind: 'channel' }, source({ isMember: true }), null],
   ['a channel with comments', { kind: 'channel' }, source({ discussionsEnabled: true }), 'comments'],
   [
-    'comments that were begun earlier',
+    'comments that were started earlier',
     { kind: 'channel', discussionConversationId: 'd' },
     source(),
     'comments',
@@ -42,9 +42,9 @@ test('comments are offered if there are any, or if the channel allows them', () 
 });
 
 test.each([
-  ['a short one is whole', 'я'.repeat(140), 'я'.repeat(140)],
-  ['a long one is cut', 'я'.repeat(141), `${'я'.repeat(140)}…`],
-  ['no emoji is halved', `${'я'.repeat(139)}👍👍`, `${'я'.repeat(139)}…`],
+  ['a short text stays whole', 'я'.repeat(140), 'я'.repeat(140)],
+  ['a long text is truncated', 'я'.repeat(141), `${'я'.repeat(140)}…`],
+  ['no emoji is split', `${'я'.repeat(139)}👍👍`, `${'я'.repeat(139)}…`],
 ])('a snippet: %s', (_name, text, snippet) => {
   expect(feedSnippet(item({ text }))).toBe(snippet);
 });

@@ -30,9 +30,9 @@ const lines = (count: number) => Array.from({ length: count }, () => ({ length: 
 
 test.each([
   ['one line', 1, 1, 1, 30],
-  ['few pictures, and the text goes on below them', 20, 2, 2, 9 * 30],
-  ['as many pictures as the text is high', 15, 10, 4, 15 * 30],
-  ['never more than eight', 100, 10, 8, 35 * 30],
+  ['few images, and the text continues below them', 20, 2, 2, 9 * 30],
+  ['as many images as the text is high', 15, 10, 4, 15 * 30],
+  ['at most eight', 100, 10, 8, 35 * 30],
 ])('images beside a text: %s', (_name, count, pictures, tiles, end) => {
   expect(besidePictures(lines(count), pictures)).toMatchObject({ tiles, end });
 });
@@ -91,9 +91,9 @@ test.each<[Partial<FeedItem>, string, string, string, string]>([
 });
 
 test.each([
-  ['above the press', 400, 334, 260],
-  ['below it where the search would not fit above', 130, 140, 260],
-  ['within the window at its end', 795, 728, 160],
+  ['above the tap', 400, 334, 260],
+  ['below the tap if the search does not fit above', 130, 140, 260],
+  ['at the bottom edge of the window', 795, 728, 160],
 ])('reactions open %s', (_name, anchorY, top, gridHeight) => {
   const room = { width: 390, height: 800, insets: { top: 20, bottom: 8 } };
   expect(placeReactions(anchorY, room)).toEqual({ place: { left: 34, top, width: 322 }, gridHeight });

@@ -31,7 +31,7 @@ export function useOpenGroups(): Answer<OpenGroup[]> {
 async function openGroupsIn(spaceIds: string[]): Promise<OpenGroup[]> {
   const answers = await Promise.allSettled(spaceIds.map(openGroupsOf));
   const lists = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));
-  if (lists.length === 0) throw new Error('No space answers');
+  if (lists.length === 0) throw new Error('No space responds');
   const byId = new Map<string, OpenGroup>();
   for (const group of lists.flat()) if (!byId.has(group.id)) byId.set(group.id, group);
   return [...byId.values()];

@@ -36,9 +36,9 @@ const SILENT = { position: 0, isPlaying: false, duration: 0 };
 const file = { plainSize: 1536 };
 
 test.each([
-  ['not begun', SILENT, 42, '0:42', '0:42, 2 КБ'],
-  ['at its beginning', at(0, true), 42, '0:00', '0:00 / 0:42, 2 КБ'],
-  ['paused there', at(0, false), 42, '0:42', '0:42, 2 КБ'],
+  ['not started', SILENT, 42, '0:42', '0:42, 2 КБ'],
+  ['at its start', at(0, true), 42, '0:00', '0:00 / 0:42, 2 КБ'],
+  ['paused at its start', at(0, false), 42, '0:42', '0:42, 2 КБ'],
   ['paused later', at(6.6, false), 42, '0:07', '0:07 / 0:42, 2 КБ'],
   ['of unknown length', SILENT, 0, '2 КБ', '2 КБ'],
 ])('the text under a sound, %s', (_, playback, total, voice, song) => {
@@ -67,10 +67,10 @@ beforeEach(() => {
 
 test.each<[FilePlace, string, object]>([
   ['here', 'plays', { uri: 'file:///sound', downloads: 0 }],
-  ['absent', 'plays while it comes', { uri: '/m/sound', downloads: 0 }],
-  ['coming', 'plays while it comes', { uri: '/m/sound', downloads: 0 }],
-  ['failed', 'is fetched', { uri: undefined, downloads: 1 }],
-  ['cancelled', 'is fetched', { uri: undefined, downloads: 1 }],
+  ['absent', 'plays while downloading', { uri: '/m/sound', downloads: 0 }],
+  ['coming', 'plays while downloading', { uri: '/m/sound', downloads: 0 }],
+  ['failed', 'is downloaded', { uri: undefined, downloads: 1 }],
+  ['cancelled', 'is downloaded', { uri: undefined, downloads: 1 }],
 ])('tapping a sound that is %s: it %s', async (place, _, expected) => {
   await press(place);
   expect({ uri: playing(), downloads: download.mock.calls.length }).toEqual(expected);
@@ -80,7 +80,7 @@ test.each<[FilePlace, string, object]>([
 
 test.each([
   ['cannot be streamed', false],
-  ['has no address now', true],
+  ['has no address at the moment', true],
 ])('a sound that %s is downloaded only once', async (_, isPossible) => {
   streaming.isPossible = isPossible;
   vi.mocked(startStreaming).mockResolvedValue(null);

@@ -85,7 +85,7 @@ function CropStageView({ imageUri, picture, onCancel }: CropStageViewProps) {
     setEncoding(true);
     const result = await encodeAvatar(imageUri, squareUnderCircle(place.current(), stage, picture)).catch(
       (error) => {
-        log('not cut', { error: String(error) });
+        log('cropping failed', { error: String(error) });
         return null;
       },
     );

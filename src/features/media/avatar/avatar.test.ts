@@ -37,8 +37,8 @@ test('the large avatar is found by the small one', async () => {
 
 test.each<[string, () => void]>([
   ['was cancelled', () => crop.getState().close()],
-  ['gave way to another', () => void crop.getState().open('blob:other')],
-  ['went with its account', () => setActiveAccountScope('somebody-else')],
+  ['was replaced by another one', () => void crop.getState().open('blob:other')],
+  ['closed because the account changed', () => setActiveAccountScope('somebody-else')],
 ])('a dialog that %s returns no avatar', async (_way, end) => {
   const picked = pickAvatarDataUri();
   await isOpen();

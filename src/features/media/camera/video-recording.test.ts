@@ -88,7 +88,7 @@ test.each([
 test.each([
   ['a video note', onKeep, 2000, [0, 1]],
   ['a video', undefined, 2000, [1, 0]],
-  ['a video that is about to begin', undefined, 100, [0, 0]],
+  ['a video that is about to start', undefined, 100, [0, 0]],
 ])('a call ends %s', async (_what, keep, ms, takenThen) => {
   recording = createVideoRecording(keep);
   const { open } = makeRecorder({ readyMs: 500 });
@@ -109,7 +109,7 @@ test.each([
 
 test.each([
   ['handed over', undefined, [1, 0]],
-  ['kept where it would be sent at once', onKeep, [0, 1]],
+  ['kept if it would otherwise be sent immediately', onKeep, [0, 1]],
 ])('hiding a recording ends it, and the video is %s', async (_how, keep, takenThen) => {
   recording = createVideoRecording(keep);
   void recording.start(makeRecorder().open, onRecorded);

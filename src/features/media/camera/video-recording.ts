@@ -41,7 +41,7 @@ export function createVideoRecording(onKeep?: OnRecorded) {
 
   function drop(dropped: VideoRecorder) {
     dropped.video.catch(() => {}); // no one is waiting for it
-    dropped.cancel().catch((error) => log('not cancelled', { error: String(error) })); // it may have just ended
+    dropped.cancel().catch((error) => log('cancelling failed', { error: String(error) })); // it may have just ended
   }
 
   function forget() {
@@ -75,7 +75,7 @@ export function createVideoRecording(onKeep?: OnRecorded) {
   }
 
   function stop() {
-    recorder?.stop().catch((error) => log('not stopped', { error: String(error) })); // it may have just ended
+    recorder?.stop().catch((error) => log('stopping failed', { error: String(error) })); // it may have just ended
   }
 
   /** The screen closes: discards what was recorded, or is about to be. */

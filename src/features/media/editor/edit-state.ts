@@ -19,7 +19,7 @@ export async function makeBlurSource(uri: string, width: number, height: number)
   try {
     return await blurPicture(uri, { width, height });
   } catch (error) {
-    log('no blurred copy', { error: String(error) });
+    log('making a blurred copy failed', { error: String(error) });
     return null;
   }
 }

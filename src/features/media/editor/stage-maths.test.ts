@@ -42,10 +42,10 @@ const AREA = { x: 100, y: 100, width: 200, height: 100 };
 
 test.each([
   ['outside, near a corner', { x: 80, y: 90 }, 'tl'],
-  ['at the same distance from two', { x: 300, y: 150 }, 'move'],
+  ['at the same distance from two corners', { x: 300, y: 150 }, 'move'],
   ['inside', { x: 200, y: 150 }, 'move'],
-  ['nearest of two corners in reach', { x: 290, y: 190 }, 'br'],
-  ['outside, far from all', { x: 200, y: 250 }, null],
+  ['within reach of two corners', { x: 290, y: 190 }, 'br'],
+  ['outside, far from every corner', { x: 200, y: 250 }, null],
 ])('part of the crop grabbed by a touch %s', (_name, place, target) =>
   expect(cropTargetAt(place, AREA)).toBe(target),
 );

@@ -9,17 +9,17 @@ test.each([
   ['a dot', points([5, 7]), 'M5 7L5.01 7'],
   ['a straight line', points([0, 0], [10, 4]), 'M0 0L10 4'],
   [
-    'curves through the middles',
+    'curves through the midpoints',
     points([0, 0], [10, 0], [10, 10], [1e-9, 5]),
     'M0 0Q10 0 10 5Q10 10 5 7.5L0 5',
   ],
 ])('%s', (_name, line, path) => expect(strokePathD(line)).toBe(path));
 
 test.each([
-  ['of one point', points([3, 3]), ''],
-  ['that ends where it began', points([3, 3], [4, 4], [3, 3]), ''],
+  ['with one point only', points([3, 3]), ''],
+  ['that ends at its start', points([3, 3], [4, 4], [3, 3]), ''],
   // The last point wobbles, but the head still points right.
-  ['along its last stretch', points([0, 0], [80, 0], [100, 0.5], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
+  ['along its last segment', points([0, 0], [80, 0], [100, 0.5], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
   ['shorter than its head', points([96, 0], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
 ])('the head of an arrow %s', (_name, line, path) => {
   const numbers = (text: string) => text.match(/-?[\d.]+/g)?.map(Number) ?? [];

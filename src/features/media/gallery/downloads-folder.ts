@@ -51,7 +51,7 @@ async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> 
       await copyIntoGrantedFolder(uri, folder, name);
       return true;
     } catch (error) {
-      log('the folder takes no more', { error: String(error) });
+      log('the chosen folder is no longer writable', { error: String(error) });
       await clearDownloadsFolderUri();
     }
     folder = isLastTry ? null : await askForOurFolder();
@@ -69,12 +69,12 @@ export async function saveToKestrupFolder(
     await saveToDownloads(uri, { name, mime: file.mime }, FOLDER);
     return true;
   } catch (error) {
-    log('the system took no download', { error: String(error) });
+    log('saving to the system’s downloads failed', { error: String(error) });
   }
   try {
     return await saveToGrantedFolder(uri, name);
   } catch (error) {
-    log('not saved', { error: String(error) });
+    log('saving failed', { error: String(error) });
     return false;
   }
 }

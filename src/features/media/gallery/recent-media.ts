@@ -71,7 +71,7 @@ export async function loadRecentMedia(limit: number, offset = 0): Promise<Galler
   try {
     return await readPage(limit, offset);
   } catch (error) {
-    log('the gallery gave nothing', { error: String(error) });
+    log('reading the gallery failed', { error: String(error) });
     return [];
   }
 }

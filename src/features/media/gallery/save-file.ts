@@ -34,7 +34,7 @@ export async function saveFileToDeviceGallery(uri: string, _file: NamedFile): Pr
       await addByAddressOrPath(uri);
       return true;
     } catch (error) {
-      log('the gallery refused the file', { attempt, error: String(error) });
+      log('the gallery rejected the file', { attempt, error: String(error) });
       await pause();
     }
   }
@@ -45,7 +45,7 @@ export async function saveFileToDeviceStorage(uri: string, file: NamedFile): Pro
   if (!(await saveToKestrupFolder(uri, file))) return false;
   // Users look for images in the gallery, too. The file is saved even if this fails.
   if (file.mime.startsWith('image/') && isGalleryAvailable() && (await ensureGalleryPermission())) {
-    await addToGallery(uri).catch((error) => log('not in the gallery', { error: String(error) }));
+    await addToGallery(uri).catch((error) => log('adding to the gallery failed', { error: String(error) }));
   }
   return true;
 }

@@ -13,7 +13,7 @@ export async function saveFileToDeviceStorage(
     await openDocument(uri, name, mime);
     return true;
   } catch (error) {
-    log('no download', { error: String(error) });
+    log('downloading failed', { error: String(error) });
     return false;
   }
 }
@@ -27,7 +27,7 @@ export async function copyImageToClipboard(uri: string): Promise<boolean> {
     await copyPicture(uri);
     return true;
   } catch (error) {
-    log('not copied', { error: String(error) });
+    log('copying failed', { error: String(error) });
     return false;
   }
 }

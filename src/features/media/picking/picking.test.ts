@@ -143,7 +143,7 @@ test('a photo that cannot be decoded here is sent as a file that others can save
 test.each([
   ['a message', 8, 2, 0, 10, null],
   ['a message', 8, 25, 0, 10, 'Не больше 10 файлов'],
-  ['an album of nine that is changed', 0, 3, 9, 1, 'Не больше 10 файлов'],
+  ['an edited album of nine', 0, 3, 9, 1, 'Не больше 10 файлов'],
   ['an older album of twelve', 0, 1, 12, 0, 'Не больше 10 файлов'],
 ])('%s with %d staged files takes %d more', (_, waiting, added, sent, kept, told) => {
   useMediaToastStore.getState().hide();

@@ -109,8 +109,8 @@ test.each([
 });
 
 test.each([
-  ['comes, it follows', true, 'c'],
-  ['never comes, the next one does', false, 'b'],
+  ['arrives, it plays next', true, 'c'],
+  ['never arrives, the next one in the list plays', false, 'b'],
 ])('when a song chosen while another one was playing %s', async (_, comes, next) => {
   state().setPlaylist(songs('a', 'b', 'c'), 'chat');
   absent.add('c');

@@ -75,9 +75,9 @@ test.each([
 });
 
 test.each([
-  ['he stays', () => {}, 1],
-  ['somebody else opens the app', () => setActiveAccountScope('boris'), 0],
-  ['the decoy PIN opens it', () => setDecoyMode(true), 0],
+  ['the same user', () => {}, 1],
+  ['another user', () => setActiveAccountScope('boris'), 0],
+  ['the decoy PIN', () => setDecoyMode(true), 0],
 ])('a recording whose composer closes is kept only for the same user: %s', async (_, change, kept) => {
   setActiveAccountScope('anna');
   await voice.startLocked();
@@ -132,10 +132,10 @@ test.each([
 });
 
 test.each([
-  ['begins after the release', 1000, 100, true],
-  ['begins right before it', 1000, 1200, true],
-  ['has missed the half of a short one', 400, 1000, true],
-  ['is quick, and the press a slip', 100, 50, false],
+  ['starts after the release', 1000, 100, true],
+  ['starts right before the release', 1000, 1200, true],
+  ['has missed half of a short message', 400, 1000, true],
+  ['starts quickly, but the tap was a slip', 100, 50, false],
 ])(
   'a lost voice message is reported, unless the tap was a slip: the microphone %s',
   async (_, askingMs, heldMs, isTold) => {
@@ -187,8 +187,8 @@ test('a microphone that has recorded nothing is reported', async () => {
 });
 
 test.each([
-  ['what shows it is covered', (hide: () => void) => hide()],
-  ['nothing has ever shown it', () => {}],
+  ['its view is covered', (hide: () => void) => hide()],
+  ['it was never displayed', () => {}],
 ])('a recording is paused when %s', async (_, cover) => {
   const unseen = createVoiceRecording(onSend, onKeep);
   const isCovered = cover.length > 0;

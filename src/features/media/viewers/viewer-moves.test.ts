@@ -34,7 +34,7 @@ describe('one finger on an unzoomed image', () => {
     ['far to the left', -121, 0, middle, 'next'],
     ['far to the right', 121, 0, middle, 'previous'],
     ['not far enough', -120, 0, middle, 'stay'],
-    ['a short way, but fast', -20, -801, middle, 'next'],
+    ['a short distance, but fast', -20, -801, middle, 'next'],
     ['to the right, and then fast to the left', 20, -900, middle, 'previous'],
     ['to the left on the last one', -121, 0, last, 'leave'],
     ['to the right on the first one', 300, 900, first, 'stay'],
@@ -58,10 +58,10 @@ describe('one finger on a zoomed image', () => {
   });
 
   test.each([
-    ['moves the picture from its middle', 0, -5, 1, true],
-    ['turns the page from its edge', -200, -5, 1, false],
-    ['moves it back from there', -200, 5, 1, true],
-    ['moves it up and down there', -200, -1, 5, true],
+    ['pans the image from its middle', 0, -5, 1, true],
+    ['turns the page at its edge', -200, -5, 1, false],
+    ['pans it back from its edge', -200, 5, 1, true],
+    ['pans it up and down at its edge', -200, -1, 5, true],
   ])('a trackpad %s', (_, x, dx, dy, moves) => {
     expect(movesPicture({ ...zoomed, x }, dx, dy, square)).toBe(moves);
   });

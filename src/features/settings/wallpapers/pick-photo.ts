@@ -21,7 +21,7 @@ export async function pickWallpaperPhoto(scheme: ThemeScheme, former: string | n
     quality: QUALITY,
     ...(width > MAX_WIDTH ? { width: MAX_WIDTH } : null),
   });
-  if (!jpeg) throw new Error('the picture could not be encoded');
+  if (!jpeg) throw new Error('the photo could not be encoded');
   const path = documentPath(`wallpapers/${scheme}-${Date.now()}.jpg`);
   await writeBytes(path, base64ToBytes(jpeg));
   if (former) await deleteFile(former).catch(() => {}); // on failure it is left behind

@@ -55,9 +55,9 @@ test('a load does not undo a change that was made while it was running', async (
 });
 
 test.each([
-  ['a refusal takes away what the page shows', new ApiError(404, null), true, 'failed', false],
-  ['a broken server does not', new ApiError(500, null), true, 'failed', true],
-  ['nor does a cut line', new TypeError('Network request failed'), false, 'offline', true],
+  ['a rejected request clears the page', new ApiError(404, null), true, 'failed', false],
+  ['a server error keeps the page', new ApiError(500, null), true, 'failed', true],
+  ['a lost connection keeps the page', new TypeError('Network request failed'), false, 'offline', true],
 ])('%s', async (_, error, isOnline, failure, isShown) => {
   const first = store().load('studio');
   answers[0]!([member('anna')]);

@@ -22,10 +22,10 @@ test('an answer given while the card is reloading is kept', async () => {
 });
 
 test.each([
-  ['without a connection the card stays', new TypeError('offline'), 'PENDING'],
-  ['while the server asks for patience the card stays', new ApiError(429), 'PENDING'],
-  ['while the token cannot be renewed the card stays', new ApiError(401), 'PENDING'],
-  ['what the server refuses to show is gone', new ApiError(404), undefined],
+  ['the card stays while offline', new TypeError('offline'), 'PENDING'],
+  ['the card stays while the server limits requests', new ApiError(429), 'PENDING'],
+  ['the card stays while the token cannot be refreshed', new ApiError(401), 'PENDING'],
+  ['the card disappears when the server rejects the request', new ApiError(404), undefined],
 ])('%s', async (_, failure, status) => {
   ask.mockRejectedValue(failure);
   await expect(load('r')).rejects.toBe(failure);

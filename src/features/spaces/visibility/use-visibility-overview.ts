@@ -12,7 +12,7 @@ import { isHiddenSpacesRevealed } from '../space-visibility';
 export function useVisibilityOverview() {
   const { value: overview = null, reload, change } = useContents('visibility', getSpaceVisibility);
   const { value: areSpacesKnown = false, missing: missingSpaces } = useContents('spaces', async () => {
-    if (!(await useSpacesStore.getState().refresh())) throw new Error('the server does not answer');
+    if (!(await useSpacesStore.getState().refresh())) throw new Error('the server does not respond');
     return true;
   });
   useEffect(() => {

@@ -257,12 +257,12 @@ test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, s
   ['in a channel', { isChannel: true }, {}, ['Дача: Привет']],
   ['in a direct chat', { type: 'direct' }, {}, ['Боря: Привет']],
   [
-    'of a stranger',
+    'from a stranger',
     { type: 'direct', participantId: 'eva', participantUsername: 'eva' },
     { senderId: 'eva' },
     ['eva: Привет'],
   ],
-  ['of nobody known', {}, { senderId: 'ghost' }, []],
+  ['from an unknown sender', {}, { senderId: 'ghost' }, []],
   ['in a muted chat', { muted: true }, {}, []],
   [
     'after the end of a mute',
@@ -532,8 +532,8 @@ test('an unread count reported before a sync does not return after it', async ()
 });
 
 test.each([
-  ['stays when the page is older', 11, 13],
-  ['gives way when the page is newer', 20, 20],
+  ['is kept if the page is older', 11, 13],
+  ['is replaced if the page is newer', 20, 20],
 ])('an unread count that is reported while a page of the inbox is loading %s', async (_, first, last) => {
   await commitInboxBaseline('1');
   const { setUnreadCount } = useConversationListStore.getState();

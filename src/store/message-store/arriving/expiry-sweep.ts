@@ -50,7 +50,9 @@ export function startAutoDeleteSweep(): () => void {
   const timer = setInterval(() => {
     sweep();
     // Not at startup, where it would delay the first chat.
-    bringBackExpiredEarly().catch((error) => log('nothing brought back', { error }));
+    bringBackExpiredEarly().catch((error) =>
+      log('restoring messages that expired too early failed', { error }),
+    );
   }, SWEEP_INTERVAL_MS);
   const removeListener = onAppStateChange(() => {
     if (getAppState() === 'active') sweep();

@@ -108,7 +108,7 @@ test('a message that still fits is shown after those that could not be stored', 
 
 test.each([
   ['more than a page', 20],
-  ['long messages, of which a page has room for few', 5],
+  ['messages so long that few fit on a page', 5],
 ])('after a lost connection, the chat catches up on %s', async (_, onFirstPage) => {
   const missed = await Promise.all(
     Array.from({ length: 70 }, (_, index) => envelope(index + 2, String(index + 2))),
@@ -126,8 +126,8 @@ test.each([
 });
 
 test.each([
-  ['goes to its end', () => store().returnToLiveTail(context)],
-  ['reads on', () => store().loadNewerHistory(context)],
+  ['jumps to its end', () => store().returnToLiveTail(context)],
+  ['scrolls on', () => store().loadNewerHistory(context)],
 ])('messages that could not be stored appear when a reader further up in the chat %s', async (_, goOn) => {
   await makeRoom(1000);
   const older = Array.from({ length: 60 }, (_, index) => message(index + 1, { prevSequence: String(index) }));

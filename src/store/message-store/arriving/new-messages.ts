@@ -59,7 +59,7 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
 
 function refreshList(conversationId: string): void {
   const { refreshFromLocal } = useConversationListStore.getState();
-  refreshFromLocal([conversationId]).catch((error) => log('chat list not refreshed', { error }));
+  refreshFromLocal([conversationId]).catch((error) => log('refreshing the chat list failed', { error }));
 }
 
 /** Updates the chat's entry in the list, and the post that the messages comment on. */
@@ -138,7 +138,7 @@ function readNew({ conversationId, message }: NewMessageEvent): Promise<void> {
       try {
         await applyArrivals(conversationId, batch);
       } catch (error) {
-        log('new messages not applied; the next sync brings them', { conversationId, error });
+        log('applying new messages failed, the next sync brings them', { conversationId, error });
       }
     }
     inboxes.delete(conversationId);

@@ -124,7 +124,7 @@ export const areNotified = (conversationId: string) => inNoticeOrder(conversatio
  */
 export function takeBackNotifications(conversationId: string, messageIds: string[]): void {
   inNoticeOrder(conversationId, () => dismissNotificationsForMessages(messageIds)).catch((error) =>
-    log('notifications not taken back', { error }),
+    log('withdrawing notifications failed', { error }),
   );
 }
 
@@ -148,11 +148,11 @@ export function notifyOfMessages(
     if (!(await mayNotify(records.at(-1)!))) return;
     for (const record of records) {
       await notifyAbout(record, textOf(record), guard).catch((error) =>
-        log('notification not shown', { error }),
+        log('showing a notification failed', { error }),
       );
     }
   };
-  inNoticeOrder(conversationId, notify).catch((error) => log('notifications not shown', { error }));
+  inNoticeOrder(conversationId, notify).catch((error) => log('showing notifications failed', { error }));
 }
 
 let signedInAt = Date.now();

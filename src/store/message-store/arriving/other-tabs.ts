@@ -37,7 +37,7 @@ function outdateAll(): void {
 
 /** Updates a displayed chat from the database. */
 export function showWrittenElsewhere(conversationId: string): void {
-  readAgain(conversationId).catch((error) => log('chat not read again', { conversationId, error }));
+  readAgain(conversationId).catch((error) => log('reading a chat again failed', { conversationId, error }));
 }
 
 async function readAgain(conversationId: string): Promise<void> {

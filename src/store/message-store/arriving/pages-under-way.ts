@@ -40,7 +40,7 @@ export async function takePage<T>(conversationId: string, take: () => Promise<T>
     const isInTime = pages === worldPages();
     // Not awaited: they may themselves be waiting for this page.
     for (const change of isInTime ? page.changes : []) {
-      change().catch((error) => log('change not repeated', { conversationId, error })); // the next opening applies it
+      change().catch((error) => log('repeating a change failed', { conversationId, error })); // the next opening applies it
     }
   }
 }

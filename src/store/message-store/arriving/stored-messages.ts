@@ -87,7 +87,7 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
     }
   } catch (error) {
     // The new texts are decrypted when the chat is next displayed.
-    log('edited messages not decoded', { error });
+    log('decoding edited messages failed', { error });
   }
 }
 

@@ -69,7 +69,7 @@ async function finishMessageDelete(
     });
     for (const { attachmentId } of parseAttachmentMessage(before.view?.renderText).attachments) {
       deleteStoredAttachment(attachmentId).catch((error) =>
-        log('file of a deleted message stays', { attachmentId, error }),
+        log('removing a file of a deleted message failed', { attachmentId, error }),
       );
     }
     return { ok: true };

@@ -73,7 +73,7 @@ export async function resumeFileEdits(): Promise<void> {
     if (accountEdits().has(planId)) continue;
     follow(planId, payload as unknown as FileEdit, { isPartEnough: true }).then(
       (result) => result.ok || toast(result.error),
-      (error) => log('an edit waits for the next start', { planId, error }),
+      (error) => log('resuming an edit failed, will retry at the next start', { planId, error }),
     );
   }
 }

@@ -92,7 +92,7 @@ test('a pending vote is not sent after a newer one for the same option', async (
 
 test.each([
   ['', false],
-  [', and has replaced this one with', true],
+  [', even if that has replaced it', true],
 ])('a sent change leaves alone what another tab has queued since%s', async (_, isReplaced) => {
   signInSomebodyNew();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);

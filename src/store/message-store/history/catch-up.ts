@@ -42,7 +42,7 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
     }
     return true;
   } catch (error) {
-    log('open chat not caught up', { conversationId, error });
+    log('catching up on the open chat failed', { conversationId, error });
     return false;
   }
 }
@@ -95,6 +95,6 @@ export async function showLocalNewMessages(
     if (isInFront && top !== null && (await endsAtHole(conversationId, top))) await catchUp(context);
     await showStoredTail(conversationId, away);
   } catch (error) {
-    log('open chat not brought up to date', { conversationId, error });
+    log('refreshing the open chat failed', { conversationId, error });
   }
 }

@@ -79,8 +79,8 @@ test('newer messages requested before a return to the end do not appear below it
 });
 
 test.each([
-  ['goes when the server says so', { hasMore: false }, down(120, 111)],
-  ['stays when it leaves that out', {}, down(120, 61)],
+  ['is removed if the server reports that nothing is older', { hasMore: false }, down(120, 111)],
+  ['is kept if the server does not say so', {}, down(120, 61)],
 ])("history older than the server's oldest message %s", async (_, end, left) => {
   const messages = down(120, 111)
     .map(link)
@@ -91,8 +91,8 @@ test.each([
 });
 
 test.each([
-  ['without a line', false, 1],
-  ['from a server in trouble', true, 3],
+  ['while offline', false, 1],
+  ['from a failing server', true, 3],
 ])('an open chat does not keep requesting its history %s', async (_, isOnline, asked) => {
   const requests = vi.fn(async () => new Response(null, { status: 503 }));
   vi.stubGlobal('fetch', requests);

@@ -65,7 +65,7 @@ beforeEach(async () => {
 
 test.each([
   ['opening it', () => store().openConversation(context, { atEnd: true })],
-  ['coming back to it', () => store().resyncActiveConversation(context)],
+  ['returning to it', () => store().resyncActiveConversation(context)],
 ])('%s fetches everything that a chat has missed', async (_how, comeBack) => {
   history = upTo(9);
   await store().openConversation(context, { atEnd: true });
@@ -141,7 +141,7 @@ test('a new auto-delete time reaches all messages of a chat that was never opene
 
 test.each([
   ['at that moment', 145],
-  ['for so long that the newest messages are all new to it', 135],
+  ['for so long that all of the newest messages are new to it', 135],
 ])('a new auto-delete time also reaches a device that was offline %s', async (_how, reached) => {
   await upsertMessages(upTo(reached, 9));
   history = history.map((record) => ({ ...record, deletedAt: expiresAt, expiresAt }));

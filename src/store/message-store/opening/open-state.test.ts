@@ -39,17 +39,23 @@ const tens = Array.from({ length: 60 }, (_, index) => (index + 1) * 10);
 const missing = 'missing';
 
 test.each<[string, number, string | undefined, { holeBelow?: number; last?: number }, string | null]>([
-  ['above the own mark', 3, '570', {}, '580'],
-  ['above the own mark, although the list counts nothing yet', 0, '570', {}, '580'],
-  ['above the own mark, although newer ones are missing', 5, '570', { last: 610 }, '580'],
-  ['at the end when all was read, although the list still counts some', 3, '600', {}, null],
-  ['by the count without a mark', 5, undefined, {}, '560'],
-  ['at the end without a mark and a count', 0, undefined, {}, null],
-  ['nowhere while others are missing above the mark', 3, '490', { holeBelow: 500 }, missing],
-  ['below a hole that lies further up', 3, '80', { holeBelow: 100 }, '90'],
-  ['nowhere while only newer ones are unread', 1, '600', { last: 610 }, missing],
-  ['nowhere while the newest ones cannot be counted', 5, undefined, { last: 610 }, missing],
-  ['nowhere when more are unread than hang together', 30, undefined, { holeBelow: 500 }, missing],
+  ['after the read mark', 3, '570', {}, '580'],
+  ['after the read mark, although the list does not count it yet', 0, '570', {}, '580'],
+  ['after the read mark, although newer messages are missing', 5, '570', { last: 610 }, '580'],
+  ['at the end if everything was read, although the list still counts unread messages', 3, '600', {}, null],
+  ['by the unread count if there is no read mark', 5, undefined, {}, '560'],
+  ['at the end if there is no read mark and no unread count', 0, undefined, {}, null],
+  ['undecided while messages right after the read mark are missing', 3, '490', { holeBelow: 500 }, missing],
+  ['after the read mark, although messages further on are missing', 3, '80', { holeBelow: 100 }, '90'],
+  ['undecided while all unread messages are missing', 1, '600', { last: 610 }, missing],
+  [
+    'undecided without a read mark while the newest messages are missing',
+    5,
+    undefined,
+    { last: 610 },
+    missing,
+  ],
+  ['undecided if the unread count reaches across a gap', 30, undefined, { holeBelow: 500 }, missing],
 ])('a chat opens at its first unread message: %s', async (_how, unreadCount, readUpTo, stored, anchor) => {
   await store(tens, stored);
   const paint = await open(unreadCount, readUpTo);

@@ -15,8 +15,8 @@ import { keepReaderPlace } from './openings';
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 
 test.each([
-  ['a chat that was never on this device is asked for again', []],
-  ['what has changed in a chat is asked for again', [message(1)]],
+  ['a chat that is new to this device is requested again', []],
+  ['the latest changes of a chat are requested again', [message(1)]],
 ])('%s after an error', async (_, known) => {
   signInSomebodyNew();
   await upsertLocalConversation(chat());
@@ -53,8 +53,8 @@ const makeFull = async () => {
 };
 
 test.each([
-  ['the server refuses it', 403, refuse],
-  ['it is made up', 200, makeUp],
+  ['the server rejects the request', 403, refuse],
+  ['it is a decoy chat', 200, makeUp],
   ['the device is full', 200, makeFull],
 ])('a chat with messages is not requested again when %s', async (_, status, begin) => {
   signInSomebodyNew();
@@ -255,8 +255,8 @@ test('nothing counts as read if the first unread message comes after many delete
 
 test.each([
   ['older unread messages are missing', 42, 81, false],
-  ['older ones are missing, and leaves there who moves on', 42, 81, true],
-  ['the list has not counted the newest ones yet', 1, 40, false],
+  ['older unread messages are missing, and stays there if the user scrolls', 42, 81, true],
+  ['the list has not counted the newest messages yet', 1, 40, false],
 ])('on a slow connection a chat opens at a guessed message while %s', async (_, oldest, counted, movesOn) => {
   setOwnUserId(signInSomebodyNew());
   await upsertLocalConversation(chat({ lastMessageSequence: '81' }));

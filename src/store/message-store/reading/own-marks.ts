@@ -67,7 +67,7 @@ const learnedMarks = perWorld((): OwnReadMark[] => []);
 
 const keepLearnedMarks = oncePerBurst(() => {
   raiseOwnReadMarks(learnedMarks().splice(0), { isTold: true }).catch(
-    (error) => log('read marks not kept', { error }), // the server sends them again after the next start
+    (error) => log('storing read marks failed', { error }), // the server sends them again after the next start
   );
 }, KEEPING_DELAY_MS);
 
@@ -79,7 +79,7 @@ const takeBackReadSoon = oncePerBurst(() =>
   dismissNotificationsWhere(
     ({ senderId, conversationId, sequence }) =>
       senderId !== null && senderId !== ownUserId() && isOwnReadEcho(conversationId, sequence),
-  ).catch((error) => log('notifications of read messages stay', { error })),
+  ).catch((error) => log('removing notifications of read messages failed', { error })),
 );
 
 /** Applies a read mark from the server, set here or on another device. */
@@ -93,7 +93,7 @@ export function learnOwnRead(conversationId: string, sequence: string): void {
   if (further === null) return;
   showReadElsewhere(conversationId, further);
   keepOwnRead({ conversationId, sequence: further }).catch(
-    (error) => log('read mark not kept', { error }), // set again when the chat is opened
+    (error) => log('storing a read mark failed', { error }), // set again when the chat is opened
   );
 }
 

@@ -40,7 +40,7 @@ export function markConversationReadProgressive(
   sequence: string,
   remainingUnread: number,
 ): void {
-  const ignore = (error: unknown) => log('unread state not stored', { conversationId, error });
+  const ignore = (error: unknown) => log('storing the unread state failed', { conversationId, error });
   showUnreadCount(conversationId, remainingUnread).catch(ignore);
   keepOwnRead({ conversationId, sequence }).catch(ignore);
 }
@@ -76,7 +76,7 @@ export async function markConversationReadFromNotification(
 /** Stores the cursors, so that the list shows them before their chats are opened again. */
 function keepPeerReads(cursors: PeerReadCursor[]): void {
   const others = cursors.filter(({ userId }) => userId !== ownUserId());
-  raisePeerReadMarks(others).catch((error) => log('read marks of others not kept', { error })); // opening the chat requests them again
+  raisePeerReadMarks(others).catch((error) => log('storing the read marks of others failed', { error })); // opening the chat requests them again
 }
 
 /** Requests how far each member has read. Resolves with whether the server responded. */

@@ -166,7 +166,8 @@ export function watchUploads(): void {
       if (transfer.direction !== 'upload') continue;
       if (previous.transfers[transfer.id]?.status === transfer.status) continue;
       const clientMessageId = clientMessageIdOf(transfer.id);
-      const ignore = (error: unknown) => log('upload not followed', { clientMessageId, error });
+      const ignore = (error: unknown) =>
+        log('applying the result of an upload failed', { clientMessageId, error });
       if (transfer.status === 'completed') finishUploads(clientMessageId).catch(ignore);
       if (transfer.status !== 'failed') continue;
       const reason = getRefusalText(transfer.errorMessage) ?? UPLOAD_FAILED; // other error messages are for developers

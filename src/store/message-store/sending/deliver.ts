@@ -99,7 +99,7 @@ async function settleDelivered(
   useConversationListStore
     .getState()
     .refreshFromLocal([conversationId])
-    .catch((error) => log('chat list not refreshed', { error }));
+    .catch((error) => log('refreshing the chat list failed', { error }));
   // Earlier messages may be missing here.
   void showLocalNewMessages(conversationId, { upTo: envelope.sequence });
 }

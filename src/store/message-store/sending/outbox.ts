@@ -115,7 +115,7 @@ export function sendPending(conversationId: string, first: Departure | null = nu
         await sendWaiting(conversationId, null, turn.hasCome);
       }
     } catch (error) {
-      log('outbox not read', { conversationId, error });
+      log('reading the outbox failed', { conversationId, error });
     } finally {
       turn.end();
       senders.delete(conversationId);
@@ -141,7 +141,7 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
       }));
       await storePendingThread(localPendingId, threadId);
     } catch (error) {
-      log('message left without its thread', { localPendingId, error });
+      log('assigning a message to its thread failed', { localPendingId, error });
     } finally {
       threadsInMaking.delete(localPendingId);
     }
@@ -199,7 +199,7 @@ export async function flushPendingOutgoing(): Promise<void> {
     const chats = new Set(unsent.map((record) => record.conversationId));
     await Promise.all([...chats].map((conversationId) => sendPending(conversationId)));
   } catch (error) {
-    log('unsent messages not read', { error });
+    log('reading unsent messages failed', { error });
   } finally {
     work.isFlushing = false;
     if (work.flushAgain) void flushPendingOutgoing();

@@ -44,8 +44,8 @@ test.each<[string, () => Promise<unknown>, Partial<MessageRow> | undefined]>([
     { reactions: [{ userId: 'boris', emoji: '👍' }] },
   ],
   ['a comment', () => updateMessageDiscussion('message-1', 'talk', 1), { discussionCommentCount: 1 }],
-  ['the end of its time', purgeExpiredLocalMessages, { isDeleted: true, renderText: null }],
-  ['hiding it', () => hideMessagesLocally(['message-1']), undefined],
+  ['its expiry time', purgeExpiredLocalMessages, { isDeleted: true, renderText: null }],
+  ['hiding the message', () => hideMessagesLocally(['message-1']), undefined],
 ])('%s appears as soon as it is stored, and re-renders only that row', async (_, write, shown) => {
   const [other, before] = rows();
   await write();

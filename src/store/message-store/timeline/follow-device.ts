@@ -35,7 +35,9 @@ export function followWrites(keys: string[]): void {
     if (waiting) for (const key of keys) waiting.add(key);
     else {
       written.set(conversationId, new Set(keys));
-      readWritten(conversationId).catch((error) => log('chat not read anew', { conversationId, error }));
+      readWritten(conversationId).catch((error) =>
+        log('reading a changed chat failed', { conversationId, error }),
+      );
     }
   }
 }

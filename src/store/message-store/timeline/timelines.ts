@@ -58,7 +58,9 @@ export function updateTimeline(
   // for it.
   const rows = rowsOf(conversationId);
   if (rows === shown || !rows.some((row) => row.decodeStatus === 'pending' && !shown.includes(row))) return;
-  redecodeAwaitingKey(conversationId).catch((error) => log('messages not opened', { conversationId, error }));
+  redecodeAwaitingKey(conversationId).catch((error) =>
+    log('decrypting messages failed', { conversationId, error }),
+  );
 }
 
 /** Changes the rows that a chat shows before the device has stored them. */

@@ -25,7 +25,8 @@ export const AROUND: Step[] = [
       device.below = null;
       if (device.locks > 0) await givePin(device);
       if (!device.isPhone) device.place = null;
-      if (!(await device.shows(device.place, 15_000))) throw new Error('the page does not come back');
+      if (!(await device.shows(device.place, 15_000)))
+        throw new Error('the page did not come back after reloading');
     },
   },
   {

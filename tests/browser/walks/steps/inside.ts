@@ -91,7 +91,7 @@ export const INSIDE: Step[] = [
       device.readAll(messages);
       await device.press(device.button('Отправить'));
       if (!(await until(() => world.findOwn(place, number, topic === ALL_TOPICS ? NO_TOPIC : topic), 5000)))
-        throw new Error('it never came');
+        throw new Error('the message never arrived on the server');
     },
   },
   {

@@ -39,7 +39,7 @@ export function pickMessage({ chance }: Moment, messages: Message[]) {
 }
 
 export function checkArrival(hasArrived: boolean, { number }: Message) {
-  if (!hasArrived) throw new Error(`${numbered(number)} never comes into view`);
+  if (!hasArrived) throw new Error(`${numbered(number)} was never scrolled into view`);
 }
 
 /** Pins a message, and returns the button that leads to it. */

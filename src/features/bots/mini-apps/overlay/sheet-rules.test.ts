@@ -23,16 +23,16 @@ test.each<[string, Partial<Stage>, Partial<MiniAppUi>, object]>([
   ['a tall sheet', {}, {}, { width: 390, height: 770, top: 30, viewport: 718 }],
   ['a compact sheet', {}, compact, { height: 440, top: 360, viewport: 388 }],
   ['with a button', {}, { ...compact, mainButton: button() }, { viewport: 292 }],
-  ['with two buttons beside each other', {}, { ...compact, ...twoButtons('left') }, { viewport: 292 }],
-  ['with two buttons in a column', {}, { ...compact, ...twoButtons('top') }, { viewport: 236 }],
-  ['the full screen', {}, fullscreen, { height: 800, top: 0, viewport: 800 }],
-  ['over the keyboard', { keyboard: 300 }, {}, { height: 414, top: 38, below: 348 }],
-  ['in full screen over the keyboard', { keyboard: 300 }, fullscreen, { height: 452, top: 0 }],
-  ['low enough for the keyboard', { keyboard: 200 }, compact, { height: 440 }],
-  ['a window that is not wide enough', { width: 1024 }, {}, { isPopup: false, width: 1024 }],
+  ['with two buttons side by side', {}, { ...compact, ...twoButtons('left') }, { viewport: 292 }],
+  ['with two buttons stacked', {}, { ...compact, ...twoButtons('top') }, { viewport: 236 }],
+  ['full screen', {}, fullscreen, { height: 800, top: 0, viewport: 800 }],
+  ['above the keyboard', { keyboard: 300 }, {}, { height: 414, top: 38, below: 348 }],
+  ['full screen above the keyboard', { keyboard: 300 }, fullscreen, { height: 452, top: 0 }],
+  ['compact enough to fit above the keyboard', { keyboard: 200 }, compact, { height: 440 }],
+  ['a window too narrow for a popup', { width: 1024 }, {}, { isPopup: false, width: 1024 }],
   ['a popup', { width: 1025 }, compact, { isPopup: true, width: 1024, height: 736, top: 32 }],
-  ['the full screen of a wide window', { width: 1300 }, fullscreen, { isPopup: false, width: 1300 }],
-  ['a window of its own', { width: 1300, isWindow: true }, compact, { isPopup: false, height: 800 }],
+  ['full screen in a wide window', { width: 1300 }, fullscreen, { isPopup: false, width: 1300 }],
+  ['a separate window', { width: 1300, isWindow: true }, compact, { isPopup: false, height: 800 }],
 ])('sheet geometry: %s', (_, stage, ui, expected) => {
   expect(sheetGeometry({ ...PHONE, ...stage }, { ...DEFAULT_MINI_APP_UI, ...ui })).toMatchObject(expected);
 });
@@ -50,7 +50,7 @@ test.each([
 test.each([
   ['a short way down', [[0, 30]], true, 'open'],
   ['down', [[20, 31]], true, 'sheet'],
-  ['down on a page that has been scrolled', [[0, 31]], false, 'page'],
+  ['down on a scrolled page', [[0, 31]], false, 'page'],
   ['upwards', [[0, -9]], true, 'page'],
   ['sideways', [[-21, 31]], true, 'page'],
   [
@@ -62,7 +62,7 @@ test.each([
     true,
     'page',
   ],
-  ['no finger any more', [], true, 'page'],
+  ['no finger left', [], true, 'page'],
 ])('a touch on the page: %s', (_, moves, isPageAtTop, owner) => {
   const touches = moves.map(([x = 0, y = 0]) => ({ absoluteX: 100 + x, absoluteY: 200 + y }));
   expect(ownerOfTouch({ absoluteX: 100, absoluteY: 200 }, touches, isPageAtTop)).toBe(owner);
