@@ -14,7 +14,7 @@ module.exports = {
     'react-native-gesture-handler/jestSetup',
     '<rootDir>/tests/phone/platform/setup.ts',
   ],
-  setupFilesAfterEnv: ['<rootDir>/tests/phone/platform/patience.ts'],
+  setupFilesAfterEnv: ['<rootDir>/tests/phone/platform/async-timeout.ts'],
   // Runs animations on the JS thread: tests have no UI thread.
   resolver: 'react-native-reanimated/jest/resolver',
   transform: {

@@ -10,7 +10,7 @@ config.cacheVersion = readFileSync(`${__dirname}/babel.config.js`, 'utf8');
 
 /**
  * Gives each module the same ID in every build of the web app, so that a new file does not change the scripts
- * of all others. Package modules have even IDs, which is how scripts/join-scripts.mjs recognises them. The
+ * of all others. Package modules have even IDs, which is how scripts/merge-chunks.mjs recognises them. The
  * bundler orders modules by ID, and scripts compress better when files of one folder stay together.
  */
 function numberByPath() {

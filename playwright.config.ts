@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { BROWSER, BROWSER_ARGS, TEST_URL } from './tests/browser/address.ts';
+import { BROWSER, BROWSER_ARGS, TEST_URL } from './tests/browser/environment.ts';
 
 /** Set KESTRUP_URL to run the tests against a page that is already served, with its demo users. */
 const url = process.env.KESTRUP_URL;

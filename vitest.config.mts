@@ -1,10 +1,10 @@
 import path from 'node:path';
 import { defineConfig } from 'vitest/config';
+import { detectDeadlocks } from './tests/helpers/detect-deadlocks.mts';
 import { PATIENCE_MS } from './tests/helpers/time-limit.mts';
-import { watchTurns } from './tests/helpers/turns.mts';
 
 export default defineConfig({
-  plugins: [watchTurns()],
+  plugins: [detectDeadlocks()],
   resolve: {
     alias: { '@': path.resolve(import.meta.dirname, 'src') },
     // Platform modules have a variant for tests next to them: files.ts, files.web.ts, files.node.ts.
@@ -22,7 +22,9 @@ export default defineConfig({
     hookTimeout: 120_000,
     expect: { poll: { timeout: PATIENCE_MS } },
     globalSetup: ['tests/helpers/build-client.ts'],
-    setupFiles: ['patience', 'own-browser', 'keys-under-way'].map((name) => `tests/helpers/${name}.ts`),
+    setupFiles: ['wait-timeout', 'isolated-channels', 'pending-key-generation'].map(
+      (name) => `tests/helpers/${name}.ts`,
+    ),
     // The build that the web app uses as well, which Node cannot load on its own.
     server: { deps: { inline: [/react-native-web\/dist\/(?!cjs)/] } },
   },

@@ -1,6 +1,6 @@
 /** Chats with bots. */
-import { bringDatabase, signIn } from './page.ts';
-import { type Bench, type Figure, goBack, openChat, reload, rowOf, slowest, times } from './steps.ts';
+import { importDatabase, signIn } from './page.ts';
+import { type Bench, goBack, type Measurement, openChat, reload, rowOf, slowest, times } from './steps.ts';
 import { createBotReader, textOf } from './world.ts';
 
 const RUNS = 3;
@@ -8,7 +8,7 @@ const UPDATES = 100;
 const UPDATE_MS = 50;
 
 /** A streamed reply grows while the user watches. */
-export async function streamedReply(bench: Bench): Promise<Figure[]> {
+export async function streamedReply(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const { server, long, reader, writer } = world;
   await reload(bench);
@@ -37,10 +37,10 @@ export async function streamedReply(bench: Bench): Promise<Figure[]> {
 const THREADS = ['Дача', 'Работа', 'Покупки', 'Отпуск'];
 
 /** Time from the click on a thread's tab to the frame with its newest message. */
-export async function chooseThread({ url, world, freshPage }: Bench): Promise<Figure[]> {
+export async function chooseThread({ url, world, freshPage }: Bench): Promise<Measurement[]> {
   const { reader, chat, device } = await createBotReader(world, THREADS);
   const page = await freshPage();
-  await bringDatabase(page, url, device);
+  await importDatabase(page, url, device);
   await signIn(page, url, reader.email, reader.password!);
   await rowOf(page, chat.title).click();
   const choose = async (index: number) => {

@@ -1,7 +1,7 @@
 /** Calls between two users on this machine. */
 import type { Page } from 'playwright-core';
-import { Cable } from '../tests/helpers/cable.ts';
-import { type Bench, type Figure, times, twoInChat } from './steps.ts';
+import { CallNetwork } from '../tests/helpers/call-network.ts';
+import { type Bench, type Measurement, openChatForTwo, times } from './steps.ts';
 
 const CALLS = 20;
 /** By then the app has preloaded the scripts for calls. */
@@ -11,8 +11,8 @@ const LOST_MS = 8000;
 /** Long enough for buffered audio to fade out. */
 const SILENT_MS = 6000;
 
-export async function calls(bench: Bench): Promise<Figure[]> {
-  const [caller, callee] = await twoInChat(bench, Array(20).fill('Hello!')); // enough messages to fill the timeline: call notices then do not add rendered rows
+export async function calls(bench: Bench): Promise<Measurement[]> {
+  const [caller, callee] = await openChatForTwo(bench, Array(20).fill('Hello!')); // enough messages to fill the timeline: call notices then do not add rendered rows
   await caller.evaluate(hum);
   for (const page of [caller, callee]) await page.evaluate(keepMicrophones);
   await caller.waitForTimeout(QUIET_AFTER_MS);
@@ -27,7 +27,7 @@ export async function calls(bench: Bench): Promise<Figure[]> {
   const after = [await holdings(caller), await holdings(callee)];
   const all = [first, ...next];
 
-  const cable = new Cable();
+  const cable = new CallNetwork();
   await Promise.all([cable.join(caller), cable.join(callee)]);
   await call(caller, callee);
   const returned = await times(LOSSES, async () => {

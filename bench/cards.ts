@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core';
 import { newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
-import { type Bench, type Figure, fling, openChat, reload, rowOf, slowest, times } from './steps.ts';
+import { type Bench, fling, type Measurement, openChat, reload, rowOf, slowest, times } from './steps.ts';
 
 const card = (tag: string, value: object) => ` ${tag} ${JSON.stringify(value)}`;
 const poll = (number: number) =>
@@ -27,7 +27,7 @@ async function openTalk({ url, freshPage }: Bench, texts: string[]): Promise<Pag
   return page;
 }
 
-export async function vote(bench: Bench): Promise<Figure[]> {
+export async function vote(bench: Bench): Promise<Measurement[]> {
   const page = await openTalk(
     bench,
     Array.from({ length: 10 }, (_, number) => poll(number)),
@@ -52,7 +52,7 @@ export async function vote(bench: Bench): Promise<Figure[]> {
   return [{ name: 'from an answer to the results of the poll', values, unit: 'ms', target: 34 }];
 }
 
-export async function cards(bench: Bench): Promise<Figure[]> {
+export async function cards(bench: Bench): Promise<Measurement[]> {
   const texts = Array.from({ length: 300 }, (_, number) => KINDS[number % KINDS.length]!(number));
   const page = await openTalk(bench, texts);
   const move = async (distance: number) => {
@@ -78,7 +78,7 @@ export async function cards(bench: Bench): Promise<Figure[]> {
 }
 
 /** Runs in a wide window, where the chat picker is a dialog over the chat. */
-export async function forward(bench: Bench): Promise<Figure[]> {
+export async function forward(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const narrow = page.viewportSize()!;
   await page.setViewportSize({ width: 1280, height: 900 });

@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { newPerson } from '../tests/browser/control.ts';
-import { sendSealedFile } from '../tests/helpers/sealed-files.ts';
+import { sendEncryptedFile } from '../tests/helpers/encrypted-files.ts';
 import { signIn } from './page.ts';
-import { type Bench, type Figure, rowOf, slowest, times } from './steps.ts';
+import { type Bench, type Measurement, rowOf, slowest, times } from './steps.ts';
 
 /** Sent as a 12-megapixel photo, the size that cameras take. */
 const PHOTO = readFileSync(path.join(import.meta.dirname, '../server/demo/files/rassvet.jpg'));
@@ -26,9 +26,9 @@ const watchFrames = (page: Page) =>
   });
 
 /** Crops and blurs a photo, draws on it and finishes editing. */
-export async function editPhoto({ url, freshPage }: Bench): Promise<Figure[]> {
+export async function editPhoto({ url, freshPage }: Bench): Promise<Measurement[]> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
-  await sendSealedFile(url, writer.username, reader.userId, LOOK, PHOTO.length, (start, length) =>
+  await sendEncryptedFile(url, writer.username, reader.userId, LOOK, PHOTO.length, (start, length) =>
     PHOTO.subarray(start, start + length),
   );
   const page = await freshPage();

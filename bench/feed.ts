@@ -1,14 +1,14 @@
 /** The feed, with posts by a contact. */
 import { act, newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
-import { type Bench, type Figure, fling, slowest, times } from './steps.ts';
+import { type Bench, fling, type Measurement, slowest, times } from './steps.ts';
 
 const RUNS = 5;
 const POSTS = 500;
 const BURST = 200;
 const SCREENS_PX = 60_000;
 
-export async function feed({ url, freshPage }: Bench): Promise<Figure[]> {
+export async function feed({ url, freshPage }: Bench): Promise<Measurement[]> {
   const [reader, writer] = await Promise.all([newPerson(url), newPerson(url)]);
   await act(url, writer.username, 'POST', `/contacts/${reader.userId}`);
   const own = await act<{ conversationId: string }>(url, writer.username, 'POST', '/feed/my', {});

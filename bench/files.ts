@@ -3,19 +3,19 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import { newPerson } from '../tests/browser/control.ts';
-import { sendSealedFile } from '../tests/helpers/sealed-files.ts';
+import { sendEncryptedFile } from '../tests/helpers/encrypted-files.ts';
 import { sendSong } from '../tests/helpers/songs.ts';
 import { signIn } from './page.ts';
 import {
   type Bench,
   composer,
-  type Figure,
   fling,
-  memoryOf,
+  type Measurement,
+  measureMemory,
+  openChatForTwo,
   rowOf,
   slowest,
   times,
-  twoInChat,
 } from './steps.ts';
 
 const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
@@ -23,7 +23,7 @@ const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
 );
 
 /** A 500 MB song that is not on the device. */
-export async function song({ url, freshPage }: Bench): Promise<Figure[]> {
+export async function song({ url, freshPage }: Bench): Promise<Measurement[]> {
   const [writer, listener] = await Promise.all([newPerson(url), newPerson(url)]);
   await sendSong(url, writer.username, listener.userId, { name: 'Song.wav', seconds: 2835 });
   const pressed: number[] = [];
@@ -70,8 +70,8 @@ const dropPhoto = (page: Page, number: number) =>
     window.meter.drop(field, new File([photo], `${turn}.jpg`, { type: 'image/jpeg' }));
   }, number);
 
-export async function photo(bench: Bench): Promise<Figure[]> {
-  const [sender, receiver] = await twoInChat(bench);
+export async function photo(bench: Bench): Promise<Measurement[]> {
+  const [sender, receiver] = await openChatForTwo(bench);
   const values = await times(5, async (run) => {
     await dropPhoto(sender, run);
     await sendButton(sender).waitFor();
@@ -94,11 +94,11 @@ export async function photo(bench: Bench): Promise<Figure[]> {
  */
 async function held(page: Page) {
   await Promise.all(page.workers().map((worker) => worker.evaluate(() => gc!())));
-  return memoryOf(page);
+  return measureMemory(page);
 }
 
-export async function upload(bench: Bench): Promise<Figure[]> {
-  const [sender, receiver] = await twoInChat(bench);
+export async function upload(bench: Bench): Promise<Measurement[]> {
+  const [sender, receiver] = await openChatForTwo(bench);
   await composer(sender).evaluate((field) => {
     const pieces = Array.from({ length: 500 }, (_, index) => new Blob([new Uint8Array(1e6).fill(index)]));
     window.meter.drop(field, new File(pieces, 'Archive.bin'));
@@ -138,7 +138,7 @@ export async function openAlbum({ url, freshPage }: Bench): Promise<Page> {
       width: 1280,
       height: 960,
     } as const;
-    await sendSealedFile(url, writer.username, reader.userId, look, photo.length, (start, length) =>
+    await sendEncryptedFile(url, writer.username, reader.userId, look, photo.length, (start, length) =>
       photo.subarray(start, start + length),
     );
   }
@@ -150,7 +150,7 @@ export async function openAlbum({ url, freshPage }: Bench): Promise<Page> {
   return page;
 }
 
-export async function album(bench: Bench): Promise<Figure[]> {
+export async function album(bench: Bench): Promise<Measurement[]> {
   const page = await openAlbum(bench);
   const { frames } = await fling(page, '[role=log]', '[data-index]', -60_000);
   await page.context().close();

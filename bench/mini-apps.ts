@@ -1,11 +1,11 @@
 /** Mini apps, the pages that bots open over the app. */
 import type { Page } from 'playwright-core';
-import { type Bench, type Figure, times } from './steps.ts';
+import { type Bench, type Measurement, times } from './steps.ts';
 import { echoBot } from './world.ts';
 
 const RUNS = 5;
 
-export async function miniApps(bench: Bench): Promise<Figure[]> {
+export async function miniApps(bench: Bench): Promise<Measurement[]> {
   const { page, url, world } = bench;
   const bot = await echoBot(world);
   await page.goto(`${url}/profile/${bot.userId}`);

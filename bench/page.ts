@@ -3,7 +3,7 @@
  * is slow.
  */
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { WHOLE_BROWSER } from '../tests/browser/address.ts';
+import { WHOLE_BROWSER } from '../tests/browser/environment.ts';
 
 export const VIEWPORT = { width: 390, height: 844 };
 
@@ -208,7 +208,7 @@ export async function signIn(page: Page, url: string, email: string, password: s
 }
 
 /** Stores a database image for the app to import. */
-export async function bringDatabase(
+export async function importDatabase(
   page: Page,
   url: string,
   { name, image }: { name: string; image: Buffer },

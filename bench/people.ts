@@ -3,11 +3,11 @@ import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
+import { findChat, insertMember } from '../server/api/chats.ts';
+import { joinSpace } from '../server/api/membership.ts';
 import { createAccount, findAccount } from '../server/core/accounts.ts';
-import { findChat, seatMember } from '../server/families/chats.ts';
-import { joinSpace } from '../server/families/membership.ts';
-import { sendSealedFileTo } from '../tests/helpers/sealed-files.ts';
-import { type Bench, type Figure, goBack, openChat, reload, slowest, times } from './steps.ts';
+import { sendEncryptedFileTo } from '../tests/helpers/encrypted-files.ts';
+import { type Bench, goBack, type Measurement, openChat, reload, slowest, times } from './steps.ts';
 import type { World } from './world.ts';
 
 const RUNS = 5;
@@ -27,11 +27,11 @@ const addPeople = ({ server: { core } }: World, count: number, prefix: string, u
     }
   });
 
-export async function groupPage(bench: Bench): Promise<Figure[]> {
+export async function groupPage(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const { core } = world.server;
   const chat = findChat(core, world.short.id)!;
-  addPeople(world, 998, 'member', (id) => seatMember(core, chat, id, 'MEMBER'));
+  addPeople(world, 998, 'member', (id) => insertMember(core, chat, id, 'MEMBER'));
   const look = async () => {
     await page.evaluate(() => window.meter.still());
     await page.evaluate(() => window.meter.forgetEvents());
@@ -60,11 +60,16 @@ export async function groupPage(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-export async function sharedMedia({ page, url, world }: Bench): Promise<Figure[]> {
+export async function sharedMedia({ page, url, world }: Bench): Promise<Measurement[]> {
   const look = { name: 'photo.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
   for (let sent = 0; sent < 30; sent += 1) {
-    await sendSealedFileTo(url, world.writer.username, world.long.id, look, PHOTO.length, (start, length) =>
-      PHOTO.subarray(start, start + length),
+    await sendEncryptedFileTo(
+      url,
+      world.writer.username,
+      world.long.id,
+      look,
+      PHOTO.length,
+      (start, length) => PHOTO.subarray(start, start + length),
     );
   }
   await page.goto(`${url}/chats/${world.long.id}`);
@@ -115,7 +120,7 @@ async function typeLetters(page: Page, placeholder: string) {
   return values;
 }
 
-export async function contactSearch({ page, url, world }: Bench): Promise<Figure[]> {
+export async function contactSearch({ page, url, world }: Bench): Promise<Measurement[]> {
   addPeople(world, 2000, 'contact', (id) =>
     world.server.core.db.run(
       'INSERT INTO contacts (ownerId, userId, isImported) VALUES (?, ?, 0)',
@@ -128,7 +133,7 @@ export async function contactSearch({ page, url, world }: Bench): Promise<Figure
   return [{ name: 'a letter in the search of 2,000 contacts', values, unit: 'ms', target: 50 }];
 }
 
-export async function spacePage(bench: Bench): Promise<Figure[]> {
+export async function spacePage(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const { core } = world.server;
   const spaceId = randomUUID();
@@ -175,7 +180,7 @@ async function lookAtSpace(page: Page) {
   return { page: await press('Пространство', 'Пользователи'), people: await press('Пользователи', 'Anna') };
 }
 
-export async function dragWallpaper({ page, url }: Bench): Promise<Figure[]> {
+export async function dragWallpaper({ page, url }: Bench): Promise<Measurement[]> {
   await page.goto(`${url}/profile`);
   await page.getByRole('button', { name: 'QR-код профиля' }).click();
   await page.getByRole('img', { name: /^QR-код: / }).waitFor();

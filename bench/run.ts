@@ -12,9 +12,9 @@ import path from 'node:path';
 import { buildWeb } from '../scripts/build-web.mjs';
 import { serveWebApp } from '../server/web-server.ts';
 import { buildClientFile } from '../tests/helpers/build-client.ts';
-import { bringDatabase, openBrowser, signIn } from './page.ts';
+import { importDatabase, openBrowser, signIn } from './page.ts';
 import { scenarios } from './scenarios.ts';
-import { type Bench, type Figure, fixedWork } from './steps.ts';
+import { type Bench, type Measurement, measureMachineSpeed } from './steps.ts';
 import { createWorld } from './world.ts';
 
 const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);
@@ -59,7 +59,7 @@ const number = (value: number) => value.toFixed(value < 10 && value % 1 ? 1 : 0)
 
 const rows: object[] = [];
 let work = 0;
-function print(scenario: string, { name, values, unit, target, slowTarget }: Figure) {
+function print(scenario: string, { name, values, unit, target, slowTarget }: Measurement) {
   const [minimum, median, percentile95] = [Math.min(...values), part(values, 0.5), part(values, 0.95)];
   const isReached = median <= target && percentile95 <= (slowTarget ?? Number.POSITIVE_INFINITY);
   rows.push({ scenario, name, unit, minimum, median, percentile95, target, slowTarget, isReached, values });
@@ -70,11 +70,11 @@ function print(scenario: string, { name, values, unit, target, slowTarget }: Fig
 }
 
 try {
-  await bringDatabase(page, url, world.device);
+  await importDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
   await page.evaluate(() => navigator.serviceWorker.ready); // it caches the app once, while the first screens load
   await page.evaluate(() => window.meter.still());
-  work = await fixedWork(page);
+  work = await measureMachineSpeed(page);
   console.log(`\nA fixed reference workload takes ${work.toFixed(1)} ms on this machine.`);
   const columns = 'min   median     95 %   target  of 95 %'.padStart(45);
   console.log(`\n${'scenario'.padEnd(14)}${'what'.padEnd(44)}${columns}`);

@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
-import { createChat } from '../server/families/chats.ts';
+import { createChat } from '../server/api/chats.ts';
 import { LEGACY_SPACE_ID } from '../src/model/types/spaces.ts';
 import { finger } from '../tests/browser/touch.ts';
 import { AppClient } from '../tests/helpers/app-client.ts';
@@ -13,7 +13,7 @@ import { editPhoto } from './editor.ts';
 import { feed } from './feed.ts';
 import { album, photo, song, upload } from './files.ts';
 import { miniApps } from './mini-apps.ts';
-import { bringDatabase, fillSignIn, openBrowser, signIn, VIEWPORT } from './page.ts';
+import { fillSignIn, importDatabase, openBrowser, signIn, VIEWPORT } from './page.ts';
 import { contactSearch, dragWallpaper, groupPage, sharedMedia, spacePage } from './people.ts';
 import { searchInChat } from './search.ts';
 import { appearance, storage } from './settings.ts';
@@ -22,19 +22,19 @@ import {
   type Bench,
   composer,
   DOUBLE_CLICK_GUARD_MS,
-  type Figure,
   fling,
   goBack,
+  type Measurement,
   median,
   openChat,
-  PRESS_MS,
   reload,
   rowOf,
   slowest,
+  TAP_MS,
   times,
 } from './steps.ts';
-import { manyStickers, movingStickers } from './stickers.ts';
-import { lookThroughPictures } from './viewer.ts';
+import { animatedStickers, manyStickers } from './stickers.ts';
+import { browsePhotos } from './viewer.ts';
 import { weight } from './weight.ts';
 import { textOf } from './world.ts';
 
@@ -42,7 +42,7 @@ const FRAME_MS = 17;
 const RUNS = 5;
 const CHATS_IN_VIEW = 8;
 
-async function start(bench: Bench): Promise<Figure[]> {
+async function start(bench: Bench): Promise<Measurement[]> {
   const [, ...values] = await times(RUNS + 1, () => reload(bench));
   return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250, slowTarget: 350 }];
 }
@@ -50,7 +50,7 @@ async function start(bench: Bench): Promise<Figure[]> {
 /**
  * Starts after the browser was closed: no code is compiled yet, and the service worker has to start as well.
  */
-async function coldStart({ url, world }: Bench): Promise<Figure[]> {
+async function coldStart({ url, world }: Bench): Promise<Measurement[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-cold-'));
   let context = await openBrowser(folder);
   const settle = async (page: Page) => {
@@ -59,7 +59,7 @@ async function coldStart({ url, world }: Bench): Promise<Figure[]> {
     await page.waitForTimeout(2000); // the browser stores its compiled code
   };
   const [page] = context.pages();
-  await bringDatabase(page!, url, world.device);
+  await importDatabase(page!, url, world.device);
   await signIn(page!, url, world.reader.email, world.reader.password!);
   await settle(page!);
   const values = await times(RUNS + 1, async () => {
@@ -77,7 +77,7 @@ async function coldStart({ url, world }: Bench): Promise<Figure[]> {
   ];
 }
 
-async function open(bench: Bench): Promise<Figure[]> {
+async function open(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const first: number[] = [];
   const short: number[] = [];
@@ -113,17 +113,17 @@ async function open(bench: Bench): Promise<Figure[]> {
 }
 
 /** Unlike a mouse pointer, a finger does not hover over a row first. */
-async function tap({ url, world }: Bench): Promise<Figure[]> {
+async function tap({ url, world }: Bench): Promise<Measurement[]> {
   const context = await openBrowser('', { hasTouch: true, isMobile: true });
   const page = context.pages()[0]!;
-  await bringDatabase(page, url, world.device);
+  await importDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
   const touch = await finger(page);
   const values = await times(2 * RUNS + 2, async (run) => {
     await page.evaluate(() => window.meter.still());
     const took = await openChat(page, run % 2 ? world.long : world.short, async (row) => {
       const { x, y } = (await row.boundingBox())!;
-      await touch.hold({ x: x + 150, y: y + 30 }, PRESS_MS);
+      await touch.hold({ x: x + 150, y: y + 30 }, TAP_MS);
     });
     await page.goBack();
     await page.waitForTimeout(DOUBLE_CLICK_GUARD_MS);
@@ -135,7 +135,7 @@ async function tap({ url, world }: Bench): Promise<Figure[]> {
   ];
 }
 
-async function type(bench: Bench): Promise<Figure[]> {
+async function type(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
   await openChat(page, world.long);
@@ -166,7 +166,7 @@ async function type(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-async function send(bench: Bench): Promise<Figure[]> {
+async function send(bench: Bench): Promise<Measurement[]> {
   const { page, world, url } = bench;
   const other = await bench.freshPage();
   await signIn(other, url, world.friend.email, world.friend.password!);
@@ -209,7 +209,7 @@ async function send(bench: Bench): Promise<Figure[]> {
 }
 
 /** All emoji are painted in the same frame, so any of them will do. */
-async function panel(bench: Bench): Promise<Figure[]> {
+async function panel(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const button = page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' });
   const open = async () => {
@@ -245,7 +245,7 @@ const BOOM = [
   ['m', '💥'],
 ] as const;
 
-async function emojiSearch(bench: Bench): Promise<Figure[]> {
+async function emojiSearch(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
   await openChat(page, world.short);
@@ -271,7 +271,7 @@ async function emojiSearch(bench: Bench): Promise<Figure[]> {
 }
 
 /** Syncs what arrived while the app was closed: time until the list is stable, and the longest task. */
-async function catchUp(bench: Bench): Promise<Figure[]> {
+async function catchUp(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
   const measure = async (count: number) => {
@@ -309,7 +309,7 @@ async function catchUp(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-async function scroll(bench: Bench): Promise<Figure[]> {
+async function scroll(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   // These groups are suggested below the chats.
   for (let opened = 0; opened < 10; opened += 1) {
@@ -334,7 +334,7 @@ async function scroll(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-async function memory(bench: Bench): Promise<Figure[]> {
+async function memory(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
   await page.mouse.move(200, 500);
@@ -374,7 +374,7 @@ async function openSealed({ page, world }: Bench) {
 }
 
 /** Signing in derives a key from the password, which takes a second of CPU time. */
-async function keys(bench: Bench): Promise<Figure[]> {
+async function keys(bench: Bench): Promise<Measurement[]> {
   const { friend, reader } = bench.world;
   await reload(bench);
   const opening = await openSealed(bench);
@@ -409,7 +409,7 @@ async function keys(bench: Bench): Promise<Figure[]> {
   ];
 }
 
-export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
+export const scenarios: Record<string, (bench: Bench) => Promise<Measurement[]>> = {
   start,
   'cold-start': coldStart,
   open,
@@ -429,9 +429,9 @@ export const scenarios: Record<string, (bench: Bench) => Promise<Figure[]>> = {
   photo,
   upload,
   album,
-  viewer: lookThroughPictures,
+  viewer: browsePhotos,
   editor: editPhoto,
-  stickers: movingStickers,
+  stickers: animatedStickers,
   'many-stickers': manyStickers,
   forward,
   'group-page': groupPage,

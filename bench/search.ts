@@ -1,11 +1,11 @@
-import { type Bench, type Figure, times } from './steps.ts';
+import { type Bench, type Measurement, times } from './steps.ts';
 
 /** Debounce of the search field. */
 const TYPING_PAUSE_MS = 300;
 const STATUS = '[aria-live]';
 
 /** Searches the long chat, which is on the device; every message in it matches. */
-export async function searchInChat({ page, url, world: { long } }: Bench): Promise<Figure[]> {
+export async function searchInChat({ page, url, world: { long } }: Bench): Promise<Measurement[]> {
   const runs = await times(5, async () => {
     await page.goto(`${url}/chats/${long.id}?search=1`);
     await page.getByPlaceholder('Поиск по чату').focus();

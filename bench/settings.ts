@@ -1,6 +1,6 @@
 /** The appearance and storage settings. */
 import type { Page } from 'playwright-core';
-import { type Bench, type Figure, openChat, reload, slowest, times } from './steps.ts';
+import { type Bench, type Measurement, openChat, reload, slowest, times } from './steps.ts';
 
 const RUNS = 5;
 const PHONE = { width: 390, height: 844 };
@@ -26,7 +26,7 @@ async function timePress(page: Page, row: string, selector: string, text: string
   return took;
 }
 
-export async function appearance(bench: Bench): Promise<Figure[]> {
+export async function appearance(bench: Bench): Promise<Measurement[]> {
   const { page, url } = bench;
   await page.setViewportSize(TALL);
   const opened = await times(RUNS, async () => {
@@ -118,7 +118,7 @@ async function dragColour(bench: Bench) {
   return values;
 }
 
-export async function storage({ page, url }: Bench): Promise<Figure[]> {
+export async function storage({ page, url }: Bench): Promise<Measurement[]> {
   const opened: number[] = [];
   const cleared = await times(3, async () => {
     await page.goto(`${url}/profile`);

@@ -1,6 +1,6 @@
 /** Hiding a space with many chats on a device. */
-import { bringDatabase, signIn } from './page.ts';
-import type { Bench, Figure } from './steps.ts';
+import { importDatabase, signIn } from './page.ts';
+import type { Bench, Measurement } from './steps.ts';
 import { createSpaceReader } from './world.ts';
 
 /**
@@ -27,11 +27,11 @@ declare global {
   }
 }
 
-export async function hideSpace({ url, world, freshPage }: Bench): Promise<Figure[]> {
+export async function hideSpace({ url, world, freshPage }: Bench): Promise<Measurement[]> {
   const { core } = world.server;
   const { reader, spaceId, device } = await createSpaceReader(world, 200);
   const page = await freshPage();
-  await bringDatabase(page, url, device);
+  await importDatabase(page, url, device);
   await signIn(page, url, reader.email, reader.password!);
   await page.getByRole('tab', { name: 'Студия' }).click();
   await page.getByRole('button').filter({ hasText: 'Комната' }).first().waitFor();

@@ -5,7 +5,7 @@ import { newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
 import { type SeededChat, textOf, type World } from './world.ts';
 
-export interface Figure {
+export interface Measurement {
   name: string;
   values: number[];
   unit: 'ms' | 'KB' | 'MB' | '×' | '%' | '';
@@ -28,7 +28,7 @@ export interface Bench {
 }
 
 /** How long a finger stays down during a tap. */
-export const PRESS_MS = 70;
+export const TAP_MS = 70;
 /** For this long after a chat was opened, the app ignores another click as accidental. */
 export const DOUBLE_CLICK_GUARD_MS = 700;
 
@@ -40,7 +40,7 @@ export const times = async <T>(count: number, run: (index: number) => Promise<T>
 export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 /** Milliseconds for a fixed amount of work, to compare results between machines. */
-export const fixedWork = async (page: Page) =>
+export const measureMachineSpeed = async (page: Page) =>
   median(
     await times(15, () =>
       page.evaluate(() => {
@@ -75,7 +75,7 @@ export async function reload({ page, url }: Bench) {
 export async function openChat(
   page: Page,
   chat: SeededChat,
-  press = (row: Locator) => row.click({ delay: PRESS_MS }),
+  press = (row: Locator) => row.click({ delay: TAP_MS }),
 ) {
   const row = rowOf(page, chat.title);
   await row.waitFor();
@@ -101,7 +101,7 @@ export async function goBack(page: Page) {
 }
 
 /** Opens a chat between two new users, each in a separate window. */
-export async function twoInChat({ url, freshPage }: Bench, texts = ['Hello!']): Promise<[Page, Page]> {
+export async function openChatForTwo({ url, freshPage }: Bench, texts = ['Hello!']): Promise<[Page, Page]> {
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await say(url, writer.username, reader.username, texts);
   const open = async (person: typeof writer, other: typeof writer) => {
@@ -147,7 +147,7 @@ export const slowest = (frames: number[]) =>
   frames.toSorted((a, b) => a - b)[Math.floor(frames.length * 0.99)]!;
 
 /** Returns the memory used by the renderer processes of a browser. */
-export async function memoryOf(page: Page) {
+export async function measureMemory(page: Page) {
   const session = await page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
   await session.detach();

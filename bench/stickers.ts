@@ -2,20 +2,20 @@ import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
-import { addSticker, createPack, installPack } from '../server/families/stickers-store.ts';
+import { addSticker, createPack, installPack } from '../server/api/stickers-store.ts';
 import { newPerson, say } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
-import { type Bench, type Figure, fling, memoryOf, rowOf, slowest } from './steps.ts';
+import { type Bench, fling, type Measurement, measureMemory, rowOf, slowest } from './steps.ts';
 
 const STICKERS = 24;
 const WATCHED_MS = 4000;
 const LASTS_S = 10;
 /** The browser keeps source images for a few seconds after they were drawn. */
 const LET_GO_MS = 12_000;
-const ANIMATIONS = path.join(import.meta.dirname, '../server/demo/moving/stickers');
+const ANIMATIONS = path.join(import.meta.dirname, '../server/demo/animated/stickers');
 
 /** Scrolls through three packs of a hundred stickers in the panel, and back. */
-export async function manyStickers({ url, world, freshPage }: Bench): Promise<Figure[]> {
+export async function manyStickers({ url, world, freshPage }: Bench): Promise<Measurement[]> {
   const { core } = world.server;
   const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
   await say(url, writer.username, reader.username, ['Hello!']);
@@ -44,7 +44,7 @@ export async function manyStickers({ url, world, freshPage }: Bench): Promise<Fi
     await client.send('HeapProfiler.collectGarbage');
     await Promise.all(page.workers().map((worker) => worker.evaluate('gc()')));
     await page.waitForTimeout(1000);
-    return memoryOf(page);
+    return measureMemory(page);
   };
   const before = await held();
   for (const distance of [8000, -8000]) await fling(page, 'body', '[role=button]', distance);
@@ -68,13 +68,13 @@ async function createMovingPack({ core }: Bench['world']['server']): Promise<str
   return packId;
 }
 
-export async function movingStickers({ page, url, world }: Bench): Promise<Figure[]> {
+export async function animatedStickers({ page, url, world }: Bench): Promise<Measurement[]> {
   await page.goto(`${url}/stickers/pack/${await createMovingPack(world.server)}`);
   return watchStickers(page);
 }
 
 /** Measures the frames of the page and of the workers that draw its stickers. */
-export async function watchStickers(page: Page): Promise<Figure[]> {
+export async function watchStickers(page: Page): Promise<Measurement[]> {
   await page.waitForFunction((count) => document.querySelectorAll('canvas').length === count, STICKERS);
   await page.waitForTimeout(1000);
   const workers = page.workers().filter((worker) => worker.url().endsWith('/lottie-worker.js'));

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { openAlbum } from './files.ts';
-import { type Bench, type Figure, slowest, times } from './steps.ts';
+import { type Bench, type Measurement, slowest, times } from './steps.ts';
 
 const VIEWER = '[role=dialog]';
 
@@ -23,7 +23,7 @@ async function zoom(page: Page, notches: number) {
 }
 
 /** Opens a photo in a chat of 500, then browses the others in the viewer. */
-export async function lookThroughPictures(bench: Bench): Promise<Figure[]> {
+export async function browsePhotos(bench: Bench): Promise<Measurement[]> {
   const page = await openAlbum(bench);
   const last = page.getByRole('log').getByRole('button', { name: 'Фото' }).last();
   const opened = await times(10, async () => {

@@ -2,7 +2,7 @@ import { type AddressInfo, connect, createServer } from 'node:net';
 import type { Page } from 'playwright-core';
 import { buildWeb } from '../scripts/build-web.mjs';
 import { serveWebApp } from '../server/web-server.ts';
-import type { Bench, Figure } from './steps.ts';
+import type { Bench, Measurement } from './steps.ts';
 
 /** Returns the compressed size of all scripts that a first visit loads until the page is idle. */
 async function firstVisit(bench: Bench) {
@@ -74,7 +74,7 @@ async function release({ freshPage, world }: Bench, folder: string) {
   return way.bytes;
 }
 
-export async function weight(bench: Bench): Promise<Figure[]> {
+export async function weight(bench: Bench): Promise<Measurement[]> {
   const first = await firstVisit(bench);
   const again = await release(bench, bench.folder);
   return [

@@ -8,12 +8,18 @@ import { randomUUID } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import {
+  bumpInboxRevision,
+  createChat,
+  findChat,
+  getOrCreateChat,
+  insertMember,
+} from '../server/api/chats.ts';
+import { joinSpace } from '../server/api/membership.ts';
+import type { StoredMessage } from '../server/api/messages-envelopes.ts';
 import { createServer, type LocalServer } from '../server/create-server.ts';
 import type { Person } from '../server/demo/demo-people.ts';
 import { groupStub, messageStub, spaceStub } from '../server/demo/stub-text.ts';
-import { createChat, findChat, openSoleChat, raiseInbox, seatMember } from '../server/families/chats.ts';
-import { joinSpace } from '../server/families/membership.ts';
-import type { StoredMessage } from '../server/families/messages-envelopes.ts';
 import { LEGACY_SPACE_ID } from '../src/model/types/spaces.ts';
 import { AppClient } from '../tests/helpers/app-client.ts';
 
@@ -62,7 +68,7 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
       return chat;
     }),
   );
-  const { id } = openSoleChat(
+  const { id } = getOrCreateChat(
     server.core,
     'direct',
     LEGACY_SPACE_ID,
@@ -114,7 +120,7 @@ export async function createBotReader(world: World, titles: string[]) {
   const { core } = server;
   const bot = await echoBot(world);
   const reader = await server.createAccount();
-  const { id } = openSoleChat(core, 'direct', LEGACY_SPACE_ID, bot.userId, reader.userId);
+  const { id } = getOrCreateChat(core, 'direct', LEGACY_SPACE_ID, bot.userId, reader.userId);
   const chat: SeededChat = { id, title: bot.displayName, count: 0 };
   core.db.transaction(() => {
     const threadIds = titles.map((title) => {
@@ -176,8 +182,8 @@ function openChat(
     groupStub(chat.id, 1, title),
     chat.id,
   );
-  seatMember(core, chat, people.writer.userId, 'OWNER');
-  seatMember(core, chat, people.reader.userId, 'MEMBER');
+  insertMember(core, chat, people.writer.userId, 'OWNER');
+  insertMember(core, chat, people.reader.userId, 'MEMBER');
   return { id: chat.id, title, count: 0 };
 }
 
@@ -213,7 +219,7 @@ function addMessages(
     chat.id,
     writer.userId,
   );
-  raiseInbox(core, { id: chat.id, kind: 'group' });
+  bumpInboxRevision(core, { id: chat.id, kind: 'group' });
 }
 
 /** Signs in and loads the chat list in a process without a page, then adds all histories. */

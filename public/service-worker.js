@@ -28,7 +28,7 @@ async function fetchBuild() {
   };
   // All files at once would leave the open page only a fraction of a slow connection. One at a time, each
   // would wait for the previous response, and a release from a distant server would take longer than
-  // `loadNewestPage` waits for it.
+  // `reloadLatestVersion` waits for it.
   await Promise.all([fetchRest(), fetchRest(), fetchRest(), fetchRest()]);
 }
 

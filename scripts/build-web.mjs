@@ -6,7 +6,7 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { brotliCompress } from 'node:zlib';
-import { joinScripts } from './join-scripts.mjs';
+import { mergeChunks } from './merge-chunks.mjs';
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 const SOURCES = [
@@ -21,7 +21,7 @@ const SOURCES = [
   'index.web.ts',
   'package-lock.json',
   'scripts/build-web.mjs',
-  'scripts/join-scripts.mjs',
+  'scripts/merge-chunks.mjs',
   'scripts/left-out',
 ];
 
@@ -72,7 +72,7 @@ export async function buildWeb(folder = 'dist/web') {
     console.error('Building the web app failed.');
     process.exit(1);
   }
-  fetchFirstScreenEarly(output, joinScripts(output));
+  fetchFirstScreenEarly(output, mergeChunks(output));
   startDatabaseEarly(output);
   allowOwnScripts(output);
   listBuiltFiles(output);

@@ -4,7 +4,7 @@ import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { TEST_API_PORT, TEST_URL } from '../tests/browser/address.ts';
+import { TEST_API_PORT, TEST_URL } from '../tests/browser/environment.ts';
 
 const env = { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' };
 /** The web app is built for one server, here that of the browser tests. */

@@ -6,7 +6,7 @@ import { mkdirSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { openChannel } from './core/channel.ts';
+import { clientEvents, initFeatures, routes, tables } from './api/index.ts';
 import { Clock } from './core/clock.ts';
 import type { Core } from './core/core.ts';
 import { Database } from './core/database.ts';
@@ -14,16 +14,16 @@ import { createDirectory } from './core/directory.ts';
 import { Events } from './core/events.ts';
 import { createApi } from './core/http.ts';
 import { Mails } from './core/mails.ts';
-import { PhoneCalls } from './core/phone-calls.ts';
+import { VerificationCalls } from './core/phone-verification.ts';
+import { openRealtime } from './core/realtime.ts';
 import { RequestLog } from './core/request-log.ts';
 import { loadSecrets } from './core/secrets.ts';
 import { StoredFiles } from './core/stored-files.ts';
 import { DEFAULT_SWITCHES, type Switches } from './core/switches.ts';
-import { fillDemoData } from './demo/demo-data.ts';
-import { DemoPeople, type Person, type PersonWishes } from './demo/demo-people.ts';
-import { clientEvents, connectFamilies, routes, tables } from './families/index.ts';
+import { seedDemoData } from './demo/demo-data.ts';
+import { DemoPeople, type Person, type PersonOptions } from './demo/demo-people.ts';
 import { openControlPort } from './local-control/control-port.ts';
-import { openForeignApps } from './mini-apps/foreign-apps.ts';
+import { serveThirdPartyApps } from './mini-apps/third-party-apps.ts';
 
 export interface ServerOptions {
   /** Without it everything is kept in memory, and stored files in a temporary folder. */
@@ -33,7 +33,7 @@ export interface ServerOptions {
   /** No control port if omitted. */
   controlPort?: number;
   /** For third-party mini apps; any free port if omitted. */
-  foreignAppsPort?: number;
+  thirdPartyAppsPort?: number;
   /** Origins that may call the API, such as "http://localhost:8080". */
   clientOrigins: string[];
   /** Creates demo users and chats unless they already exist. */
@@ -52,7 +52,7 @@ export interface LocalServer {
   core: Core;
   people: DemoPeople;
   /** Creates a user who can sign in with the returned password. */
-  createAccount(wishes?: PersonWishes): Promise<Person>;
+  createAccount(wishes?: PersonOptions): Promise<Person>;
   close(): Promise<void>;
 }
 
@@ -61,7 +61,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
   if (dataFolder) mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
   const lock = dataFolder ? lockData(dataFolder) : undefined;
 
-  let [url, foreignAppsUrl] = ['', ''];
+  let [url, thirdPartyAppsUrl] = ['', ''];
   const clock = new Clock(options.now);
   const directory = createDirectory();
   const switches: Switches = { ...DEFAULT_SWITCHES, ...options.switches };
@@ -76,28 +76,28 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
     log,
     events,
     mails: new Mails(clock),
-    phoneCalls: new PhoneCalls(clock),
+    phoneCalls: new VerificationCalls(clock),
     secrets: loadSecrets(dataFolder),
     memory: new Map(),
     apiUrl: () => url,
-    foreignAppsUrl: () => foreignAppsUrl,
+    thirdPartyAppsUrl: () => thirdPartyAppsUrl,
     clientOrigins,
     isClosed: false,
   };
   if (dataFolder) raiseCounters(core);
-  connectFamilies(core);
+  initFeatures(core);
 
   const api = await createApi(core, routes, clientOrigins);
   const people = new DemoPeople(core, { file: dataFolder && path.join(dataFolder, 'demo-accounts.json') });
-  const fill = async () => fillDemoData({ core, api, people, password: options.demoPassword });
+  const fill = async () => seedDemoData({ core, api, people, password: options.demoPassword });
 
-  const channel = openChannel(core, api.server, clientOrigins, clientEvents);
+  const channel = openRealtime(core, api.server, clientOrigins, clientEvents);
   // No connections until the demo data is complete: it is written with the clock set back.
   api.server.maxConnections = 0;
   await api.listen({ port: options.apiPort, host: '127.0.0.1' });
   url = `http://localhost:${(api.server.address() as AddressInfo).port}`;
-  const foreignApps = await openForeignApps(api, options.foreignAppsPort);
-  foreignAppsUrl = foreignApps.url;
+  const foreignApps = await serveThirdPartyApps(api, options.thirdPartyAppsPort);
+  thirdPartyAppsUrl = foreignApps.url;
   if (options.demoData) await fill();
   api.server.maxConnections = Number.POSITIVE_INFINITY;
 
@@ -110,7 +110,7 @@ export async function createServer(options: ServerOptions): Promise<LocalServer>
           people,
           port: options.controlPort,
           switches: { ...switches },
-          fillDemoData: fill,
+          seedDemoData: fill,
         });
 
   return {

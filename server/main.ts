@@ -9,7 +9,7 @@
  */
 import path from 'node:path';
 import type { LocalServer } from './create-server.ts';
-import { explainPort, ports, startWith } from './ports.ts';
+import { explainPortError, ports, startWith } from './ports.ts';
 
 // The server shares a settings file with the app, whose folder is not marked as containing ES modules. Node
 // warns about that on every start, and there is nothing users of Kestrup can do about it.
@@ -35,7 +35,7 @@ async function start() {
     dataFolder,
     apiPort: ports.api,
     controlPort: ports.control,
-    foreignAppsPort: ports.apps,
+    thirdPartyAppsPort: ports.apps,
     clientOrigins: [webUrl, `http://127.0.0.1:${ports.web}`],
     demoData: true,
     demoPassword: process.env.KESTRUP_DEMO_PASSWORD,
@@ -99,5 +99,5 @@ function explain(error: NodeJS.ErrnoException) {
     ['EACCES', 'EPERM', 'EROFS', 'ENOTDIR', 'EEXIST', 'ENOSPC'].includes(code) ||
     /readonly database|unable to open database|disk is full|disk I\/O/.test(message);
   const storageText = `The data folder ${dataFolder} cannot be written. Choose another: ${another}`;
-  return explainPort(error) ?? (isStorage ? storageText : (error.stack ?? String(error)));
+  return explainPortError(error) ?? (isStorage ? storageText : (error.stack ?? String(error)));
 }

@@ -18,7 +18,7 @@ export async function checkPorts() {
     try {
       await once(probe, 'listening');
     } catch (error) {
-      giveUp(explainPort(error as NodeJS.ErrnoException) ?? String(error));
+      giveUp(explainPortError(error as NodeJS.ErrnoException) ?? String(error));
     }
     probe.close();
     await once(probe, 'close');
@@ -26,7 +26,7 @@ export async function checkPorts() {
 }
 
 /** Returns undefined for any other error. */
-export function explainPort({ code, port }: NodeJS.ErrnoException & { port?: number }) {
+export function explainPortError({ code, port }: NodeJS.ErrnoException & { port?: number }) {
   const name = Object.entries(ports).find((entry) => entry[1] === port)?.[0];
   if (!name || !port || (code !== 'EADDRINUSE' && code !== 'EACCES')) return undefined;
   const why = code === 'EACCES' ? 'may not be used' : 'is taken, perhaps by Kestrup itself';

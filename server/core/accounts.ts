@@ -19,7 +19,7 @@ export interface Account {
   phoneVerified: 0 | 1;
   discoverEnabled: 0 | 1;
   isBot: 0 | 1;
-  /** `BotWishes` as JSON. */
+  /** `RequestedBotRights` as JSON. */
   botWishes: string | null;
   isDemo: 0 | 1;
   miniAppConsentAt: string | null;
@@ -32,18 +32,18 @@ export interface Account {
 }
 
 /** Rights that a bot requests when it is made an administrator. */
-export interface BotWishes {
+export interface RequestedBotRights {
   group: string[];
   channel: string[];
   space: string[];
 }
 
-export function readBotWishes(core: Core, userId: string): BotWishes | null {
+export function getRequestedBotRights(core: Core, userId: string): RequestedBotRights | null {
   const wishes = findAccount(core, userId)?.botWishes;
   return wishes ? JSON.parse(wishes) : null;
 }
 
-export const USERNAME_FORM = /^[A-Za-z0-9_-]{6,32}$/;
+export const USERNAME_PATTERN = /^[A-Za-z0-9_-]{6,32}$/;
 
 export function findAccount(core: Core, userId: string) {
   return core.db.one<Account>('SELECT * FROM accounts WHERE id = ? AND deletedAt IS NULL', userId);
@@ -92,7 +92,7 @@ export function findAccountByLogin(core: Core, login: string) {
   );
 }
 
-export function sessionUser(core: Core, account: Account): SessionUser {
+export function toSessionUser(core: Core, account: Account): SessionUser {
   return {
     id: account.id,
     email: account.email,
@@ -109,9 +109,9 @@ export function sessionUser(core: Core, account: Account): SessionUser {
 }
 
 /** Returns the updated profile for the device that changed it, and notifies the user's other devices. */
-export function changedUser(core: Core, id: string, exceptDeviceId: string | null): SessionUser {
+export function publishUserChange(core: Core, id: string, exceptDeviceId: string | null): SessionUser {
   core.events.sendToAccount(id, 'profile.changed', {}, { exceptDeviceId });
-  return sessionUser(core, findAccount(core, id)!);
+  return toSessionUser(core, findAccount(core, id)!);
 }
 
 /** Returns a URL that needs no token: its key is unguessable and changes with the avatar. */

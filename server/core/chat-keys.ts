@@ -4,9 +4,9 @@
  *
  *   checkMessageKey(core, chatId, { cryptoFormat, keyVersion })   // before storing a message; throws 409
  *   checkNewMember(core, chatId, account)                         // before adding a member; throws 403
- *   memberJoined(core, chatId, userId, { seesHistory, firstKey }) // after adding a member
- *   memberLeft(core, chatId)                                      // after a member left or was removed
- *   deviceLeft(core, userId)                                      // after a device was removed
+ *   grantChatKeys(core, chatId, userId, { seesHistory, firstKey }) // after adding a member
+ *   rotateChatKey(core, chatId)                                      // after a member left or was removed
+ *   rotateAllChatKeys(core, userId)                                      // after a device was removed
  *   activeKey(core, chatId)?.keyVersion ?? null                   // `e2eKeyVersion` of the chat
  */
 import type { Account } from './accounts.ts';
@@ -53,7 +53,7 @@ interface KeyDevice {
 }
 
 /** Returns the devices that can hold chat keys. */
-export function keyDevices(core: Core, userIds: string[]) {
+export function listKeyDevices(core: Core, userIds: string[]) {
   return core.db.all<KeyDevice>(
     `SELECT id, userId, identityPublicKey, signingPublicKey, createdAt FROM devices
       WHERE userId IN (SELECT value FROM json_each(?)) AND capabilities LIKE '%"e2e_v2"%' ORDER BY createdAt, id`,
@@ -64,11 +64,11 @@ export function keyDevices(core: Core, userIds: string[]) {
 export function checkNewMember(core: Core, conversationId: string, account: Pick<Account, 'id' | 'isBot'>) {
   if (!activeKey(core, conversationId)) return;
   if (account.isBot) throw fail(403, 'E2E_BOT_NOT_SUPPORTED');
-  if (keyDevices(core, [account.id]).length === 0) throw fail(403, 'E2E_MEMBER_NOT_READY');
+  if (listKeyDevices(core, [account.id]).length === 0) throw fail(403, 'E2E_MEMBER_NOT_READY');
 }
 
 /** `firstKey` is the oldest key version still used by scheduled messages, or null for the active one. */
-export function memberJoined(
+export function grantChatKeys(
   core: Core,
   conversationId: string,
   userId: string,
@@ -85,16 +85,16 @@ export function memberJoined(
       firstKey ?? active.keyVersion,
     );
   }
-  askForKey(core, conversationId);
+  requestKey(core, conversationId);
 }
 
 /** The next message needs a key that the former member does not have. */
-export function memberLeft(core: Core, conversationId: string) {
+export function rotateChatKey(core: Core, conversationId: string) {
   rotateKeys(core, [conversationId]);
 }
 
 /** A lost device may know the keys of all its owner's chats: a backup provides them without an envelope. */
-export function deviceLeft(core: Core, userId: string) {
+export function rotateAllChatKeys(core: Core, userId: string) {
   rotateKeys(core, core.directory.chatIdsOf(userId));
 }
 
@@ -109,7 +109,7 @@ function rotateKeys(core: Core, conversationIds: string[]) {
 }
 
 /** Asks devices that received the active key to share it; if none is connected, all devices of the chat. */
-export function askForKey(core: Core, conversationId: string, askingDeviceId?: string) {
+export function requestKey(core: Core, conversationId: string, askingDeviceId?: string) {
   const active = activeKey(core, conversationId);
   if (!active) return;
   const handed = core.db.all<{ deviceId: string }>(
@@ -120,7 +120,7 @@ export function askForKey(core: Core, conversationId: string, askingDeviceId?: s
     active.keyId,
   );
   const isHolder = new Set(handed.map(({ deviceId }) => deviceId));
-  const others = keyDevices(core, core.directory.memberIds(conversationId))
+  const others = listKeyDevices(core, core.directory.memberIds(conversationId))
     .map(({ id }) => id)
     .filter((id) => id !== askingDeviceId);
   const holders = others.filter((id) => isHolder.has(id));

@@ -9,7 +9,7 @@ import type { Directory } from './directory.ts';
 import type { Events } from './events.ts';
 import type { Mails } from './mails.ts';
 import type { Memory } from './memory.ts';
-import type { PhoneCalls } from './phone-calls.ts';
+import type { VerificationCalls } from './phone-verification.ts';
 import type { RequestLog } from './request-log.ts';
 import type { Secrets } from './secrets.ts';
 import type { StoredFiles } from './stored-files.ts';
@@ -23,7 +23,7 @@ export interface Core {
   directory: Directory;
   switches: Switches;
   mails: Mails;
-  phoneCalls: PhoneCalls;
+  phoneCalls: VerificationCalls;
   log: RequestLog;
   secrets: Secrets;
   /** Storage behind `perServer` in memory.ts. */
@@ -31,7 +31,7 @@ export interface Core {
   /** Base URL of the API as seen by clients, without a trailing slash. */
   apiUrl: () => string;
   /** Base URL of third-party mini apps, without a trailing slash. */
-  foreignAppsUrl: () => string;
+  thirdPartyAppsUrl: () => string;
   /** Origins that may call the API and embed mini apps, such as "http://localhost:8080". */
   clientOrigins: string[];
   /** Set during shutdown: late work must not touch the database. */

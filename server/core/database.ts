@@ -7,10 +7,10 @@
  *   db.transaction(() => { … })   // all or nothing; may be nested
  *   await db.longTransaction(async () => { … })   // asynchronous, for writing the demo data
  *
- * Booleans are stored as 1 and 0, undefined as null. families/index.ts lists the tables.
+ * Booleans are stored as 1 and 0, undefined as null. api/index.ts lists the tables.
  */
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
-import { updateSchema } from './schema-update.ts';
+import { migrateSchema } from './schema-migration.ts';
 
 export type SqlValue = string | number | bigint | Uint8Array | boolean | null | undefined;
 
@@ -30,7 +30,7 @@ export class Database {
     // Another program may be using the file.
     this.#connection = new DatabaseSync(file ?? ':memory:', { timeout: 1000 });
     this.#connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON');
-    updateSchema(this.#connection, tables);
+    migrateSchema(this.#connection, tables);
   }
 
   one<Row>(sql: string, ...values: SqlValue[]): Row | undefined {

@@ -6,16 +6,16 @@
  *     Object.assign(core.directory, { chat: (id) => …, memberIds: (id) => … });
  *   }
  *
- * (listed in families/index.ts). Until then the harmless defaults below apply.
+ * (listed in api/index.ts). Until then the harmless defaults below apply.
  */
-export interface ChatFacts {
+export interface ChatInfo {
   id: string;
   kind: 'direct' | 'group' | 'channel' | 'saved' | 'notices' | 'thread' | 'feed';
   isOpen: boolean;
 }
 
 export interface Directory {
-  chat(conversationId: string): ChatFacts | null;
+  chat(conversationId: string): ChatInfo | null;
   /** Current members; for a comment thread, everyone who has written or read in it. */
   memberIds(conversationId: string): string[];
   mayWrite(conversationId: string, userId: string): boolean;
@@ -26,7 +26,7 @@ export interface Directory {
   /** Whether the id belongs to a space hidden on the device, or to a chat or invitation in such a space. */
   isHiddenOn(deviceId: string, id: string): boolean;
   /** Users who may see this user's presence: those who have them as a contact or share a chat with them. */
-  presenceWitnessIds(userId: string): string[];
+  presenceAudienceIds(userId: string): string[];
   /** The reverse: those of the given users whose presence the viewer may see. */
   knownPresenceIds(viewerId: string, userIds: string[]): string[];
   /** Adds a notice to the user's notices chat in the global space. */
@@ -48,7 +48,7 @@ export function createDirectory(): Directory {
     chatIdsOf: () => [],
     hidingDeviceIds: () => [],
     isHiddenOn: () => false,
-    presenceWitnessIds: () => [],
+    presenceAudienceIds: () => [],
     knownPresenceIds: () => [],
     sendNotice: () => {},
     accountCreated: () => {},

@@ -4,7 +4,7 @@
  * `throw fail(403, 'wait', { errorCode: 'NEW_DEVICE_REVOKE_LOCKED', retryAfterSeconds: 60 })`. Real-time
  * events of a failed request are discarded.
  */
-export class Refusal extends Error {
+export class HttpError extends Error {
   readonly status: number;
   readonly details: Record<string, unknown>;
 
@@ -16,16 +16,16 @@ export class Refusal extends Error {
 }
 
 export function fail(status: number, message: string, details?: Record<string, unknown>) {
-  return new Refusal(status, message, details);
+  return new HttpError(status, message, details);
 }
 
 /** Returns false if the check throws a refusal. */
-export function passes(check: () => void) {
+export function isPermitted(check: () => void) {
   try {
     check();
     return true;
   } catch (error) {
-    if (error instanceof Refusal) return false;
+    if (error instanceof HttpError) return false;
     throw error;
   }
 }

@@ -9,7 +9,7 @@
  *   core.events.unreadChanged(userId, conversationId, unreadCount);
  *   core.events.inboxChanged(userId);   // the last event of a change
  *
- * Events with a `conversationId` or `spaceId` in their payload skip devices that hide that space. channel.ts
+ * Events with a `conversationId` or `spaceId` in their payload skip devices that hide that space. realtime.ts
  * manages the connections.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
@@ -57,7 +57,7 @@ export class Events {
   /** Set by the open channel, which serializes an event once for all receivers. */
   emit: (receivers: Connection[], event: string, payload: object) => void = () => {};
   /** Demo users that the control port has set online. */
-  readonly madeOnline = new Set<string>();
+  readonly forcedOnline = new Set<string>();
   readonly #facts: { clock: Clock; directory: Directory; switches: Switches; log: RequestLog };
   readonly #requests = new AsyncLocalStorage<Held>();
   readonly #waiting: { send: () => void; since: number }[] = [];
@@ -121,7 +121,7 @@ export class Events {
 
   /** Whether the user is connected right now. presence.ts decides what others see. */
   isConnected(userId: string) {
-    if (this.madeOnline.has(userId)) return true;
+    if (this.forcedOnline.has(userId)) return true;
     const since = Date.now() - ONLINE_MS;
     return [...this.connections].some(
       (connection) => connection.userId === userId && !connection.background && connection.heardAt >= since,

@@ -4,10 +4,10 @@ import { constants, gzip } from 'node:zlib';
 import cors from '@fastify/cors';
 import Fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import type { Core } from './core.ts';
-import { fail, Refusal } from './errors.ts';
+import { fail, HttpError } from './errors.ts';
 import { isRecord } from './input.ts';
 import { perServer } from './memory.ts';
-import { type Context, FileAnswer, type Route } from './routes.ts';
+import { type Context, FileResponse, type Route } from './routes.ts';
 import { authenticate } from './tokens.ts';
 
 const BODY_LIMIT = 100 * 1024;
@@ -74,7 +74,7 @@ export async function createApi(core: Core, routes: Route[], clientOrigins: stri
     throw fail(404, `Cannot ${request.method} ${pathOf(request)}`);
   });
   api.setErrorHandler((error: Error & { statusCode?: number }, _request, reply) => {
-    if (error instanceof Refusal) return reply.code(error.status).send(refusalBody(error));
+    if (error instanceof HttpError) return reply.code(error.status).send(refusalBody(error));
     if (error.statusCode && error.statusCode < 500) {
       return reply.code(error.statusCode).send({ message: error.message });
     }
@@ -165,7 +165,7 @@ async function answer(core: Core, route: Route, request: FastifyRequest, reply: 
   reply.raw.once('close', release); // the client disconnected without its response
   if (reply.raw.destroyed) release(); // or had already disconnected
   if (value === undefined) return reply.code(204).send();
-  if (value instanceof FileAnswer) {
+  if (value instanceof FileResponse) {
     return reply.code(value.status).headers(value.headers).type(value.type).send(value.content);
   }
   return reply.send(value);
@@ -234,7 +234,7 @@ function readBody(request: FastifyRequest) {
   return body;
 }
 
-function refusalBody(error: Refusal) {
+function refusalBody(error: HttpError) {
   return { message: error.message, ...error.details };
 }
 

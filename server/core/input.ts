@@ -6,15 +6,15 @@
  *   const avatar = optionalText(body, 'avatar');      // undefined when absent, null when null
  *   const limit = integer(query, 'limit', { min: 1, max: 100, otherwise: 40 });
  */
-import { hasVisibleLetters, onOneLine } from '../../src/model/letters.ts';
-import { isDrawable, PORTRAIT_PIXELS } from '../../src/model/picture-sides.ts';
+import { hasVisibleCharacters, toSingleLine } from '../../src/model/graphemes.ts';
+import { isDrawable, MAX_AVATAR_PIXELS } from '../../src/model/image-info.ts';
 import { fail } from './errors.ts';
 
 export type Fields = Record<string, unknown>;
 type TextRule = { min?: number; max?: number; form?: RegExp };
 
-export const UUID_FORM = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
-export const KEY_ID_FORM = /^[0-9a-f]{32}$/;
+export const UUID_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
+export const KEY_ID_PATTERN = /^[0-9a-f]{32}$/;
 
 export function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -37,8 +37,8 @@ export function optionalText(fields: Fields, name: string, rule: TextRule = {}):
 
 /** Reads the name of a person or thing: on one line, and null if it has no visible characters. */
 export function optionalName(fields: Fields, name: string, max = 100): string | null {
-  const value = onOneLine(optionalText(fields, name, { max }) ?? '').trim();
-  return hasVisibleLetters(value) ? value : null;
+  const value = toSingleLine(optionalText(fields, name, { max }) ?? '').trim();
+  return hasVisibleCharacters(value) ? value : null;
 }
 
 export function nameText(fields: Fields, name: string, max = 100): string {
@@ -66,9 +66,9 @@ const MAX_PICTURE = { small: 150_000, full: 15_000_000 };
  * Reads the image of a user, group or space. Only data URLs are accepted: a remote URL would reveal to its
  * owner who views it. Rejects small files that would decode to more pixels than a device can display.
  */
-export function optionalPicture(fields: Fields, name: string, size: keyof typeof MAX_PICTURE) {
+export function optionalImage(fields: Fields, name: string, size: keyof typeof MAX_PICTURE) {
   const picture = optionalText(fields, name, { max: MAX_PICTURE[size], form: PICTURE_FORM });
-  if (picture && !isDrawable(picture.slice(picture.indexOf(',') + 1), PORTRAIT_PIXELS)) {
+  if (picture && !isDrawable(picture.slice(picture.indexOf(',') + 1), MAX_AVATAR_PIXELS)) {
     throw fail(400, `bad or missing field: ${name}`);
   }
   return picture;

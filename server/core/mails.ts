@@ -3,7 +3,7 @@
  *
  *   core.mails.send({ to: account.email, kind: 'email_change_notice', subject: '…', text: '…' })
  *
- * Use codes.ts to send and check codes.
+ * Use email-codes.ts to send and check codes.
  */
 import { randomUUID } from 'node:crypto';
 import type { Clock } from './clock.ts';

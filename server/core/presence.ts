@@ -15,7 +15,7 @@ export function onlineUserIds(core: Core): ReadonlySet<string> {
 }
 
 /** Must be called after anything that may change whether the user is online. */
-export function presenceChanged(core: Core, userId: string) {
+export function updatePresence(core: Core, userId: string) {
   if (core.events.isConnected(userId)) {
     if (shownOnline(core).has(userId)) return;
     shownOnline(core).add(userId);
@@ -31,7 +31,7 @@ export function presenceChanged(core: Core, userId: string) {
 }
 
 /** Wraps a change of who may see the user online: those affected see them go offline or come online. */
-export function changeWitnesses<Answer>(core: Core, userId: string, change: () => Answer): Answer {
+export function changePresenceAudience<Answer>(core: Core, userId: string, change: () => Answer): Answer {
   if (!shownOnline(core).has(userId)) return change();
   const before = witnessIds(core, userId);
   const answer = change();
@@ -44,7 +44,7 @@ export function changeWitnesses<Answer>(core: Core, userId: string, change: () =
 }
 
 /** Reports a deleted account as offline immediately, with the same event for everyone. */
-export function leaveForGood(core: Core, userId: string, acquaintanceIds: string[]) {
+export function notifyAccountDeleted(core: Core, userId: string, acquaintanceIds: string[]) {
   shownOnline(core).delete(userId);
   const gone = { userId, lastSeenAt: null, lastSeenApprox: 'long_ago' };
   core.events.sendToAccounts(acquaintanceIds, 'presence.offline', gone);
@@ -52,16 +52,16 @@ export function leaveForGood(core: Core, userId: string, acquaintanceIds: string
 
 function witnessIds(core: Core, userId: string) {
   const connected = new Set([...core.events.connections].map((connection) => connection.userId));
-  return core.directory.presenceWitnessIds(userId).filter((id) => connected.has(id));
+  return core.directory.presenceAudienceIds(userId).filter((id) => connected.has(id));
 }
 
 /** Returns the online users whose presence the viewer may see; never strangers. */
-export function onlineFor(core: Core, viewerId: string) {
+export function listVisibleOnlineUserIds(core: Core, viewerId: string) {
   const others = [...onlineUserIds(core)].filter((userId) => userId !== viewerId);
   return core.directory.knownPresenceIds(viewerId, others);
 }
 
-export function wasSeen(core: Core, userId: string) {
+export function updateLastSeen(core: Core, userId: string) {
   core.db.run('UPDATE accounts SET lastSeenAt = ? WHERE id = ?', core.clock.iso(), userId);
 }
 

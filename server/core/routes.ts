@@ -8,7 +8,7 @@
  *     api.large.patch('/users/me', ({ core, account, body }) => …);   // accepts bodies over 100 KB
  *   });
  *
- * The routes are then listed in families/index.ts. An object is sent as JSON, undefined as 204; errors are
+ * The routes are then listed in api/index.ts. An object is sent as JSON, undefined as 204; errors are
  * thrown: `throw fail(404, 'no such contact')`. Path segments arrive decoded, and fixed paths take precedence
  * over those with an id. `body` is an object (empty without a body); read it with input.ts. Events sent while
  * a request is handled follow its response, and are dropped if it fails. A client that retries after a lost
@@ -52,8 +52,8 @@ export interface PlainContext<Path extends string = string> extends PublicContex
   content: Readable;
 }
 
-/** A response that is not JSON: `return new FileAnswer('image/jpeg', bytes)`. */
-export class FileAnswer {
+/** A response that is not JSON: `return new FileResponse('image/jpeg', bytes)`. */
+export class FileResponse {
   readonly type: string;
   readonly content: Uint8Array | string | Readable;
   readonly status: number;

@@ -1,6 +1,6 @@
 /**
  * Tables of users, contacts, spaces, chats and messages. Times are ISO strings in UTC, flags 0 or 1.
- * schema-update.ts explains what can be changed here and how existing data is migrated.
+ * schema-migration.ts explains what can be changed here and how existing data is migrated.
  */
 export const MESSAGING_TABLES = `
 CREATE TABLE IF NOT EXISTS privacy_settings (

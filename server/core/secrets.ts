@@ -26,12 +26,12 @@ export function loadSecrets(dataFolder?: string): Secrets {
     bots: newKey(),
     ...known,
   };
-  if (file && Object.keys(known).length < Object.keys(secrets).length) writePrivately(file, secrets);
+  if (file && Object.keys(known).length < Object.keys(secrets).length) writePrivateFile(file, secrets);
   return secrets;
 }
 
 /** Only the owner can read the file. It is replaced atomically, so a crash never leaves part of it. */
-export function writePrivately(file: string, content: object) {
+export function writePrivateFile(file: string, content: object) {
   writeFileSync(`${file}.new`, `${JSON.stringify(content, null, 2)}\n`, { mode: 0o600 });
   renameSync(`${file}.new`, file);
 }

@@ -1,7 +1,7 @@
 /** Sessions: access tokens (signed, short-lived) and refresh tokens (opaque, stored hashed). */
 import { createHash, createHmac, randomBytes, randomUUID } from 'node:crypto';
 import type { AuthResponse } from '../../src/model/types/session';
-import { type Account, findAccount, sessionUser } from './accounts.ts';
+import { type Account, findAccount, toSessionUser } from './accounts.ts';
 import type { Core } from './core.ts';
 import { fail } from './errors.ts';
 import { isSameSecret } from './login-key.ts';
@@ -68,7 +68,7 @@ export function startSession(core: Core, account: Account): AuthResponse {
     core.clock.iso(),
     core.clock.iso(),
   );
-  return { accessToken: accessToken(core, session), refreshToken, user: sessionUser(core, account) };
+  return { accessToken: accessToken(core, session), refreshToken, user: toSessionUser(core, account) };
 }
 
 /** Returns the account and session of an access token. Any problem with the token is a 401. */
@@ -126,7 +126,11 @@ export function refreshSession(core: Core, refreshToken: string, deviceId: strin
     core.clock.iso(),
     session.id,
   );
-  return { accessToken: accessToken(core, next), refreshToken: nextToken, user: sessionUser(core, account) };
+  return {
+    accessToken: accessToken(core, next),
+    refreshToken: nextToken,
+    user: toSessionUser(core, account),
+  };
 }
 
 /** Ends sessions and their connections. With `reason` "device" the client also drops its device id. */

@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startServer } from '../../tests/helpers/server';
+import { tables } from '../api/index.ts';
 import { Database } from '../core/database.ts';
-import { tables } from '../families/index.ts';
-import { type DemoTools, PEOPLE } from './cast.ts';
-import { fillDemoData } from './demo-data.ts';
+import { type DemoTools, PEOPLE } from './demo-actions.ts';
+import { seedDemoData } from './demo-data.ts';
 
 let dataFolder: string;
 beforeEach(() => {
@@ -38,7 +38,7 @@ test('demo data is written completely or not at all, and a later version adds on
   const guests = async (tools: DemoTools) => {
     await tools.people.create({ username: 'late_guest' });
   };
-  for (const _start of [1, 2]) await fillDemoData({ ...again, api: {} as never }, { chats: guests, guests });
+  for (const _start of [1, 2]) await seedDemoData({ ...again, api: {} as never }, { chats: guests, guests });
   expect(again.people.list()).toHaveLength(people.length + 1);
   await again.close();
 });

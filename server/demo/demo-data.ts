@@ -2,36 +2,37 @@
  * Users and chats for trying the app. Everything is written through the API on behalf of the users, with the
  * clock set back, so it follows the same rules as data from the app.
  */
-import { fillBots } from './area-bots.ts';
-import { fillCalls } from './area-calls.ts';
-import { fillCards } from './area-cards.ts';
-import { fillChats } from './area-chats.ts';
-import { fillFamily } from './area-family.ts';
-import { fillFeed } from './area-feed.ts';
-import { fillFiles, fillPhotos } from './area-files.ts';
-import { fillSpaces } from './area-spaces.ts';
-import { fillStickers } from './area-stickers.ts';
-import type { DemoTools } from './cast.ts';
+
+import type { DemoTools } from './demo-actions.ts';
+import { seedBots } from './seed-bots.ts';
+import { seedCalls } from './seed-calls.ts';
+import { seedCards } from './seed-cards.ts';
+import { seedChats } from './seed-chats.ts';
+import { seedFamily } from './seed-family.ts';
+import { seedFeed } from './seed-feed.ts';
+import { seedFiles, seedPhotos } from './seed-files.ts';
+import { seedSpaces } from './seed-spaces.ts';
+import { seedStickers } from './seed-stickers.ts';
 
 /**
  * Each area is written once into every data folder, including those of earlier versions. Users may have
  * changed the data since: a later area creates its own chats and skips accounts it does not find.
  */
 const AREAS = {
-  chats: fillChats,
-  files: fillFiles,
-  cards: fillCards,
-  stickers: fillStickers,
-  photos: fillPhotos,
-  bots: fillBots,
-  spaces: fillSpaces,
-  family: fillFamily,
-  feed: fillFeed,
-  moreBots: fillBots,
-  calls: fillCalls,
+  chats: seedChats,
+  files: seedFiles,
+  cards: seedCards,
+  stickers: seedStickers,
+  photos: seedPhotos,
+  bots: seedBots,
+  spaces: seedSpaces,
+  family: seedFamily,
+  feed: seedFeed,
+  moreBots: seedBots,
+  calls: seedCalls,
 };
 
-export async function fillDemoData(
+export async function seedDemoData(
   tools: DemoTools,
   areas: Record<string, (tools: DemoTools) => Promise<void>> = AREAS,
 ) {

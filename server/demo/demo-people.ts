@@ -4,18 +4,18 @@
  */
 import { randomBytes, randomInt } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
+import { createPasswordHash } from '../api/auth.ts';
 import {
   type Account,
-  type BotWishes,
   createAccount,
   findAccount,
   findAccountByUsername,
+  type RequestedBotRights,
 } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
-import { writePrivately } from '../core/secrets.ts';
-import { storedPassword } from '../families/auth.ts';
+import { writePrivateFile } from '../core/secrets.ts';
 
-export interface PersonWishes {
+export interface PersonOptions {
   username?: string;
   displayName?: string;
   email?: string;
@@ -24,7 +24,7 @@ export interface PersonWishes {
   bio?: string;
   password?: string;
   /** Makes the account a bot. No one can sign in as a bot. */
-  bot?: Partial<BotWishes>;
+  bot?: Partial<RequestedBotRights>;
 }
 
 export interface Person {
@@ -54,11 +54,11 @@ export class DemoPeople {
     if (file && existsSync(file)) this.#passwords = JSON.parse(readFileSync(file, 'utf8'));
   }
 
-  async create(wishes: PersonWishes = {}): Promise<Person> {
+  async create(wishes: PersonOptions = {}): Promise<Person> {
     const username = wishes.username ?? `person_${randomBytes(4).toString('hex')}`;
     if (wishes.bot) return this.#createBot(username, wishes, wishes.bot);
     const password = wishes.password ?? randomBytes(6).toString('base64url');
-    const stored = await storedPassword(password);
+    const stored = await createPasswordHash(password);
     const account = createAccount(this.#core, {
       username,
       displayName: wishes.displayName ?? username,
@@ -75,7 +75,11 @@ export class DemoPeople {
     return this.#describe(account);
   }
 
-  #createBot(username: string, { displayName = username, bio }: PersonWishes, bot: Partial<BotWishes>) {
+  #createBot(
+    username: string,
+    { displayName = username, bio }: PersonOptions,
+    bot: Partial<RequestedBotRights>,
+  ) {
     return this.#describe(
       createAccount(this.#core, {
         ...{ username, displayName, bio: bio ?? null, isBot: 1, isDemo: 1 },
@@ -116,6 +120,6 @@ export class DemoPeople {
   }
 
   #save() {
-    if (this.#file) writePrivately(this.#file, this.#passwords);
+    if (this.#file) writePrivateFile(this.#file, this.#passwords);
   }
 }

@@ -1,13 +1,13 @@
 /** Feed entries of the demo users, oldest first. */
-import { poll } from './area-cards.ts';
+import { poll } from './seed-cards.ts';
 
 /** The first three are audiences of a post: contacts, a space shared with the first user, or both. */
-export type FeedPlace = 'contacts' | 'space' | 'both' | 'channel' | 'group' | 'bot' | 'notice';
+export type FeedTarget = 'contacts' | 'space' | 'both' | 'channel' | 'group' | 'bot' | 'notice';
 
 export interface FeedEntry {
   /** Index in PEOPLE; the bot comes after them. */
   person: number;
-  place: FeedPlace;
+  place: FeedTarget;
   text: string;
   files?: string[];
   reactions?: [person: number, emoji: string, key?: string][];

@@ -1,6 +1,6 @@
 /** Messages of the demo users. "-" starts a line of the first account, "+" one of the other person. */
 
-export const TALKS = [
+export const DIRECT_CHATS = [
   `+ Привет! Ты уже дома?
 - Почти, стою на светофоре у вокзала
 + Захвати, пожалуйста, хлеба
@@ -76,7 +76,7 @@ export const TALKS = [
 + Выбирай спектакль`,
 ] as const;
 
-export const LAST_WORDS = `- Отправила тебе план маршрута
+export const LATEST_MESSAGES = `- Отправила тебе план маршрута
 + Спасибо, вечером посмотрю
 + Слушай, а [b]палатку[/b] берём большую или маленькую?
 + Я бы взял большую: обещают дождь 🌧️

@@ -5,9 +5,10 @@
  */
 import type { AddressInfo } from 'node:net';
 import Fastify, { type FastifyInstance } from 'fastify';
+import { corruptAttachment } from '../api/attachments-store.ts';
 import { normalizePhone } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
-import { fail, Refusal } from '../core/errors.ts';
+import { fail, HttpError } from '../core/errors.ts';
 import {
   type Fields,
   flag,
@@ -16,13 +17,12 @@ import {
   optionalText,
   record,
   text,
-  UUID_FORM,
+  UUID_PATTERN,
 } from '../core/input.ts';
-import { presenceChanged, startTyping, stopTyping, wasSeen } from '../core/presence.ts';
+import { startTyping, stopTyping, updateLastSeen, updatePresence } from '../core/presence.ts';
 import { DEFAULT_SWITCHES, type Switches } from '../core/switches.ts';
-import { type Answer, act, say } from '../demo/act.ts';
+import { type Answer, act, say } from '../demo/api-requests.ts';
 import type { DemoPeople } from '../demo/demo-people.ts';
-import { damageAttachment } from '../families/attachments-store.ts';
 import { CONTROL_PAGE } from './control-page.ts';
 
 export interface ControlOptions {
@@ -32,7 +32,7 @@ export interface ControlOptions {
   port: number;
   /** Initial values of the switches. */
   switches: Switches;
-  fillDemoData: () => Promise<void>;
+  seedDemoData: () => Promise<void>;
 }
 
 export async function openControlPort(options: ControlOptions) {
@@ -53,7 +53,7 @@ export async function openControlPort(options: ControlOptions) {
     }
   });
   control.setErrorHandler((error: Error & { statusCode?: number }, _request, reply) => {
-    const status = error instanceof Refusal ? error.status : (error.statusCode ?? 500);
+    const status = error instanceof HttpError ? error.status : (error.statusCode ?? 500);
     if (status >= 500) console.error(error);
     return reply.code(status).send({ message: error.message });
   });
@@ -94,7 +94,7 @@ export async function openControlPort(options: ControlOptions) {
     })),
   }));
   on('POST', '/phone-calls', (body) => ({
-    ok: core.phoneCalls.callCameIn(normalizePhone(text(body, 'phone'))),
+    ok: core.phoneCalls.receiveCall(normalizePhone(text(body, 'phone'))),
   }));
 
   on('GET', '/accounts', () => ({ accounts: people.list() }));
@@ -117,7 +117,7 @@ export async function openControlPort(options: ControlOptions) {
     const speaker = person(body, 'as');
     const to = text(body, 'to');
     let chatId = to;
-    if (!UUID_FORM.test(to)) {
+    if (!UUID_PATTERN.test(to)) {
       const { id: userId } = person(body, 'to');
       const opened = answerOf(await act(core, api, speaker, 'POST', '/conversations/direct', { userId }));
       chatId = text(record(opened, 'conversation'), 'id');
@@ -137,10 +137,10 @@ export async function openControlPort(options: ControlOptions) {
   });
   on('POST', '/presence', (body) => {
     const { id } = person(body, 'as');
-    if (flag(body, 'online')) core.events.madeOnline.add(id);
-    else core.events.madeOnline.delete(id);
-    wasSeen(core, id);
-    presenceChanged(core, id);
+    if (flag(body, 'online')) core.events.forcedOnline.add(id);
+    else core.events.forcedOnline.delete(id);
+    updateLastSeen(core, id);
+    updatePresence(core, id);
   });
   on('POST', '/events', (body) => {
     const { id, username } = person(body, 'to');
@@ -156,7 +156,7 @@ export async function openControlPort(options: ControlOptions) {
   });
 
   on('POST', '/attachments/:id/damage', (body, _query, params) =>
-    damageAttachment(core, text(params, 'id'), integer(body, 'offset')),
+    corruptAttachment(core, text(params, 'id'), integer(body, 'offset')),
   );
 
   on('POST', '/clock', (body) => {
@@ -172,7 +172,7 @@ export async function openControlPort(options: ControlOptions) {
   on('POST', '/reset', async (body) => {
     const data = text(body, 'data', { form: /^(demo|empty)$/ });
     for (const connection of [...core.events.connections]) connection.close();
-    core.events.madeOnline.clear();
+    core.events.forcedOnline.clear();
     core.db.clear();
     core.files.clear();
     core.memory.clear();
@@ -181,7 +181,7 @@ export async function openControlPort(options: ControlOptions) {
     core.clock.reset();
     people.forgetAll();
     Object.assign(core.switches, structuredClone(options.switches));
-    if (data === 'demo') await options.fillDemoData();
+    if (data === 'demo') await options.seedDemoData();
   });
 
   on('GET', '/log', (_body, query) => ({

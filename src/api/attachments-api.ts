@@ -1,8 +1,8 @@
 import { isAttachmentId } from '@/model/contents/attachments';
-import { ALWAYS, ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { ApiError, AUTH, AUTH_IDEMPOTENT, AUTH_IN_DECOY_MODE, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
-import { askAgain } from '@/session/repeats';
+import { ensureDeleted } from '@/session/ensure-deleted';
+import { retryRequest } from '@/session/retries';
 
 /** The server may have to copy a large file. */
 const FORWARD_TIMEOUT_MS = 60_000;
@@ -48,7 +48,7 @@ export function createAttachmentSession(conversationId: string, size: number) {
   return apiClient.post<AttachmentSession>(
     apiPath`/conversations/${conversationId}/attachments`,
     { size },
-    ALWAYS,
+    AUTH_IN_DECOY_MODE,
   );
 }
 
@@ -60,32 +60,39 @@ export async function getPartUrls(
 ): Promise<Map<number, string>> {
   const { urls } = await apiClient.get<{ urls: { partNumber: number; url: string }[] }>(
     apiPath`/attachments/${checked(attachmentId)}/part-urls?from=${from}&to=${to}`,
-    ALWAYS,
+    AUTH_IN_DECOY_MODE,
   );
   return new Map(urls.map(({ partNumber, url }) => [partNumber, url]));
 }
 
 export function getAttachmentStatus(attachmentId: string) {
-  return apiClient.get<AttachmentUploadState>(apiPath`/attachments/${checked(attachmentId)}/status`, ALWAYS);
+  return apiClient.get<AttachmentUploadState>(
+    apiPath`/attachments/${checked(attachmentId)}/status`,
+    AUTH_IN_DECOY_MODE,
+  );
 }
 
 export async function completeAttachment(attachmentId: string): Promise<void> {
-  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/complete`, undefined, ALWAYS);
+  await apiClient.post(
+    apiPath`/attachments/${checked(attachmentId)}/complete`,
+    undefined,
+    AUTH_IN_DECOY_MODE,
+  );
 }
 
 export async function abortAttachment(attachmentId: string): Promise<void> {
-  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/abort`, undefined, ALWAYS);
+  await apiClient.post(apiPath`/attachments/${checked(attachmentId)}/abort`, undefined, AUTH_IN_DECOY_MODE);
 }
 
 export async function deleteStoredAttachment(attachmentId: string): Promise<void> {
-  await ensureDeleted(apiPath`/attachments/${checked(attachmentId)}`, ALWAYS);
+  await ensureDeleted(apiPath`/attachments/${checked(attachmentId)}`, AUTH_IN_DECOY_MODE);
 }
 
 /** Copies the stored bytes to another chat under a new id; the file key stays. An unused copy is harmless. */
 export function forwardAttachment(attachmentId: string, targetConversationId: string) {
   const path = apiPath`/attachments/${checked(attachmentId)}/forward`;
-  const options = { ...ALWAYS, timeoutMs: FORWARD_TIMEOUT_MS };
-  return askAgain(() =>
+  const options = { ...AUTH_IN_DECOY_MODE, timeoutMs: FORWARD_TIMEOUT_MS };
+  return retryRequest(() =>
     apiClient.post<{ attachmentId: string; size: number }>(path, { targetConversationId }, options),
   );
 }
@@ -106,7 +113,10 @@ export function getStreamDownload(attachmentId: string): Promise<StreamTarget | 
 
 export function getStreamUpload(attachmentId: string): Promise<StreamTarget | null> {
   return orNullOn404(
-    apiClient.get<StreamTarget>(apiPath`/attachments/${checked(attachmentId)}/stream-upload`, ALWAYS),
+    apiClient.get<StreamTarget>(
+      apiPath`/attachments/${checked(attachmentId)}/stream-upload`,
+      AUTH_IN_DECOY_MODE,
+    ),
   );
 }
 
@@ -123,7 +133,7 @@ export function requestTranscription(attachmentId: string, keyB64: string) {
   return apiClient.post<TranscriptionResponse>(
     apiPath`/attachments/${checked(attachmentId)}/transcription`,
     { keyB64 },
-    REPEATABLE,
+    AUTH_IDEMPOTENT,
   );
 }
 
@@ -139,7 +149,7 @@ export async function getTranscribed(attachmentIds: string[]): Promise<string[]>
   const { done } = await apiClient.post<{ done: string[] }>(
     '/attachments/transcriptions/status',
     { attachmentIds },
-    REPEATABLE,
+    AUTH_IDEMPOTENT,
   );
   return done;
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { LateAnswerError } from '@/core/this-account';
+import { AccountChangedError } from '@/core/current-account';
 import { forgetPasswordKey, hasSessionPasswordKey, newKdf, sessionPasswordKey } from '@/crypto/password-keys';
 import { authService, revokeOtherDeviceSessions, revokeThisDeviceSession } from './auth-service';
 
@@ -96,7 +96,7 @@ test('a password that is accepted after sign-out is not remembered for the next 
     if (String(request[0]).includes('/auth/change-password')) setActiveAccountScope(null);
     return fetch(...request);
   });
-  await expect(change()).rejects.toThrow(LateAnswerError);
+  await expect(change()).rejects.toThrow(AccountChangedError);
   expect(hasSessionPasswordKey()).toBe(false);
 });
 

@@ -1,4 +1,4 @@
-import { getActiveAccountScope, signInWatch } from '@/core/account-scope';
+import { createSignInCheck, getActiveAccountScope } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
 import { getAccountKey } from '@/crypto/account-key';
 import {
@@ -9,25 +9,31 @@ import {
   rememberPasswordKey,
   sealAccountKey,
 } from '@/crypto/password-keys';
-import { readAuthResponse, readSessionUser } from '@/model/readers/people';
 import {
-  ifTold,
-  ifToldOrNull,
   isFilled,
   isFlag,
   isText,
   isTime,
+  optional,
+  optionalOrNull,
   or,
   orNull,
-  type ReadRecord,
-  readAll,
-  readOne,
-  recordReader,
-} from '@/model/readers/reader';
+  parseAll,
+  parseOne,
+  type RecordParser,
+  recordParser,
+} from '@/model/parsers/parser';
+import { parseAuthResponse, parseSessionUser } from '@/model/parsers/people';
 import type { AuthResponse, SessionUser } from '@/model/types/session';
-import { ALWAYS, AUTH, apiClient, REPEATABLE, type RequestOptions } from '@/session/api-client';
+import {
+  AUTH,
+  AUTH_IDEMPOTENT,
+  AUTH_IN_DECOY_MODE,
+  apiClient,
+  type RequestOptions,
+} from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/ensure-deleted';
 import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-state';
 
 export type { AuthResponse } from '@/model/types/session';
@@ -81,7 +87,7 @@ async function rememberWhenAccepted<T>(
   request: Promise<T>,
   { encKey, kdf }: { encKey: Uint8Array; kdf: PasswordKdf },
 ): Promise<T> {
-  const isSameSignIn = signInWatch();
+  const isSameSignIn = createSignInCheck();
   const answer = await request;
   if (isSameSignIn()) rememberPasswordKey(encKey, kdf);
   return answer;
@@ -101,13 +107,13 @@ const unanswered = perAccount(() => new Map<string, { former: string; loginKey: 
 const unansweredResets = perAccount(() => new Map<string, Awaited<ReturnType<typeof deriveNewKeys>>>());
 
 /** For requests without a session. They are safe to repeat. */
-const UNSIGNED: RequestOptions = { isRepeatable: true };
+const UNSIGNED: RequestOptions = { isIdempotent: true };
 
 /** Starts or refreshes a session. */
 const postForSession = async (path: string, body: object, options = UNSIGNED): Promise<AuthResponse> =>
-  readOne(await apiClient.post(path, body, options), readAuthResponse);
+  parseOne(await apiClient.post(path, body, options), parseAuthResponse);
 
-const readUserIn = ({ user }: { user?: unknown }) => ({ user: readOne(user, readSessionUser) });
+const readUserIn = ({ user }: { user?: unknown }) => ({ user: parseOne(user, parseSessionUser) });
 
 export const authService = {
   /** Sends the password itself only if the server or the account has no login key yet. */
@@ -129,7 +135,7 @@ export const authService = {
     const path = '/auth/qr/status';
     const answer = await apiClient.post<{ status: QrLoginStatus['status'] }>(path, { token }, UNSIGNED);
     const { status } = answer;
-    return status === 'confirmed' ? { status, ...readOne(answer, readAuthResponse) } : { status };
+    return status === 'confirmed' ? { status, ...parseOne(answer, parseAuthResponse) } : { status };
   },
   /** Status 400 means that the code is unknown, expired or already used. */
   qrLoginConfirm: (token: string) => apiClient.post<void>('/auth/qr/confirm', { token }, AUTH),
@@ -145,9 +151,9 @@ export const authService = {
   },
 
   refresh: (input: { refreshToken: string; deviceId?: string }) =>
-    postForSession('/auth/refresh', input, { behindDecoy: true }),
+    postForSession('/auth/refresh', input, { isAllowedInDecoyMode: true }),
 
-  me: async () => readUserIn(await apiClient.get('/auth/me', ALWAYS)),
+  me: async () => readUserIn(await apiClient.get('/auth/me', AUTH_IN_DECOY_MODE)),
 
   async changePassword(
     { currentPassword, newPassword }: { currentPassword: string; newPassword: string },
@@ -194,7 +200,7 @@ export const authService = {
   async confirmMyPhone(): Promise<SessionUser | null> {
     const path = '/users/me/phone/confirm';
     const answer = await apiClient.post<{ confirmed: boolean; user?: unknown }>(path, {}, AUTH);
-    return answer.confirmed ? readSessionUser(answer.user) : null;
+    return answer.confirmed ? parseSessionUser(answer.user) : null;
   },
 
   requestEmailChange: (newEmail: string) =>
@@ -244,23 +250,23 @@ export interface DeviceSession {
   lastSeenCountry?: string | null;
 }
 
-const readDevice: ReadRecord<DeviceSession> = recordReader(
+const readDevice: RecordParser<DeviceSession> = recordParser(
   { id: orNull(isFilled) },
   {
-    isCurrent: ifTold(isFlag),
+    isCurrent: optional(isFlag),
     name: or('', isText),
     model: orNull(isText),
     platform: or('', isText),
     appVersion: orNull(isText),
     lastSeenAt: or('', isTime),
-    lastSeenCity: ifToldOrNull(isText),
-    lastSeenCountry: ifToldOrNull(isText),
+    lastSeenCity: optionalOrNull(isText),
+    lastSeenCountry: optionalOrNull(isText),
   },
 );
 
 export async function listDeviceSessions(): Promise<DeviceSession[]> {
   const { devices } = await apiClient.get<{ devices: unknown }>('/devices/me/sessions', AUTH);
-  return readAll(devices, readDevice);
+  return parseAll(devices, readDevice);
 }
 
 export async function revokeDeviceSession(deviceId: string): Promise<void> {
@@ -272,14 +278,14 @@ export async function revokeOtherDeviceSessions(): Promise<number> {
   const keepDeviceId = await getThisDeviceId();
   if (!keepDeviceId) throw new Error('This device is not registered');
   const path = '/devices/me/sessions/revoke-others';
-  return (await apiClient.post<{ revoked: number }>(path, { keepDeviceId }, REPEATABLE)).revoked;
+  return (await apiClient.post<{ revoked: number }>(path, { keepDeviceId }, AUTH_IDEMPOTENT)).revoked;
 }
 
 /** If `signal` aborts the request, the local device state is kept. */
 export async function revokeThisDeviceSession(signal?: AbortSignal): Promise<void> {
   const deviceId = await getThisDeviceId();
   if (!deviceId) return;
-  await revokeSession(deviceId, { ...ALWAYS, signal });
+  await revokeSession(deviceId, { ...AUTH_IN_DECOY_MODE, signal });
   if (!signal?.aborted) await clearLocalDeviceState();
 }
 
@@ -287,7 +293,7 @@ export async function revokeThisDeviceSession(signal?: AbortSignal): Promise<voi
 export const revokeInBackground = (deviceId: string, accessToken: string): Promise<unknown> =>
   revokeSession(deviceId, {
     headers: { Authorization: `Bearer ${accessToken}` },
-    behindDecoy: true,
+    isAllowedInDecoyMode: true,
     keepalive: true,
   });
 

@@ -1,9 +1,9 @@
-import { readPerson } from '@/model/readers/people';
-import { readAll } from '@/model/readers/reader';
+import { parseAll } from '@/model/parsers/parser';
+import { parsePerson } from '@/model/parsers/people';
 import type { UserSummary } from '@/model/types/people';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/ensure-deleted';
 
 export const REPORT_REASONS = [
   { reason: 'DISLIKE', label: 'Не нравится' },
@@ -30,11 +30,11 @@ export interface ReportTarget {
 
 export async function getBlockedUsers(): Promise<UserSummary[]> {
   const { users } = await apiClient.get<{ users: unknown }>('/blocks', AUTH);
-  return readAll(users, readPerson);
+  return parseAll(users, parsePerson);
 }
 
 export async function blockUser(userId: string): Promise<void> {
-  await apiClient.post(apiPath`/blocks/${userId}`, undefined, REPEATABLE);
+  await apiClient.post(apiPath`/blocks/${userId}`, undefined, AUTH_IDEMPOTENT);
 }
 
 export async function unblockUser(userId: string): Promise<void> {

@@ -1,19 +1,19 @@
-import { readBotInfo, readBotThread, readCallbackAnswer, readInlineAnswer } from '@/model/readers/bots';
-import { readAll, readOne } from '@/model/readers/reader';
+import { parseBotInfo, parseBotThread, parseCallbackAnswer, parseInlineAnswer } from '@/model/parsers/bots';
+import { parseAll, parseOne } from '@/model/parsers/parser';
 import type { BotCallbackAnswer, BotInfo, BotThread, InlineQueryAnswer } from '@/model/types/bots';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { queryText } from './query-text';
+import { buildQueryString } from './query-string';
 
 /** Some fields may depend on the chat. */
 export async function getBotInfo(botUserId: string, chatId?: string): Promise<BotInfo> {
-  const path = apiPath`/bot-platform/bots/by-user/${botUserId}` + queryText({ chatId });
-  return readOne((await apiClient.get<{ bot: unknown }>(path, AUTH)).bot, readBotInfo);
+  const path = apiPath`/bot-platform/bots/by-user/${botUserId}` + buildQueryString({ chatId });
+  return parseOne((await apiClient.get<{ bot: unknown }>(path, AUTH)).bot, parseBotInfo);
 }
 
 /** A blocked bot receives nothing through the bot platform either. */
 export async function setBotBlocked(botUserId: string, blocked: boolean): Promise<void> {
-  await apiClient.post(apiPath`/bot-platform/bots/by-user/${botUserId}/block`, { blocked }, REPEATABLE);
+  await apiClient.post(apiPath`/bot-platform/bots/by-user/${botUserId}/block`, { blocked }, AUTH_IDEMPOTENT);
 }
 
 export async function pressInlineButton(press: {
@@ -22,7 +22,7 @@ export async function pressInlineButton(press: {
   data: string;
 }): Promise<BotCallbackAnswer> {
   const { answer } = await apiClient.post<{ answer?: unknown }>('/bot-platform/callback', press, AUTH);
-  return readCallbackAnswer(answer) ?? {};
+  return parseCallbackAnswer(answer) ?? {};
 }
 
 export async function queryInlineBot(question: {
@@ -30,7 +30,10 @@ export async function queryInlineBot(question: {
   query: string;
   chatType: 'private' | 'group';
 }): Promise<InlineQueryAnswer> {
-  return readOne(await apiClient.post('/bot-platform/inline/query', question, REPEATABLE), readInlineAnswer);
+  return parseOne(
+    await apiClient.post('/bot-platform/inline/query', question, AUTH_IDEMPOTENT),
+    parseInlineAnswer,
+  );
 }
 
 /** Never rejects: the report is optional for the bot. */
@@ -52,9 +55,9 @@ export async function invokeBot(
 }
 
 export async function listBotThreads(botUserId: string, chatId: string): Promise<BotThread[]> {
-  const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads` + queryText({ chatId });
+  const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads` + buildQueryString({ chatId });
   const { threads } = await apiClient.get<{ threads?: unknown }>(path, AUTH);
-  return readAll(threads ?? [], readBotThread);
+  return parseAll(threads ?? [], parseBotThread);
 }
 
 export async function createBotThread(botUserId: string, chatId: string, title: string): Promise<BotThread> {
@@ -69,7 +72,7 @@ export async function renameBotThread(
   title: string,
 ): Promise<BotThread> {
   const path = apiPath`/bot-platform/bots/by-user/${botUserId}/threads/${threadId}/rename`;
-  return readThread(await apiClient.post(path, { chatId, title }, REPEATABLE));
+  return readThread(await apiClient.post(path, { chatId, title }, AUTH_IDEMPOTENT));
 }
 
 /** Deletes the thread with its messages. */
@@ -78,4 +81,4 @@ export async function deleteBotThread(botUserId: string, chatId: string, threadI
   await apiClient.post(path, { chatId }, AUTH);
 }
 
-const readThread = (answer: unknown) => readOne((answer as { thread: unknown }).thread, readBotThread);
+const readThread = (answer: unknown) => parseOne((answer as { thread: unknown }).thread, parseBotThread);

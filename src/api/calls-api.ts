@@ -1,10 +1,10 @@
-import { readCall, readCallHistory, readDialAnswer } from '@/model/readers/calls';
-import { readOne } from '@/model/readers/reader';
+import { parseCall, parseCallHistory, parseDialResult } from '@/model/parsers/calls';
+import { parseOne } from '@/model/parsers/parser';
 import type { CallHistoryPage, CallRecord, DialByPhoneResult } from '@/model/types/calls';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
-import { queryText } from './query-text';
+import { ensureDeleted } from '@/session/ensure-deleted';
+import { buildQueryString } from './query-string';
 
 /** Newest first. `before` is the `nextCursor` of the previous page, or the `createdAt` of a call. */
 export async function getCallHistory({
@@ -14,12 +14,12 @@ export async function getCallHistory({
   before?: string;
   limit?: number;
 } = {}): Promise<CallHistoryPage> {
-  const path = `/calls${queryText({ before, limit: limit || null })}`;
-  return readOne(await apiClient.get(path, AUTH), readCallHistory);
+  const path = `/calls${buildQueryString({ before, limit: limit || null })}`;
+  return parseOne(await apiClient.get(path, AUTH), parseCallHistory);
 }
 
 export async function getCall(callId: string): Promise<CallRecord> {
-  return readOne((await apiClient.get<{ call: unknown }>(apiPath`/calls/${callId}`, AUTH)).call, readCall);
+  return parseOne((await apiClient.get<{ call: unknown }>(apiPath`/calls/${callId}`, AUTH)).call, parseCall);
 }
 
 export async function deleteCallFromHistory(callId: string): Promise<void> {
@@ -32,5 +32,5 @@ export async function clearCallHistory(): Promise<void> {
 
 /** Finds the user with this number, and the chat to call them in. */
 export async function dialByPhone(phone: string): Promise<DialByPhoneResult> {
-  return readDialAnswer(await apiClient.post('/calls/dial-by-phone', { phone }, REPEATABLE));
+  return parseDialResult(await apiClient.post('/calls/dial-by-phone', { phone }, AUTH_IDEMPOTENT));
 }

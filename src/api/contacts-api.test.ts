@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { clearPhoneBook, removeContact, removeImportedContacts } from './contacts-api';
 
 afterEach(() => {

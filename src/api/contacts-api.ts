@@ -1,16 +1,16 @@
-import { readContact } from '@/model/readers/people';
-import { readAll } from '@/model/readers/reader';
+import { parseAll } from '@/model/parsers/parser';
+import { parseContact } from '@/model/parsers/people';
 import type { Contact, PhoneBookEntry } from '@/model/types/people';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/ensure-deleted';
 
 /** The whole phone book is sent in one request. */
 const PHONE_BOOK = { ...AUTH, timeoutMs: 60_000 };
 
 export async function getContacts(): Promise<Contact[]> {
   const { contacts } = await apiClient.get<{ contacts: unknown }>('/contacts', AUTH);
-  return readAll(contacts, readContact);
+  return parseAll(contacts, parseContact);
 }
 
 /** True when a parent has to approve the contact first. */
@@ -18,7 +18,7 @@ export async function addContact(userId: string, imported = false): Promise<bool
   const answer = await apiClient.post<{ pendingParentalApproval?: boolean } | undefined>(
     apiPath`/contacts/${userId}`,
     imported ? { imported: true } : undefined,
-    REPEATABLE,
+    AUTH_IDEMPOTENT,
   );
   return answer?.pendingParentalApproval === true;
 }

@@ -98,7 +98,7 @@ test('a group whose creation response was lost is removed after reconnecting', a
   }
   vi.unstubAllGlobals();
   expect(await api.getConversations()).toHaveLength(before + 1);
-  events.tellChannelEvent('connected', undefined);
+  events.emitChannelEvent('connected', undefined);
   await vi.waitFor(async () => expect(await api.getConversations()).toHaveLength(before));
 });
 
@@ -106,7 +106,7 @@ test('a group whose title was saved is kept, even if that response was lost', as
   const before = await api.getConversations();
   await failNext('drop', 'PATCH');
   await expect(api.createGroupConversation({ title: 'Субботник', memberIds: [] })).rejects.toThrow();
-  events.tellChannelEvent('connected', undefined);
+  events.emitChannelEvent('connected', undefined);
   // Waits for the cleanup of the first attempt.
   const again = await api.createGroupConversation({ title: 'Субботник', memberIds: [] });
   const made = (await api.getConversations()).filter(({ id }) => !before.some((chat) => chat.id === id));

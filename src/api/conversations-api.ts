@@ -1,13 +1,13 @@
-import { refuseDecoy } from '@/core/this-account';
-import { rememberKeyedChat } from '@/crypto/e2e-state';
+import { throwInDecoyMode } from '@/core/current-account';
+import { requireEncryption } from '@/crypto/e2e-state';
 import {
   decryptGroupDescription,
   decryptGroupTitle,
   encryptGroupDescription,
   encryptGroupTitle,
 } from '@/crypto/metadata';
-import { readChat, readChatCard, readJoinRequest, readMember } from '@/model/readers/chats';
-import { listOr, readAll, readOne } from '@/model/readers/reader';
+import { parseChat, parseChatCard, parseJoinRequest, parseMember } from '@/model/parsers/chats';
+import { listOr, parseAll, parseOne } from '@/model/parsers/parser';
 import type {
   ConversationCard,
   ConversationDetail,
@@ -18,9 +18,15 @@ import type {
   TopicsLayout,
 } from '@/model/types/chats';
 import { randomUuid } from '@/platform/random';
-import { ALWAYS, AUTH, apiClient, isTransientNetworkError, REPEATABLE } from '@/session/api-client';
+import {
+  AUTH,
+  AUTH_IDEMPOTENT,
+  AUTH_IN_DECOY_MODE,
+  apiClient,
+  isTransientNetworkError,
+} from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/ensure-deleted';
 import {
   listLocalConversationIds,
   setLocalConversationDiscussionsEnabled,
@@ -28,9 +34,9 @@ import {
 } from '@/storage/conversations';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { createNamelessGroups } from './nameless-groups';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
-import { queryText } from './query-text';
+import { buildQueryString } from './query-string';
+import { createUntitledGroupCleaner } from './untitled-groups';
 
 /** Conversation endpoints of the server. Errors from the API client are passed on unchanged. */
 
@@ -46,21 +52,21 @@ interface ListAnswer {
 }
 
 /** Not repeatable: each of these changes creates a new version, or a notice in the chat. */
-const COUNTED = { ...AUTH, isRepeatable: false };
+const COUNTED = { ...AUTH, isIdempotent: false };
 
-const readChatIn = ({ conversation }: ConversationAnswer) => readOne(conversation, readChat);
+const readChatIn = ({ conversation }: ConversationAnswer) => parseOne(conversation, parseChat);
 
 // Lists and single chats
 
 export async function getConversations(archived = false): Promise<ConversationDetail[]> {
-  const path = `/conversations${queryText({ archived: archived || undefined })}`;
-  return readAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, readChat);
+  const path = `/conversations${buildQueryString({ archived: archived || undefined })}`;
+  return parseAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, parseChat);
 }
 
 /** Lists the hidden folder. Null if the server does not support it and returns the regular list. */
 export async function getSecretConversations(): Promise<ConversationDetail[] | null> {
   const answer = await apiClient.get<ListAnswer>('/conversations?secret=true', AUTH);
-  const conversations = readAll(answer.conversations, readChat);
+  const conversations = parseAll(answer.conversations, parseChat);
   return conversations.every(({ secret }) => secret === true) ? conversations : null;
 }
 
@@ -70,14 +76,14 @@ export async function getConversationsWithSystem(): Promise<{
 }> {
   const answer = await apiClient.get<ListAnswer>('/conversations?includeSystem=true', AUTH);
   return {
-    conversations: readAll(answer.conversations, readChat),
-    systemStreams: listOr(null, readChat)(answer.systemStreams),
+    conversations: parseAll(answer.conversations, parseChat),
+    systemStreams: listOr(null, parseChat)(answer.systemStreams),
   };
 }
 
 async function fetchConversation(path: string): Promise<ConversationDetail> {
   const conversation = readChatIn(await apiClient.get(path, AUTH));
-  if (conversation.e2eKeyVersion) rememberKeyedChat(conversation.id);
+  if (conversation.e2eKeyVersion) requireEncryption(conversation.id);
   return conversation;
 }
 
@@ -87,22 +93,22 @@ export async function getConversation(id: string): Promise<ConversationDetail> {
 
 /** Returns the chat with the system notices of a space. */
 export function getSystemStream(spaceId?: string): Promise<ConversationDetail> {
-  return fetchConversation(`/conversations/system${queryText({ spaceId })}`);
+  return fetchConversation(`/conversations/system${buildQueryString({ spaceId })}`);
 }
 
 export function getSavedConversation(spaceId?: string): Promise<ConversationDetail> {
-  return fetchConversation(`/conversations/saved${queryText({ spaceId })}`);
+  return fetchConversation(`/conversations/saved${buildQueryString({ spaceId })}`);
 }
 
 /** Lists the groups and channels of a space that the caller may join. */
 export async function listOpenGroups(spaceId: string): Promise<ConversationCard[]> {
-  const path = `/conversations/open-groups${queryText({ spaceId })}`;
-  return readAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, readChatCard);
+  const path = `/conversations/open-groups${buildQueryString({ spaceId })}`;
+  return parseAll((await apiClient.get<ListAnswer>(path, AUTH)).conversations, parseChatCard);
 }
 
 export async function resolveChannelByUsername(username: string): Promise<ConversationCard> {
   const path = apiPath`/conversations/by-channel-username/${username}`;
-  return readOne(await apiClient.get(path, AUTH), readChatCard);
+  return parseOne(await apiClient.get(path, AUTH), parseChatCard);
 }
 
 /** Returns the existing chat if there is one. */
@@ -111,13 +117,13 @@ export async function createDirectConversation(
   spaceId?: string,
 ): Promise<ConversationDetail> {
   const body = { userId, spaceId };
-  return readChatIn(await apiClient.post('/conversations/direct', body, REPEATABLE));
+  return readChatIn(await apiClient.post('/conversations/direct', body, AUTH_IDEMPOTENT));
 }
 
 // The caller's own settings and history
 
 export async function updateConversationPrefs(id: string, prefs: ConversationPrefs): Promise<void> {
-  await apiClient.patch(apiPath`/conversations/${id}/prefs`, prefs, ALWAYS);
+  await apiClient.patch(apiPath`/conversations/${id}/prefs`, prefs, AUTH_IN_DECOY_MODE);
 }
 
 /** Null switches the timer off. With `applyToHistory` it also applies to existing messages. */
@@ -140,18 +146,18 @@ export async function markConversationReactionsSeen(id: string, messageIds?: str
   await apiClient.post(
     apiPath`/conversations/${id}/reactions/seen`,
     messageIds ? { messageIds } : {},
-    REPEATABLE,
+    AUTH_IDEMPOTENT,
   );
 }
 
 /** Clears the history for the caller only. */
 export async function clearConversationHistory(id: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${id}/clear-history`, undefined, REPEATABLE);
+  await apiClient.post(apiPath`/conversations/${id}/clear-history`, undefined, AUTH_IDEMPOTENT);
 }
 
 /** Deletes the direct chat for both users. */
 export async function deleteConversationForAll(id: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${id}/delete-for-all`, undefined, REPEATABLE);
+  await apiClient.post(apiPath`/conversations/${id}/delete-for-all`, undefined, AUTH_IDEMPOTENT);
 }
 
 // Groups and channels
@@ -167,7 +173,7 @@ export interface NewGroup {
   channelUsername?: string;
 }
 
-const namelessGroups = createNamelessGroups({
+const namelessGroups = createUntitledGroupCleaner({
   list: () => getConversations(),
   get: (id) => getConversation(id),
   remove: (id) => deleteGroupConversation(id),
@@ -187,12 +193,12 @@ async function makeGroup(input: NewGroup): Promise<ConversationDetail> {
     isChannel: isChannel || undefined,
     channelUsername: channelUsername || undefined,
   };
-  refuseDecoy();
+  throwInDecoyMode();
   const knownIds = await listLocalConversationIds();
   const sentAt = Date.now();
   // Earlier attempts have been removed, so this is a separate request, not a retry.
   const answer = await apiClient
-    .post<ConversationAnswer>('/conversations/group', body, { ...AUTH, wish: randomUuid() })
+    .post<ConversationAnswer>('/conversations/group', body, { ...AUTH, idempotencyKey: randomUuid() })
     .catch((error) => {
       if (isTransientNetworkError(error))
         namelessGroups.addUnanswered({ isChannel: isChannel === true, knownIds, sentAt });
@@ -326,7 +332,7 @@ export async function joinOpenGroup(id: string): Promise<'joined' | 'pending'> {
   const answer = await apiClient.post<{ status?: 'joined' | 'pending' } | undefined>(
     path,
     undefined,
-    REPEATABLE,
+    AUTH_IDEMPOTENT,
   );
   return answer?.status ?? 'joined';
 }
@@ -337,7 +343,7 @@ export async function checkChannelUsername(
   conversationId?: string,
 ): Promise<{ available: boolean; reason?: string }> {
   return apiClient.get(
-    `/conversations/channel-username/check${queryText({ username, conversationId })}`,
+    `/conversations/channel-username/check${buildQueryString({ username, conversationId })}`,
     AUTH,
   );
 }
@@ -359,11 +365,11 @@ export function getConversationAvatarFull(id: string, avatar: string): Promise<s
 
 // Members and join requests
 
-const readMemberIn = ({ member }: { member: unknown }) => readOne(member, readMember);
+const readMemberIn = ({ member }: { member: unknown }) => parseOne(member, parseMember);
 
 export async function getConversationMembers(id: string): Promise<ConversationMember[]> {
   const path = apiPath`/conversations/${id}/members`;
-  return readAll((await apiClient.get<{ members: unknown }>(path, AUTH)).members, readMember);
+  return parseAll((await apiClient.get<{ members: unknown }>(path, AUTH)).members, parseMember);
 }
 
 export async function addConversationMember(id: string, userId: string): Promise<ConversationMember> {
@@ -398,7 +404,7 @@ export async function setConversationMemberTag(
 
 export async function listJoinRequests(id: string): Promise<JoinRequest[]> {
   const path = apiPath`/conversations/${id}/join-requests`;
-  return readAll((await apiClient.get<{ requests: unknown }>(path, AUTH)).requests, readJoinRequest);
+  return parseAll((await apiClient.get<{ requests: unknown }>(path, AUTH)).requests, parseJoinRequest);
 }
 
 export async function approveJoinRequest(id: string, userId: string): Promise<void> {
@@ -406,23 +412,27 @@ export async function approveJoinRequest(id: string, userId: string): Promise<vo
 }
 
 export async function declineJoinRequest(id: string, userId: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${id}/join-requests/${userId}/decline`, undefined, REPEATABLE);
+  await apiClient.post(
+    apiPath`/conversations/${id}/join-requests/${userId}/decline`,
+    undefined,
+    AUTH_IDEMPOTENT,
+  );
 }
 
 export async function approveAllJoinRequests(id: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${id}/join-requests/approve-all`, undefined, REPEATABLE);
+  await apiClient.post(apiPath`/conversations/${id}/join-requests/approve-all`, undefined, AUTH_IDEMPOTENT);
 }
 
 // Pinned messages
 
 export async function pinMessage(conversationId: string, messageId: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/pin`, { messageId }, REPEATABLE);
+  await apiClient.post(apiPath`/conversations/${conversationId}/pin`, { messageId }, AUTH_IDEMPOTENT);
 }
 
 export async function unpinMessage(conversationId: string, messageId: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/unpin`, { messageId }, REPEATABLE);
+  await apiClient.post(apiPath`/conversations/${conversationId}/unpin`, { messageId }, AUTH_IDEMPOTENT);
 }
 
 export async function unpinAllMessages(conversationId: string): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/unpin-all`, undefined, REPEATABLE);
+  await apiClient.post(apiPath`/conversations/${conversationId}/unpin-all`, undefined, AUTH_IDEMPOTENT);
 }

@@ -1,10 +1,10 @@
-import { readFeedPage, readFeedPreferences, readMutedSources } from '@/model/readers/feed';
-import { readOne } from '@/model/readers/reader';
+import { parseFeedPage, parseFeedPreferences, parseMutedSources } from '@/model/parsers/feed';
+import { parseOne } from '@/model/parsers/parser';
 import type { FeedPage, FeedPreferences, MutedFeedSources } from '@/model/types/feed';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
-import { queryText } from './query-text';
+import { ensureDeleted } from '@/session/ensure-deleted';
+import { buildQueryString } from './query-string';
 
 const PAGE_TIMEOUT_MS = 15_000;
 
@@ -16,14 +16,18 @@ export interface FeedQuery {
 }
 
 export async function getFeed({ spaceId, beforeSequence, limit }: FeedQuery = {}): Promise<FeedPage> {
-  const query = queryText({ spaceId, beforeSequence, limit: limit || undefined });
+  const query = buildQueryString({ spaceId, beforeSequence, limit: limit || undefined });
   const answer = await apiClient.get(`/feed${query}`, { ...AUTH, timeoutMs: PAGE_TIMEOUT_MS });
-  return readOne(answer, readFeedPage);
+  return parseOne(answer, parseFeedPage);
 }
 
 /** Returns the id of the chat with the user's own posts, creating the chat if necessary. */
 export async function ensureMyFeedConversation(): Promise<string> {
-  const { conversationId } = await apiClient.post<{ conversationId: string }>('/feed/my', {}, REPEATABLE);
+  const { conversationId } = await apiClient.post<{ conversationId: string }>(
+    '/feed/my',
+    {},
+    AUTH_IDEMPOTENT,
+  );
   return conversationId;
 }
 
@@ -39,7 +43,7 @@ export async function setMessageInFeed(
 }
 
 export async function getFeedPreferences(): Promise<FeedPreferences> {
-  return readOne(await apiClient.get('/feed/preferences', AUTH), readFeedPreferences);
+  return parseOne(await apiClient.get('/feed/preferences', AUTH), parseFeedPreferences);
 }
 
 /** Omitted fields stay unchanged. */
@@ -48,5 +52,5 @@ export async function updateFeedPreferences(changes: Partial<FeedPreferences>): 
 }
 
 export async function getMutedFeedSources(): Promise<MutedFeedSources> {
-  return readOne(await apiClient.get('/feed/muted', AUTH), readMutedSources);
+  return parseOne(await apiClient.get('/feed/muted', AUTH), parseMutedSources);
 }

@@ -1,6 +1,6 @@
 import { perAccount } from '@/core/account-store';
-import { readOne } from '@/model/readers/reader';
-import { readGifPage } from '@/model/readers/stickers';
+import { parseOne } from '@/model/parsers/parser';
+import { parseGifPage } from '@/model/parsers/stickers';
 import type { GifPage } from '@/model/types/stickers';
 import { AUTH, apiClient } from '@/session/api-client';
 import { settings } from '@/settings';
@@ -20,7 +20,7 @@ export function gifSearch(pathFor: (query: string) => string): AskForGifs {
     const answer = known.get(key);
     if (answer) return answer;
     const parameters = new URLSearchParams({ ...(wanted && { q: wanted }), ...(pos && { pos }) });
-    const page = readOne(await apiClient.get(`${pathFor(wanted)}?${parameters}`, AUTH), readGifPage);
+    const page = parseOne(await apiClient.get(`${pathFor(wanted)}?${parameters}`, AUTH), parseGifPage);
     known.set(key, page);
     return page;
   };

@@ -1,7 +1,7 @@
-import { readInvitePreview, readInviteToken, readJoinStatus } from '@/model/readers/groups';
-import { readOne } from '@/model/readers/reader';
+import { parseInvitePreview, parseInviteToken, parseJoinStatus } from '@/model/parsers/groups';
+import { parseOne } from '@/model/parsers/parser';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 
@@ -12,25 +12,25 @@ export interface InviteLink {
 }
 
 export async function getGroupInviteLink(conversationId: string): Promise<InviteLink> {
-  return readOne(
+  return parseOne(
     await apiClient.get(apiPath`/conversations/${conversationId}/invite-link`, AUTH),
-    readInviteToken,
+    parseInviteToken,
   );
 }
 
 /** Creates a new link and invalidates the previous one. */
 export async function resetGroupInviteLink(conversationId: string): Promise<InviteLink> {
   const path = apiPath`/conversations/${conversationId}/invite-link/reset`;
-  return readOne(await apiClient.post(path, undefined, AUTH), readInviteToken);
+  return parseOne(await apiClient.post(path, undefined, AUTH), parseInviteToken);
 }
 
 export async function getGroupInviteLinkByToken(token: string): Promise<GroupInvitePreview> {
-  return readOne(await apiClient.get(apiPath`/group-invite-links/${token}`, AUTH), readInvitePreview);
+  return parseOne(await apiClient.get(apiPath`/group-invite-links/${token}`, AUTH), parseInvitePreview);
 }
 
 export async function acceptGroupInviteLink(token: string): Promise<JoinStatus> {
-  return readJoinStatus(
-    await apiClient.post(apiPath`/group-invite-links/${token}/accept`, undefined, REPEATABLE),
+  return parseJoinStatus(
+    await apiClient.post(apiPath`/group-invite-links/${token}/accept`, undefined, AUTH_IDEMPOTENT),
   );
 }
 

@@ -1,10 +1,10 @@
 import { decryptTopicTitle, encryptTopicTitle } from '@/crypto/metadata';
-import { readTopic } from '@/model/readers/groups';
-import { readAll, readOne } from '@/model/readers/reader';
+import { parseTopic } from '@/model/parsers/groups';
+import { parseAll, parseOne } from '@/model/parsers/parser';
 import type { GroupTopic, WireTopic } from '@/model/types/groups';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/ensure-deleted';
 import { createDevLogger } from '@/tools/dev-logger';
 
 /** Topics of a group. Their titles are encrypted like the group's own title. */
@@ -22,7 +22,7 @@ export async function listGroupTopics(conversationId: string): Promise<GroupTopi
   try {
     const path = apiPath`/conversations/${conversationId}/topics`;
     const { topics } = await apiClient.get<{ topics: unknown }>(path, AUTH);
-    return await Promise.all(readAll(topics, readTopic).map((topic) => opened(conversationId, topic)));
+    return await Promise.all(parseAll(topics, parseTopic).map((topic) => opened(conversationId, topic)));
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) return [];
     throw error;
@@ -37,8 +37,8 @@ export async function createGroupTopic(
   const titleCiphertext = await encryptTopicTitle(conversationId, title);
   const body = { titleCiphertext, iconEmoji: iconEmoji || undefined };
   const path = apiPath`/conversations/${conversationId}/topics`;
-  const answer = await apiClient.post<{ topic: unknown }>(path, body, { ...AUTH, wish: title });
-  const topic = readOne(answer.topic, readTopic);
+  const answer = await apiClient.post<{ topic: unknown }>(path, body, { ...AUTH, idempotencyKey: title });
+  const topic = parseOne(answer.topic, parseTopic);
   log('created', { conversationId, topicId: topic.id });
   return opened(conversationId, topic);
 }
@@ -53,7 +53,7 @@ export async function updateGroupTopic(
     title === undefined ? null : { titleCiphertext: await encryptTopicTitle(conversationId, title) };
   const path = apiPath`/conversations/${conversationId}/topics/${topicId}`;
   const answer = await apiClient.patch<{ topic: unknown }>(path, { ...changes, ...sealed }, AUTH);
-  return opened(conversationId, readOne(answer.topic, readTopic));
+  return opened(conversationId, parseOne(answer.topic, parseTopic));
 }
 
 /** The topic's messages stay in the group. */

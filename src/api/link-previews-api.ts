@@ -1,5 +1,5 @@
 import { asLabel } from '@/model/contents/values';
-import { ifToldOrNull, isText, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
+import { isText, optionalOrNull, parseOne, type RecordParser, recordParser } from '@/model/parsers/parser';
 import { AUTH, apiClient } from '@/session/api-client';
 
 /** What the server has found on the page behind a link. */
@@ -12,18 +12,18 @@ export interface LinkPreview {
   videoProvider?: string | null;
 }
 
-export const readLinkPreview: ReadRecord<LinkPreview> = recordReader(
+export const readLinkPreview: RecordParser<LinkPreview> = recordParser(
   {},
   {
     title: asLabel,
     description: asLabel,
-    imageUrl: ifToldOrNull(isText),
+    imageUrl: optionalOrNull(isText),
     siteName: asLabel,
-    videoProvider: ifToldOrNull(isText),
+    videoProvider: optionalOrNull(isText),
   },
 );
 
 export async function fetchLinkPreview(link: string): Promise<LinkPreview> {
   const answer = await apiClient.get(`/link-previews?url=${encodeURIComponent(link)}`, AUTH);
-  return readOne(answer, readLinkPreview);
+  return parseOne(answer, readLinkPreview);
 }

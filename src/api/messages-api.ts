@@ -1,12 +1,12 @@
-import { getReadinessText } from '@/model/people';
 import {
-  readChangesPage,
-  readEnvelope,
-  readMemberCursor,
-  readMessagePage,
-  readReaction,
-} from '@/model/readers/messages';
-import { listOr, readAll, readOne } from '@/model/readers/reader';
+  parseChangesPage,
+  parseEnvelope,
+  parseMemberCursor,
+  parseMessagePage,
+  parseReaction,
+} from '@/model/parsers/messages';
+import { listOr, parseAll, parseOne } from '@/model/parsers/parser';
+import { getReadinessText } from '@/model/people';
 import type {
   MemberReadCursor,
   MessageChangesPage,
@@ -15,16 +15,16 @@ import type {
   MessageReaction,
   MessageSendBody,
 } from '@/model/types/messages';
-import { ALWAYS, ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { ApiError, AUTH, AUTH_IDEMPOTENT, AUTH_IN_DECOY_MODE, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/ensure-deleted';
 import { NO_CONNECTION } from '@/session/request-errors';
-import { queryText } from './query-text';
+import { buildQueryString } from './query-string';
 import { getWindowSize } from './window-size';
 
 /** Message endpoints of the server. Errors from the API client are passed on unchanged. */
 
-const readMessage = (answer: unknown) => readOne((answer as { message: unknown }).message, readEnvelope);
+const readMessage = (answer: unknown) => parseOne((answer as { message: unknown }).message, parseEnvelope);
 
 export interface MessagesQuery {
   /** Requests a page with this message in the middle; takes precedence over `beforeSequence`. */
@@ -37,20 +37,20 @@ export interface MessagesQuery {
 
 export async function sendMessage(conversationId: string, body: MessageSendBody): Promise<MessageEnvelope> {
   const path = apiPath`/conversations/${conversationId}/messages`;
-  return readMessage(await apiClient.post(path, body, ALWAYS));
+  return readMessage(await apiClient.post(path, body, AUTH_IN_DECOY_MODE));
 }
 
 export async function getMessages(conversationId: string, query: MessagesQuery = {}): Promise<MessagePage> {
   const { aroundMessageId, beforeSequence, limit, screenSized } = query;
   const path =
     apiPath`/conversations/${conversationId}/messages` +
-    queryText({
+    buildQueryString({
       aroundMessageId,
       beforeSequence: aroundMessageId ? undefined : beforeSequence,
       limit,
       ...(screenSized && !aroundMessageId ? screenBudget(getWindowSize()) : null),
     });
-  return readOne(await apiClient.get(path, AUTH), readMessagePage);
+  return parseOne(await apiClient.get(path, AUTH), parseMessagePage);
 }
 
 /** Estimates three screens of text, at 20 layout units per line and 8 per character. */
@@ -72,8 +72,9 @@ export async function getMessageChanges(
 ): Promise<MessageChangesPage> {
   const { since, upToSequence, limit } = query;
   const path =
-    apiPath`/conversations/${conversationId}/messages/changes` + queryText({ since, upToSequence, limit });
-  return readOne(await apiClient.get(path, AUTH), readChangesPage);
+    apiPath`/conversations/${conversationId}/messages/changes` +
+    buildQueryString({ since, upToSequence, limit });
+  return parseOne(await apiClient.get(path, AUTH), parseChangesPage);
 }
 
 export async function getMessage(conversationId: string, messageId: string): Promise<MessageEnvelope> {
@@ -88,11 +89,13 @@ export async function editMessage(
   ciphertext: string,
 ): Promise<MessageEnvelope | null> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}`;
-  return readEnvelope((await apiClient.patch<{ message?: unknown }>(path, { ciphertext }, ALWAYS)).message);
+  return parseEnvelope(
+    (await apiClient.patch<{ message?: unknown }>(path, { ciphertext }, AUTH_IN_DECOY_MODE)).message,
+  );
 }
 
 export async function deleteMessage(conversationId: string, messageId: string): Promise<void> {
-  await apiClient.delete(apiPath`/conversations/${conversationId}/messages/${messageId}`, ALWAYS);
+  await apiClient.delete(apiPath`/conversations/${conversationId}/messages/${messageId}`, AUTH_IN_DECOY_MODE);
 }
 
 /** Returns all reactions of the message after the change, if the server reports them. */
@@ -104,8 +107,8 @@ export async function setMessageReaction(
 ): Promise<MessageReaction[] | null> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}/reactions`;
   const body = attachmentId ? { emoji, attachmentId } : { emoji };
-  const { reactions } = await apiClient.put<{ reactions?: unknown }>(path, body, ALWAYS);
-  return listOr(null, readReaction)(reactions);
+  const { reactions } = await apiClient.put<{ reactions?: unknown }>(path, body, AUTH_IN_DECOY_MODE);
+  return listOr(null, parseReaction)(reactions);
 }
 
 export async function removeMessageReaction(
@@ -115,8 +118,8 @@ export async function removeMessageReaction(
 ): Promise<void> {
   await apiClient.delete(
     apiPath`/conversations/${conversationId}/messages/${messageId}/reactions` +
-      queryText({ attachmentId: attachmentId ?? undefined }),
-    ALWAYS,
+      buildQueryString({ attachmentId: attachmentId ?? undefined }),
+    AUTH_IN_DECOY_MODE,
   );
 }
 
@@ -124,13 +127,13 @@ export async function ackMessage(
   conversationId: string,
   ack: { sequence: string; state: 'DELIVERED' },
 ): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/messages/ack`, ack, REPEATABLE);
+  await apiClient.post(apiPath`/conversations/${conversationId}/messages/ack`, ack, AUTH_IDEMPOTENT);
 }
 
 export async function getReadCursors(conversationId: string): Promise<MemberReadCursor[]> {
   const path = apiPath`/conversations/${conversationId}/read-cursors`;
   const { cursors } = await apiClient.get<{ cursors: unknown }>(path, AUTH);
-  return readAll(cursors, readMemberCursor);
+  return parseAll(cursors, parseMemberCursor);
 }
 
 /** Returns the comments chat of a message, creating it on first use. */
@@ -139,7 +142,7 @@ export async function createMessageDiscussion(
   messageId: string,
 ): Promise<{ conversationId: string }> {
   const path = apiPath`/conversations/${conversationId}/messages/${messageId}/discussion`;
-  return apiClient.post<{ conversationId: string }>(path, {}, REPEATABLE);
+  return apiClient.post<{ conversationId: string }>(path, {}, AUTH_IDEMPOTENT);
 }
 
 export async function disableMessageDiscussion(conversationId: string, messageId: string): Promise<void> {
@@ -151,7 +154,7 @@ export async function markConversationRead(
   conversationId: string,
   upTo: { sequence: string } | { messageId: string },
 ): Promise<void> {
-  await apiClient.post(apiPath`/conversations/${conversationId}/read`, upTo, ALWAYS);
+  await apiClient.post(apiPath`/conversations/${conversationId}/read`, upTo, AUTH_IN_DECOY_MODE);
 }
 
 const SEND_REFUSALS = new Map([

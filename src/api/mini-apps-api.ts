@@ -1,7 +1,7 @@
-import { readOpenedMiniApp } from '@/model/readers/bots';
-import { readOne } from '@/model/readers/reader';
+import { parseOpenedMiniApp } from '@/model/parsers/bots';
+import { parseOne } from '@/model/parsers/parser';
 import type { MiniAppLaunchRequest, OpenedMiniApp } from '@/model/types/bots';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 import { parseUrl } from '@/tools/parse-url';
@@ -21,8 +21,8 @@ export async function requestMiniApp(request: MiniAppLaunchRequest): Promise<Ope
     buttonIndex,
     startParam: startParam || undefined,
   };
-  const options = { ...REPEATABLE, timeoutMs: OPEN_TIMEOUT_MS };
-  return readOne(await apiClient.post('/bot-platform/web-app/open', body, options), readOpenedMiniApp);
+  const options = { ...AUTH_IDEMPOTENT, timeoutMs: OPEN_TIMEOUT_MS };
+  return parseOne(await apiClient.post('/bot-platform/web-app/open', body, options), parseOpenedMiniApp);
 }
 
 export async function sendMiniAppData(sessionId: string, data: string): Promise<void> {
@@ -43,7 +43,7 @@ export async function waitMiniAppAnswered(sessionId: string, signal?: AbortSigna
 /** Methods and parameters are passed on from the page unchanged. */
 export async function miniAppStorage(botUserId: string, method: string, params: unknown): Promise<unknown> {
   const body = { botUserId, method, params };
-  return (await apiClient.post<{ result?: unknown }>('/bot-platform/web-app/storage', body, REPEATABLE))
+  return (await apiClient.post<{ result?: unknown }>('/bot-platform/web-app/storage', body, AUTH_IDEMPOTENT))
     .result;
 }
 
@@ -64,5 +64,5 @@ export async function hasAcceptedMiniAppTerms(): Promise<boolean> {
 }
 
 export async function acceptMiniAppTerms(): Promise<void> {
-  await apiClient.post('/users/me/mini-app-consent', {}, REPEATABLE);
+  await apiClient.post('/users/me/mini-app-consent', {}, AUTH_IDEMPOTENT);
 }

@@ -1,5 +1,5 @@
-import { readApproval, readChild, readChildSettings, readParentalStatus } from '@/model/readers/parental';
-import { readAll, readOne } from '@/model/readers/reader';
+import { parseApproval, parseChild, parseChildSettings, parseParentalStatus } from '@/model/parsers/parental';
+import { parseAll, parseOne } from '@/model/parsers/parser';
 import type {
   ChildRegistration,
   ChildSettings,
@@ -7,16 +7,16 @@ import type {
   ParentalChild,
   ParentalStatus,
 } from '@/model/types/parental';
-import { ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { ApiError, AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/ensure-deleted';
 
 /** The server enforces all parental control rules; this module only reads and changes them. */
 
 /** Returns null for an account without parental control. */
 export async function getParentalMe(): Promise<ParentalStatus | null> {
   try {
-    return readOne(await apiClient.get('/parental/me', AUTH), readParentalStatus);
+    return parseOne(await apiClient.get('/parental/me', AUTH), parseParentalStatus);
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) return null;
     throw error;
@@ -29,14 +29,14 @@ export async function listChildren(): Promise<{ children: ParentalChild[]; linkE
     AUTH,
   );
   return {
-    children: readAll(answer.children, readChild),
+    children: parseAll(answer.children, parseChild),
     linkExistingEnabled: answer.linkExistingEnabled === true,
   };
 }
 
 export async function getChild(childId: string): Promise<ParentalChild> {
   const { child } = await apiClient.get<{ child: unknown }>(apiPath`/parental/children/${childId}`, AUTH);
-  return readOne(child, readChild);
+  return parseOne(child, parseChild);
 }
 
 /** Requires a confirmed email and phone number. A repeated request is rejected because the child exists. */
@@ -44,9 +44,9 @@ export async function registerChild(registration: ChildRegistration): Promise<Pa
   const { child } = await apiClient.post<{ child: unknown }>(
     '/parental/children/register',
     registration,
-    REPEATABLE,
+    AUTH_IDEMPOTENT,
   );
-  return readOne(child, readChild);
+  return parseOne(child, parseChild);
 }
 
 export async function requestLinkCode(email: string): Promise<void> {
@@ -59,7 +59,7 @@ export async function linkExistingChild(email: string, code: string): Promise<Pa
     { email, code },
     AUTH,
   );
-  return readOne(child, readChild);
+  return parseOne(child, parseChild);
 }
 
 export async function updateChildSettings(
@@ -68,21 +68,21 @@ export async function updateChildSettings(
 ): Promise<ChildSettings> {
   const path = apiPath`/parental/children/${childId}/settings`;
   const { settings } = await apiClient.patch<{ settings: unknown }>(path, changes, AUTH);
-  return readOne(settings, readChildSettings);
+  return parseOne(settings, parseChildSettings);
 }
 
 /** Includes approvals that have already been decided. */
 export async function listApprovals(childId: string): Promise<ParentalApproval[]> {
   const path = apiPath`/parental/children/${childId}/approvals`;
   const { approvals } = await apiClient.get<{ approvals: unknown }>(path, AUTH);
-  return readAll(approvals, readApproval);
+  return parseAll(approvals, parseApproval);
 }
 
 export async function decideApproval(requestId: string, approve: boolean): Promise<void> {
   const path = approve
     ? apiPath`/parental/approvals/${requestId}/approve`
     : apiPath`/parental/approvals/${requestId}/decline`;
-  await apiClient.post(path, {}, REPEATABLE);
+  await apiClient.post(path, {}, AUTH_IDEMPOTENT);
 }
 
 /** `userId` is the approved person. */
@@ -91,7 +91,7 @@ export async function revokeApproval(childId: string, userId: string): Promise<v
 }
 
 export async function addGuardians(childId: string, userIds: string[]): Promise<void> {
-  await apiClient.post(apiPath`/parental/children/${childId}/guardians`, { userIds }, REPEATABLE);
+  await apiClient.post(apiPath`/parental/children/${childId}/guardians`, { userIds }, AUTH_IDEMPOTENT);
 }
 
 export async function removeGuardian(childId: string, userId: string): Promise<void> {

@@ -1,8 +1,8 @@
 import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
-import { readProfile } from '@/model/readers/people';
-import { readAll } from '@/model/readers/reader';
+import { isDecoyMode } from '@/core/current-account';
+import { parseAll } from '@/model/parsers/parser';
+import { parseProfile } from '@/model/parsers/people';
 import type { PublicProfile } from '@/model/types/people';
 import { deleteFile, documentPath, readText, writeText } from '@/platform/files';
 
@@ -44,7 +44,7 @@ export function hydrateProfileCache(): Promise<void> {
   const memory = accountMemory();
   memory.hydration ??= queueFileWork(async () => {
     const stored: unknown = JSON.parse((await readText(documentPath(FILE_NAME))) ?? '[]');
-    for (const profile of readAll(stored, readProfile)) {
+    for (const profile of parseAll(stored, parseProfile)) {
       if (!memory.profiles.has(profile.id)) memory.profiles.set(profile.id, profile);
     }
   });

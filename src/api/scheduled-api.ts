@@ -1,10 +1,10 @@
 import { asObject } from '@/model/contents/values';
-import { readEnvelope } from '@/model/readers/messages';
-import { isInteger, readAll, readOne } from '@/model/readers/reader';
-import { readScheduledMessage } from '@/model/readers/scheduled';
+import { parseEnvelope } from '@/model/parsers/messages';
+import { isInteger, parseAll, parseOne } from '@/model/parsers/parser';
+import { parseScheduledMessage } from '@/model/parsers/scheduled';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
-import { ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { ApiError, AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { getRefusalText } from './messages-api';
 
@@ -44,7 +44,7 @@ export interface ScheduledTimeBody {
 export type ScheduledMessageUpdateBody = ScheduledTimeBody | SealedText | { enableDiscussion: boolean };
 
 const readScheduled = (answer: unknown) =>
-  readOne((answer as { scheduled: unknown }).scheduled, readScheduledMessage);
+  parseOne((answer as { scheduled: unknown }).scheduled, parseScheduledMessage);
 
 /** Sends the time with the user's UTC offset: "each month" means the same day in their time zone. */
 function byOwnClock<Body extends object>(body: Body): Body {
@@ -62,13 +62,13 @@ export async function createScheduledMessage(
   body: ScheduledMessageCreateBody,
 ): Promise<ScheduledMessageRecord> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages`;
-  return readScheduled(await apiClient.post(path, byOwnClock(body), REPEATABLE));
+  return readScheduled(await apiClient.post(path, byOwnClock(body), AUTH_IDEMPOTENT));
 }
 
 export async function listScheduledMessages(conversationId: string): Promise<ScheduledMessageRecord[]> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages`;
   const answer = await apiClient.get<{ scheduled: unknown }>(path, AUTH);
-  return readAll(answer.scheduled, readScheduledMessage);
+  return parseAll(answer.scheduled, parseScheduledMessage);
 }
 
 export async function updateScheduledMessage(
@@ -93,13 +93,13 @@ export async function sendScheduledMessageNow(
 ): Promise<MessageEnvelope> {
   const path = apiPath`/conversations/${conversationId}/scheduled-messages/${scheduledMessageId}/send-now`;
   const answer = await apiClient.post<{ message: unknown }>(path, {}, AUTH);
-  return readOne(answer.message, readEnvelope);
+  return parseOne(answer.message, parseEnvelope);
 }
 
 /** Returns the number of scheduled messages per chat, for chats that have any. */
 export async function getScheduledSummary(): Promise<Record<string, number>> {
   const answer = await apiClient.get<{ countsByConversation: unknown }>('/scheduled-messages/summary', AUTH);
-  const counts = Object.entries(readOne(answer.countsByConversation, asObject));
+  const counts = Object.entries(parseOne(answer.countsByConversation, asObject));
   return Object.fromEntries(counts.filter((entry): entry is [string, number] => isInteger(entry[1])));
 }
 

@@ -1,10 +1,10 @@
-import { readSecretaries } from '@/model/readers/bots';
-import { readOne } from '@/model/readers/reader';
+import { parseSecretaries } from '@/model/parsers/bots';
+import { parseOne } from '@/model/parsers/parser';
 import type { SecretariesSettings } from '@/model/types/bots';
 import { AUTH, apiClient } from '@/session/api-client';
 
 export async function getSecretaries(): Promise<SecretariesSettings> {
-  return readOne(await apiClient.get('/secretaries', AUTH), readSecretaries);
+  return parseOne(await apiClient.get('/secretaries', AUTH), parseSecretaries);
 }
 
 /** Replaces all rules. */
@@ -13,5 +13,5 @@ export async function saveSecretaries({
   rules,
 }: Pick<SecretariesSettings, 'paused' | 'rules'>): Promise<SecretariesSettings> {
   const filled = rules.map((rule) => Object.fromEntries(Object.entries(rule).filter(([, id]) => id)));
-  return readOne(await apiClient.put('/secretaries', { paused, rules: filled }, AUTH), readSecretaries);
+  return parseOne(await apiClient.put('/secretaries', { paused, rules: filled }, AUTH), parseSecretaries);
 }

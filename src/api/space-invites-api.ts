@@ -1,8 +1,8 @@
-import { readInviteToken } from '@/model/readers/groups';
-import { readAll, readOne } from '@/model/readers/reader';
-import { readSpaceInvitePreview, readSpaceJoinRequest } from '@/model/readers/spaces';
+import { parseInviteToken } from '@/model/parsers/groups';
+import { parseAll, parseOne } from '@/model/parsers/parser';
+import { parseSpaceInvitePreview, parseSpaceJoinRequest } from '@/model/parsers/spaces';
 import type { SpaceInvitePreview, SpaceJoinRequest } from '@/model/types/spaces';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 import type { InviteLink } from './group-invites-api';
@@ -11,11 +11,14 @@ import type { InviteLink } from './group-invites-api';
 
 /** Lists the join requests sent by the user. */
 export async function listMySpaceJoinRequests(): Promise<SpaceJoinRequest[]> {
-  return readAll(await apiClient.get('/space-join-requests/mine', AUTH), readSpaceJoinRequest);
+  return parseAll(await apiClient.get('/space-join-requests/mine', AUTH), parseSpaceJoinRequest);
 }
 
 export async function getSpaceJoinRequest(requestId: string): Promise<SpaceJoinRequest> {
-  return readOne(await apiClient.get(apiPath`/space-join-requests/${requestId}`, AUTH), readSpaceJoinRequest);
+  return parseOne(
+    await apiClient.get(apiPath`/space-join-requests/${requestId}`, AUTH),
+    parseSpaceJoinRequest,
+  );
 }
 
 export async function acceptSpaceJoinRequest(requestId: string): Promise<void> {
@@ -31,21 +34,21 @@ export async function revokeSpaceJoinRequest(requestId: string): Promise<void> {
 }
 
 export async function getSpaceInviteLink(spaceId: string): Promise<InviteLink> {
-  return readOne(await apiClient.get(apiPath`/spaces/${spaceId}/invite-link`, AUTH), readInviteToken);
+  return parseOne(await apiClient.get(apiPath`/spaces/${spaceId}/invite-link`, AUTH), parseInviteToken);
 }
 
 /** Creates a new link and invalidates the previous one. */
 export async function resetSpaceInviteLink(spaceId: string): Promise<InviteLink> {
   const path = apiPath`/spaces/${spaceId}/invite-link/reset`;
-  return readOne(await apiClient.post(path, undefined, AUTH), readInviteToken);
+  return parseOne(await apiClient.post(path, undefined, AUTH), parseInviteToken);
 }
 
 export async function getSpaceInviteLinkByToken(token: string): Promise<SpaceInvitePreview> {
-  return readOne(await apiClient.get(apiPath`/space-invite-links/${token}`, AUTH), readSpaceInvitePreview);
+  return parseOne(await apiClient.get(apiPath`/space-invite-links/${token}`, AUTH), parseSpaceInvitePreview);
 }
 
 export async function acceptSpaceInviteLink(token: string): Promise<void> {
-  await apiClient.post(apiPath`/space-invite-links/${token}/accept`, undefined, REPEATABLE);
+  await apiClient.post(apiPath`/space-invite-links/${token}/accept`, undefined, AUTH_IDEMPOTENT);
 }
 
 export const buildSpaceInviteLinkUrl = (token: string) =>

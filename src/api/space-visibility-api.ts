@@ -1,5 +1,5 @@
-import { readAll, readOne } from '@/model/readers/reader';
-import { readEmailCodeRequest, readVisibilityEntry } from '@/model/readers/spaces';
+import { parseAll, parseOne } from '@/model/parsers/parser';
+import { parseEmailCodeRequest, parseVisibilityEntry } from '@/model/parsers/spaces';
 import type { EmailCodeRequest, SpaceVisibilityChange, SpaceVisibilityEntry } from '@/model/types/spaces';
 import { AUTH, apiClient } from '@/session/api-client';
 import { type DeviceSession, getThisDeviceId, listDeviceSessions } from './auth-service';
@@ -27,7 +27,7 @@ export async function getSpaceVisibility(): Promise<SpaceVisibilityOverview> {
     getThisDeviceId(),
   ]);
   const entries = new Map(
-    readAll(answer.devices, readVisibilityEntry).map(({ deviceId, ...entry }) => [deviceId, entry]),
+    parseAll(answer.devices, parseVisibilityEntry).map(({ deviceId, ...entry }) => [deviceId, entry]),
   );
   return {
     email: typeof answer.email === 'string' ? answer.email : undefined,
@@ -42,7 +42,7 @@ export async function getSpaceVisibility(): Promise<SpaceVisibilityOverview> {
 }
 
 async function requestCode(path: string, body?: object): Promise<EmailCodeRequest> {
-  return readOne(await apiClient.post(path, body, AUTH), readEmailCodeRequest);
+  return parseOne(await apiClient.post(path, body, AUTH), parseEmailCodeRequest);
 }
 
 export const requestSpaceVisibilityCode = (devices: SpaceVisibilityChange[]) =>

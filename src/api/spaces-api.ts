@@ -1,11 +1,11 @@
 import { encryptSpaceName } from '@/crypto/metadata';
-import { readAll, readOne } from '@/model/readers/reader';
-import { readAutoJoinGroup, readSpace, readSpaceMember } from '@/model/readers/spaces';
+import { parseAll, parseOne } from '@/model/parsers/parser';
+import { parseAutoJoinGroup, parseSpace, parseSpaceMember } from '@/model/parsers/spaces';
 import type { MemberRole } from '@/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember, SpacePrefs } from '@/model/types/spaces';
-import { ApiError, AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { ApiError, AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/ensure-deleted';
 import { createDevLogger } from '@/tools/dev-logger';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 
@@ -14,15 +14,15 @@ import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 const log = createDevLogger('spaces-api');
 
 export async function getSpaces(): Promise<Space[]> {
-  return readAll(await apiClient.get('/spaces', AUTH), readSpace);
+  return parseAll(await apiClient.get('/spaces', AUTH), parseSpace);
 }
 
 export async function getSpace(spaceId: string): Promise<Space> {
-  return readOne(await apiClient.get(apiPath`/spaces/${spaceId}`, AUTH), readSpace);
+  return parseOne(await apiClient.get(apiPath`/spaces/${spaceId}`, AUTH), parseSpace);
 }
 
 export async function createSpace(name: string, avatarRef?: string | null): Promise<Space> {
-  const { id } = readOne(await apiClient.post('/spaces', {}, AUTH), readSpace);
+  const { id } = parseOne(await apiClient.post('/spaces', {}, AUTH), parseSpace);
   try {
     // The name is encrypted for the space id, which is only known now.
     return await updateSpace(id, { name, avatarUri: avatarRef ?? undefined });
@@ -51,7 +51,7 @@ export async function updateSpace(
     body.avatarRef = avatarUri;
     body.avatarFull = takeAvatarFull(avatarUri);
   }
-  return readOne(await apiClient.patch(apiPath`/spaces/${spaceId}`, body, AUTH), readSpace);
+  return parseOne(await apiClient.patch(apiPath`/spaces/${spaceId}`, body, AUTH), parseSpace);
 }
 
 export function getSpaceAvatarFull(spaceId: string, avatar: string): Promise<string | null> {
@@ -64,13 +64,13 @@ export function getSpaceAvatarFull(spaceId: string, avatar: string): Promise<str
 }
 
 export async function getSpaceMembers(spaceId: string): Promise<SpaceMember[]> {
-  return readAll(await apiClient.get(apiPath`/spaces/${spaceId}/members`, AUTH), readSpaceMember);
+  return parseAll(await apiClient.get(apiPath`/spaces/${spaceId}/members`, AUTH), parseSpaceMember);
 }
 
 /** Invites a person. A bot joins immediately, so a retry after a lost response finds it there already. */
 export async function inviteSpaceMember(spaceId: string, userId: string): Promise<void> {
   try {
-    await apiClient.post(apiPath`/spaces/${spaceId}/members`, { userId }, REPEATABLE);
+    await apiClient.post(apiPath`/spaces/${spaceId}/members`, { userId }, AUTH_IDEMPOTENT);
   } catch (error) {
     if (!(error instanceof ApiError && error.status === 409)) throw error;
   }
@@ -88,7 +88,7 @@ export async function changeSpaceMemberRole(
   botRights?: SpaceBotRight[],
 ): Promise<SpaceMember> {
   const path = apiPath`/spaces/${spaceId}/members/${userId}/role`;
-  return readOne(await apiClient.patch(path, { role, botRights }, AUTH), readSpaceMember);
+  return parseOne(await apiClient.patch(path, { role, botRights }, AUTH), parseSpaceMember);
 }
 
 /** At most 16 characters; null removes it. */
@@ -98,12 +98,12 @@ export async function setSpaceMemberTag(
   tag: string | null,
 ): Promise<SpaceMember> {
   const path = apiPath`/spaces/${spaceId}/members/${userId}/tag`;
-  return readOne(await apiClient.patch(path, { tag }, AUTH), readSpaceMember);
+  return parseOne(await apiClient.patch(path, { tag }, AUTH), parseSpaceMember);
 }
 
 export async function updateMySpaceDisplayName(spaceId: string, displayName: string): Promise<SpaceMember> {
   const path = apiPath`/spaces/${spaceId}/members/me/display-name`;
-  return readOne(await apiClient.patch(path, { displayName }, AUTH), readSpaceMember);
+  return parseOne(await apiClient.patch(path, { displayName }, AUTH), parseSpaceMember);
 }
 
 /** Returns which of the caller's spaces a bot is in. `global` means that it can be found from anywhere. */
@@ -125,7 +125,7 @@ export async function postSpaceAnnouncement(spaceId: string, text: string): Prom
 }
 
 export async function listGroupsForAutoJoinPicker(spaceId: string): Promise<AutoJoinGroup[]> {
-  return readAll(await apiClient.get(apiPath`/spaces/${spaceId}/groups`, AUTH), readAutoJoinGroup);
+  return parseAll(await apiClient.get(apiPath`/spaces/${spaceId}/groups`, AUTH), parseAutoJoinGroup);
 }
 
 /** Replaces the whole selection. */

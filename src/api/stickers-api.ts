@@ -1,40 +1,43 @@
 import type { StickerLink } from '@/model/contents/sticker';
-import { readAll, readOne } from '@/model/readers/reader';
-import { readSticker, readStickerLink, readStickerPack } from '@/model/readers/stickers';
+import { parseAll, parseOne } from '@/model/parsers/parser';
+import { parseSticker, parseStickerLink, parseStickerPack } from '@/model/parsers/stickers';
 import type { GifResult, Sticker, StickerPack } from '@/model/types/stickers';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { ensureDeleted } from '@/session/lost-answers';
+import { ensureDeleted } from '@/session/ensure-deleted';
 import { settings } from '@/settings';
 import { gifSearch } from './gifs-api';
-import { queryText } from './query-text';
+import { buildQueryString } from './query-string';
 
 const UPLOAD = { ...AUTH, timeoutMs: 60_000 };
 
 /** Returns installed and own packs in the user's order. */
 export async function fetchMyPacks(): Promise<StickerPack[]> {
-  return readAll(await apiClient.get('/stickers/packs/mine', AUTH), readStickerPack);
+  return parseAll(await apiClient.get('/stickers/packs/mine', AUTH), parseStickerPack);
 }
 
 /** Returns public packs, possibly with only their first stickers. */
 export async function fetchCatalog(query = ''): Promise<StickerPack[]> {
-  const path = `/stickers/packs/catalog${queryText({ q: query.trim() })}`;
-  return readAll(await apiClient.get(path, AUTH), readStickerPack);
+  const path = `/stickers/packs/catalog${buildQueryString({ q: query.trim() })}`;
+  return parseAll(await apiClient.get(path, AUTH), parseStickerPack);
 }
 
 export async function fetchPack(packId: string): Promise<StickerPack> {
-  return readOne(await apiClient.get(apiPath`/stickers/packs/${packId}`, AUTH), readStickerPack);
+  return parseOne(await apiClient.get(apiPath`/stickers/packs/${packId}`, AUTH), parseStickerPack);
 }
 
 /** Finds stickers for an emoji. */
 export async function searchStickers(query: string): Promise<Sticker[]> {
-  return readAll(await apiClient.get(`/stickers/search${queryText({ q: query })}`, AUTH), readSticker);
+  return parseAll(
+    await apiClient.get(`/stickers/search${buildQueryString({ q: query })}`, AUTH),
+    parseSticker,
+  );
 }
 
 export const searchGifStickers = gifSearch(() => '/gifs/stickers');
 
 export async function installPack(packId: string): Promise<void> {
-  await apiClient.post(apiPath`/stickers/packs/${packId}/install`, undefined, REPEATABLE);
+  await apiClient.post(apiPath`/stickers/packs/${packId}/install`, undefined, AUTH_IDEMPOTENT);
 }
 
 export async function uninstallPack(packId: string): Promise<void> {
@@ -46,13 +49,13 @@ export async function reorderPacks(packIds: string[]): Promise<void> {
 }
 
 export async function createPack(title: string): Promise<StickerPack> {
-  return readOne(await apiClient.post('/stickers/packs', { title }, AUTH), readStickerPack);
+  return parseOne(await apiClient.post('/stickers/packs', { title }, AUTH), parseStickerPack);
 }
 
 /** `image` is an image in base64, `emojis` the emoji it stands for. */
 export async function addSticker(packId: string, image: string, emojis: string): Promise<Sticker> {
   const path = apiPath`/stickers/packs/${packId}/stickers`;
-  return readOne(await apiClient.post(path, { image, emojis }, UPLOAD), readSticker);
+  return parseOne(await apiClient.post(path, { image, emojis }, UPLOAD), parseSticker);
 }
 
 export async function deleteSticker(stickerId: string): Promise<void> {
@@ -65,7 +68,7 @@ export async function deletePack(packId: string): Promise<void> {
 }
 
 export async function fetchRecentStickers(): Promise<StickerLink[]> {
-  return readAll(await apiClient.get('/stickers/recent', AUTH), readStickerLink);
+  return parseAll(await apiClient.get('/stickers/recent', AUTH), parseStickerLink);
 }
 
 export async function putRecentStickers(items: StickerLink[]): Promise<void> {

@@ -1,14 +1,14 @@
-import { signInWatch } from '@/core/account-scope';
+import { createSignInCheck } from '@/core/account-scope';
+import { parseAll, parseOne } from '@/model/parsers/parser';
+import { parsePerson, parsePhoneMatch, parseProfile, parseSessionUser } from '@/model/parsers/people';
 import { isPlausiblePhone } from '@/model/phone';
-import { readPerson, readPhoneMatch, readProfile, readSessionUser } from '@/model/readers/people';
-import { readAll, readOne } from '@/model/readers/reader';
 import type { PhoneMatch, PrivacySettings, PublicProfile, UserSummary } from '@/model/types/people';
 import type { SessionUser } from '@/model/types/session';
-import { AUTH, apiClient, REPEATABLE } from '@/session/api-client';
+import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/tools/dev-logger';
 import { loadAvatarFullCached, rememberProfile, takeAvatarFull } from './profile-cache';
-import { queryText } from './query-text';
+import { buildQueryString } from './query-string';
 
 const log = createDevLogger('users-api');
 
@@ -30,7 +30,7 @@ export async function searchUsers(
 ): Promise<UserSummary[]> {
   const text = query.trim();
   if (!text) return [];
-  const parameters = queryText({
+  const parameters = buildQueryString({
     email: text,
     username: text,
     name: text,
@@ -40,7 +40,7 @@ export async function searchUsers(
   });
   try {
     const { users } = await apiClient.get<{ users: unknown }>(`/users/search${parameters}`, AUTH);
-    return readAll(users, readPerson);
+    return parseAll(users, parsePerson);
   } catch (error) {
     log('searchUsers: failed', { error });
     throw error;
@@ -51,9 +51,9 @@ export async function getSuggestedBotsPage(
   limit: number,
   offset: number,
 ): Promise<{ users: UserSummary[]; hasMore: boolean }> {
-  const path = `/users/suggested-bots${queryText({ limit, offset })}`;
+  const path = `/users/suggested-bots${buildQueryString({ limit, offset })}`;
   const { users, hasMore } = await apiClient.get<{ users: unknown; hasMore?: boolean }>(path, AUTH);
-  return { users: readAll(users, readPerson), hasMore: hasMore === true };
+  return { users: parseAll(users, parsePerson), hasMore: hasMore === true };
 }
 
 export async function getSuggestedBots(limit = 2): Promise<UserSummary[]> {
@@ -68,9 +68,9 @@ export interface SimilarBots {
 }
 
 export async function getSimilarBots(userId: string, limit: number, offset = 0): Promise<SimilarBots> {
-  const path = apiPath`/users/${userId}/similar-bots` + queryText({ limit, offset });
+  const path = apiPath`/users/${userId}/similar-bots` + buildQueryString({ limit, offset });
   const { users = [], total = 0, userCounts = {} } = await apiClient.get<Partial<SimilarBots>>(path, AUTH);
-  return { users: readAll(users, readPerson), total, userCounts };
+  return { users: parseAll(users, parsePerson), total, userCounts };
 }
 
 export function getUserAvatarFull(userId: string, avatar: string): Promise<string | null> {
@@ -85,7 +85,7 @@ export function getUserAvatarFull(userId: string, avatar: string): Promise<strin
 export async function updateMyProfile(patch: ProfilePatch): Promise<SessionUser> {
   const body = { ...patch, avatarFull: takeAvatarFull(patch.avatar) };
   const { user } = await apiClient.patch<{ user: unknown }>('/users/me', body, AUTH);
-  return readOne(user, readSessionUser);
+  return parseOne(user, parseSessionUser);
 }
 
 export async function getMyPrivacy(): Promise<PrivacySettings> {
@@ -97,9 +97,9 @@ export async function updateMyPrivacy(patch: Partial<PrivacySettings>): Promise<
 }
 
 async function fetchProfile(path: string): Promise<PublicProfile> {
-  const isSameSignIn = signInWatch();
+  const isSameSignIn = createSignInCheck();
   const answer = await apiClient.get<{ user: unknown }>(path, AUTH);
-  const user = readOne(answer.user, readProfile);
+  const user = parseOne(answer.user, parseProfile);
   // What one account may see must not be cached for the next.
   if (isSameSignIn()) rememberProfile(user);
   return user;
@@ -127,7 +127,7 @@ export async function matchPhones(phones: string[]): Promise<PhoneMatch[]> {
   const { matches } = await apiClient.post<{ matches: unknown }>(
     '/users/match-phones',
     { phones },
-    REPEATABLE,
+    AUTH_IDEMPOTENT,
   );
-  return readAll(matches, readPhoneMatch);
+  return parseAll(matches, parsePhoneMatch);
 }

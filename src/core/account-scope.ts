@@ -11,7 +11,7 @@ export function setActiveAccountScope(scope: string | null) {
   if (scope === activeScope) return;
   activeScope = scope;
   signIn = {};
-  changes.tell(scope);
+  changes.emit(scope);
 }
 
 export function getActiveAccountScope(): string | null {
@@ -19,7 +19,7 @@ export function getActiveAccountScope(): string | null {
 }
 
 /** Returns a function that reports whether the sign-in has stayed the same since this call. */
-export function signInWatch(): () => boolean {
+export function createSignInCheck(): () => boolean {
   const begunUnder = signIn;
   return () => signIn === begunUnder;
 }

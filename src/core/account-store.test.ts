@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { hidePageForTest } from '@/platform/app-state.node';
 import { getActiveAccountScope, setActiveAccountScope } from './account-scope';
-import { createAccountStore, openAccountStores, perAccount, perWorld } from './account-store';
-import { accountWatch, isDecoyMode, setDecoyMode } from './this-account';
+import { createAccountStore, openAccountStores, perAccount, perAccountAndMode } from './account-store';
+import { createAccountCheck, isDecoyMode, setDecoyMode } from './current-account';
 
 interface Notes {
   shown: string[];
@@ -13,7 +13,7 @@ const useNotes = createAccountStore<Notes>(() => ({ shown: [], drafts: {} }), {
   keep: ['drafts'],
   load: ({ setState }) => setState({ shown: isDecoyMode() ? ['made up'] : ['real'] }),
 });
-const memory = perWorld(() => ({ requests: 0 }));
+const memory = perAccountAndMode(() => ({ requests: 0 }));
 
 beforeEach(() => {
   setDecoyMode(false);
@@ -106,7 +106,7 @@ test('a result is late once the account or world has changed, even if it has cha
     () => [setActiveAccountScope('boris'), setActiveAccountScope('anna')],
   ];
   for (const change of changes) {
-    const isInTime = accountWatch();
+    const isInTime = createAccountCheck();
     expect(isInTime()).toBe(true);
     change();
     expect(isInTime()).toBe(false);
@@ -135,10 +135,10 @@ test('a reloaded page restores the real drafts, for the same account only', () =
 
   setDecoyMode(true);
   second.setState({ drafts: { chat: 'Никому' } });
-  const behindDecoy = reload();
-  expect(behindDecoy.getState().drafts).toEqual({});
+  const isAllowedInDecoyMode = reload();
+  expect(isAllowedInDecoyMode.getState().drafts).toEqual({});
   setDecoyMode(false);
-  expect(behindDecoy.getState().drafts).toEqual({ chat: 'Привет' });
+  expect(isAllowedInDecoyMode.getState().drafts).toEqual({ chat: 'Привет' });
 
   hidePageForTest();
   setActiveAccountScope('boris');

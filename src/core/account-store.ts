@@ -1,8 +1,8 @@
 import { create, type StateCreator, type StoreApi, type UseBoundStore } from 'zustand';
 import { createDevLogger } from '../tools/dev-logger';
 import { onAccountScopeChange } from './account-scope';
-import { noteForReload } from './notes';
-import { isDecoyMode, onDecoyModeChange } from './this-account';
+import { isDecoyMode, onDecoyModeChange } from './current-account';
+import { persistAcrossReload } from './reload-state';
 
 const log = createDevLogger('account-store');
 
@@ -82,7 +82,7 @@ export function createAccountStore<State extends object>(
 
   const readLeft =
     reload &&
-    noteForReload(reload.name, () => pick(isDecoyMode() ? setAside : store.getState(), reload.fields));
+    persistAcrossReload(reload.name, () => pick(isDecoyMode() ? setAside : store.getState(), reload.fields));
   /** Restores what the last page left, but never into the decoy chats. */
   const takeOver = () => {
     const left = readLeft?.();
@@ -117,14 +117,14 @@ const pick = <State extends object>(state: Partial<State>, fields: readonly (key
  * request. Get it once at the start of an operation: late results then end up where nothing reads them. `end`
  * stops timers.
  */
-export function perWorld<Memory extends object>(
+export function perAccountAndMode<Memory extends object>(
   createMemory: () => Memory,
   end?: (memory: Memory) => void,
 ): () => Memory {
   return remember(createMemory, end, true);
 }
 
-/** Like `perWorld`, but for what both worlds of an account share, such as keys. */
+/** Like `perAccountAndMode`, but for what both worlds of an account share, such as keys. */
 export function perAccount<Memory extends object>(
   createMemory: () => Memory,
   end?: (memory: Memory) => void,

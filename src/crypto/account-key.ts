@@ -4,13 +4,18 @@ import { apiPath } from '@/session/api-path';
 import { onServerEventAlways } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
-import { type AccountWork, beginAccountWork } from './account-work';
+import { type AccountClient, createAccountClient } from './account-client';
 import { ensureDeviceRegistered } from './device-registration';
-import { newVersionedKey, openKeyEnvelope, type PublicDevice, sealKeyToDevices } from './key-handover';
+import {
+  decryptKeyEnvelope,
+  encryptKeyForDevices,
+  newVersionedKey,
+  type PublicDevice,
+} from './key-envelopes';
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
 import {
   type AccountKeyArchive,
-  finishSignIn,
+  deleteStoredPasswordKey,
   hasSessionPasswordKey,
   openAccountKey,
   type PasswordKdf,
@@ -90,13 +95,13 @@ const accountMemory = perAccount<Memory>(() => ({
 
 /** An operation with the memory of the account it was started for. */
 interface Work {
-  account: AccountWork;
+  account: AccountClient;
   memory: Memory;
   userId: string;
 }
 
 function beginWork(): Work | null {
-  const account = beginAccountWork();
+  const account = createAccountClient();
   return account.userId ? { account, memory: accountMemory(), userId: account.userId } : null;
 }
 
@@ -164,7 +169,7 @@ async function openOwnEnvelope({ userId }: Work, state: AccountKeyState): Promis
   try {
     const { deviceId } = await ensureDeviceRegistered();
     const context = { conversationId: `account:${userId}`, keyVersion, keyId, recipientDeviceId: deviceId };
-    return await openKeyEnvelope(envelope, context, await getOrCreateDeviceIdentity(), devices);
+    return await decryptKeyEnvelope(envelope, context, await getOrCreateDeviceIdentity(), devices);
   } catch (error) {
     log('the envelope could not be decrypted', { error: String(error) });
     return null;
@@ -217,7 +222,7 @@ async function makeVersion(
 }
 
 async function postEnvelopes({ account, userId }: Work, key: AccountKey, devices: AccountDevice[]) {
-  const envelopes = await sealKeyToDevices(`account:${userId}`, key, devices);
+  const envelopes = await encryptKeyForDevices(`account:${userId}`, key, devices);
   const { keyVersion, kid } = key;
   await account.post('/devices/account-key/envelopes', { keyVersion, keyId: kid, envelopes });
 }
@@ -270,7 +275,7 @@ async function openArchive(work: Work): Promise<OpenedArchive> {
   const key = { keyVersion, kid: keyId, key: bytes };
   await writeStoredKey(work.account, STORE_ID, key);
   work.memory.archived = { kid: keyId, salt: current.kdf.salt };
-  await finishSignIn();
+  await deleteStoredPasswordKey();
   return { status: 'opened', key };
 }
 
@@ -293,7 +298,7 @@ function syncArchive(work: Work, key: AccountKey): Promise<void> {
 async function archive(work: Work, key: AccountKey): Promise<void> {
   const { account, memory, userId } = work;
   const current = await readArchive(work);
-  if (!current) return finishSignIn(); // without archives, the password key is not needed
+  if (!current) return deleteStoredPasswordKey(); // without archives, the password key is not needed
   const passwordKey = sessionPasswordKey(current.kdf.salt);
   if (!passwordKey) return;
   const { archive: stored } = current;
@@ -310,7 +315,7 @@ async function archive(work: Work, key: AccountKey): Promise<void> {
   }
   if (key.keyVersion > 1) await renewBackups(key);
   memory.archived = { kid: key.kid, salt: current.kdf.salt }; // until this point, the next caller starts over
-  await finishSignIn(); // until this point, the next app start does, too
+  await deleteStoredPasswordKey(); // until this point, the next app start does, too
 }
 
 /**
@@ -343,7 +348,7 @@ export async function getPasswordBackupStatus(): Promise<PasswordBackupStatus> {
 }
 
 /** Waits until no backup is due or in progress. Never rejects. */
-export async function settlePasswordBackup(): Promise<void> {
+export async function waitForPasswordBackup(): Promise<void> {
   await getAccountKey().catch((error) =>
     log('loading the key to back it up failed', { error: String(error) }),
   );

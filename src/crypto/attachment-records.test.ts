@@ -5,11 +5,11 @@ import {
   decryptCipherRecord,
   encryptCipherRecord,
   generateFileKeyB64,
+  getRecordByteRange,
   MEDIA_RECORD_PLAIN_BYTES,
-  recordPlace,
 } from './attachment-records';
 import { base64ToBytes, bytesToHex, joinBytes } from './encoding';
-import { openRecords } from './sealed-files';
+import { decryptRecords } from './encrypted-files';
 
 test.each([
   [0, 0],
@@ -41,14 +41,14 @@ test('a file is decrypted record by record, and altered or reordered records are
       close: async () => {},
     };
     const opened: Uint8Array[] = [];
-    for await (const part of openRecords(file, keyB64, plain.length)) opened.push(part);
+    for await (const part of decryptRecords(file, keyB64, plain.length)) opened.push(part);
     return joinBytes(...opened);
   };
   expect((await open(joinBytes(...records))).every((byte, index) => byte === plain[index])).toBe(true);
   await expect(open(joinBytes(records[1]!, records[0]!, records[2]!))).rejects.toThrow('another place');
   await expect(open(joinBytes(records[0]!, records[1]!))).rejects.toThrow('ends too early');
 
-  const { offset, length } = recordPlace(2, plain.length);
+  const { offset, length } = getRecordByteRange(2, plain.length);
   const last = joinBytes(...records).slice(offset, offset + length);
   expect(decryptCipherRecord(last, keyB64)).toEqual(plain.slice(-5));
   last[30]! ^= 1;

@@ -21,7 +21,7 @@ export function ciphertextSize(plainSize: number): number {
 }
 
 /** Returns the byte range of record `index` in the encrypted file. */
-export function recordPlace(index: number, plainSize: number): { offset: number; length: number } {
+export function getRecordByteRange(index: number, plainSize: number): { offset: number; length: number } {
   const plain = Math.min(MEDIA_RECORD_PLAIN_BYTES, plainSize - index * MEDIA_RECORD_PLAIN_BYTES);
   return { offset: index * FULL_RECORD_BYTES, length: plain + MEDIA_RECORD_OVERHEAD_BYTES };
 }

@@ -9,10 +9,10 @@ import { randomBytes } from '@/platform/random';
 import { ApiError, apiClient } from '@/session/api-client';
 import type { E2eBot } from './e2e-state';
 import { bytesToBase64 } from './encoding';
+import { botsToSealTo } from './encrypted-chat-bots';
 import { decryptWithMessageKey, encryptMessage, type KeyV2Header, openMessageKeyAsBot } from './envelopes';
 import { setE2eChatKey } from './key-store';
 import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from './message-envelopes';
-import { botsToSealTo } from './sealed-bots';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 

@@ -6,7 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ApiUser, ask, signIn as signInDirectly } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
-import type { PublicDevice } from './key-handover';
+import type { PublicDevice } from './key-envelopes';
 import type { OutgoingEnvelope } from './message-envelopes';
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
@@ -43,9 +43,9 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
   const writingKeys = await import('./writing-keys');
   const { invalidateE2eState } = await import('./e2e-state');
   const keyBackup = await import('./key-backup');
-  const { newVersionedKey, sealKeyToDevices } = await import('./key-handover');
-  const { beginAccountWork } = await import('./account-work');
-  const { finishSignIn, forgetPasswordKey } = await import('./password-keys');
+  const { newVersionedKey, encryptKeyForDevices } = await import('./key-envelopes');
+  const { createAccountClient } = await import('./account-client');
+  const { deleteStoredPasswordKey, forgetPasswordKey } = await import('./password-keys');
   const envelopes = await import('./message-envelopes');
   const metadata = await import('./metadata');
   const keyStore = await import('./key-store');
@@ -68,12 +68,12 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     ...metadata,
     ...keyStore,
     revokeDeviceSession,
-    finishSignIn,
+    deleteStoredPasswordKey,
     forgetPasswordKey,
     unfinished: () => getItem(keyStore.itemName('unfinished_sign_in_v1')),
     newVersionedKey,
-    sealKeyToDevices,
-    request: beginAccountWork(),
+    encryptKeyForDevices,
+    request: createAccountClient(),
     changePassword: authService.changePassword,
     async resetPassword(email: string, newPassword: string) {
       await authService.requestPasswordReset({ email });
@@ -129,7 +129,7 @@ test('two users with two devices each can read all messages of their chat', asyn
 test('the first message shares its key without repeating requests made while it was being written', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  await anna.lookUpSendKey(chat, 10_000);
+  await anna.prefetchSendKey(chat, 10_000);
   const asking = vi.spyOn(globalThis, 'fetch');
   const message = await anna.seal(chat, 'Привет');
   const asked = asking.mock.calls.map(([address]) => String(address).split(chat)[1]);
@@ -149,7 +149,7 @@ test.each(['stays as it is', 'gets another member'])(
     const group = { memberIds: [boris.userId] };
     const chat = (await ask(creator, 'POST /conversations/group', group)).conversation.id;
     await server.control('POST', '/clock', { advanceMs: 61_000 }); // the server rejects keys that leave out older devices
-    await anna.lookUpSendKey(chat, 10_000);
+    await anna.prefetchSendKey(chat, 10_000);
     const readers = [boris];
     if (change === 'gets another member') {
       await ask(creator, `POST /conversations/${chat}/members`, { userId: late.userId });
@@ -172,7 +172,7 @@ test.each(['stays as it is', 'gets another member'])(
 test('devices that create the first key at the same time end up with one key', async () => {
   const { people, chat } = await createPeople();
   const devices = [await signIn(people[0]), await signIn(people[1]), await signIn(people[1])];
-  for (const device of devices) await device.lookUpSendKey(chat, 10_000);
+  for (const device of devices) await device.prefetchSendKey(chat, 10_000);
   const messages = await Promise.all(devices.map((device) => device.seal(chat, 'Разом')));
   for (const device of devices) {
     for (const message of messages) expect(await device.open(message)).toMatchObject({ text: 'Разом' });
@@ -282,7 +282,7 @@ test('a device without the password receives the account key soon after another 
   const old = await signIn(person);
   const key = await old.getAccountKey();
   const fresh = await signIn(person);
-  await fresh.finishSignIn();
+  await fresh.deleteStoredPasswordKey();
   fresh.forgetPasswordKey();
   expect([await fresh.getAccountKey(), await fresh.getAccountKey()]).toEqual([null, null]);
   await old.serviceAccountKeyRequest();
@@ -300,7 +300,7 @@ test('the account key is shared again if its sender was signed out before it was
   const key = await old.getAccountKey();
   expect(await other.getAccountKey()).toEqual(key);
   await old.revokeDeviceSession(old.deviceId);
-  await away.finishSignIn();
+  await away.deleteStoredPasswordKey();
   away.forgetPasswordKey();
   expect(await away.getAccountKey()).toBeNull();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
@@ -392,7 +392,7 @@ test('an archived key that is replaced by a newer one stays on the device', asyn
   const path = `/devices/account-key?deviceId=${old.deviceId}`;
   const { devices } = await old.request.get<{ devices: PublicDevice[] }>(path);
   const key = old.newVersionedKey(2);
-  const envelopes = await old.sealKeyToDevices(`account:${old.userId}`, key, devices);
+  const envelopes = await old.encryptKeyForDevices(`account:${old.userId}`, key, devices);
   await old.request.post('/devices/account-key/envelopes', { keyVersion: 2, keyId: key.kid, envelopes });
   expect(await fresh.getAccountKey()).toEqual(key);
   await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM account_archives WHERE keyVersion = 2'));
@@ -620,7 +620,7 @@ test('a key that could not be fetched is fetched again after reconnecting', asyn
     path: `/conversations/${chat}/key`,
   };
   expect(await boris.open(message)).toMatchObject({ status: 'missing_session' });
-  boris.forgetMissedKeys();
+  boris.resetKeyRequestDelays();
   expect(await boris.open(message)).toMatchObject({ text: 'Привет' });
 });
 

@@ -1,5 +1,5 @@
 import { perAccount } from '@/core/account-store';
-import { startPacing } from '@/platform/pacing';
+import { createPeriodicYield } from '@/platform/periodic-yield';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
@@ -8,19 +8,19 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { isOver, timeLeft } from '@/tools/is-over';
 import { createListeners } from '@/tools/listeners';
 import { parseJson } from '@/tools/parse-json';
+import { type AccountClient, createAccountClient } from './account-client';
 import { setBackupRenewal } from './account-key';
-import { type AccountWork, beginAccountWork } from './account-work';
 import { ensureDeviceRegistered } from './device-registration';
-import { invalidateE2eState, lookUpE2eState, rememberKeyedChat } from './e2e-state';
+import { invalidateE2eState, lookUpE2eState, requireEncryption } from './e2e-state';
 import {
-  type KeyPlace,
-  listLeftKeys,
-  listOtherBackups,
+  type ChatKeyId,
+  listOutdatedKeyBackups,
+  listPendingKeyBackups,
   queueChatKeyBackup,
   restoreChatKeyFromBackup,
   uploadBackups,
 } from './key-backup';
-import { openKeyEnvelope, type PublicDevice } from './key-handover';
+import { decryptKeyEnvelope, type PublicDevice } from './key-envelopes';
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
 import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
 
@@ -65,10 +65,10 @@ const chatMemory = perAccount(() => ({
 }));
 
 /** Fires when messages that could not be decrypted before may be readable now. */
-export const { on: onChatKeysChanged, tell: announceKeys } = createListeners<[conversationId: string]>();
+export const { on: onChatKeysChanged, emit: announceKeys } = createListeners<[conversationId: string]>();
 
 /** Calls `open` now and whenever keys of the chat arrive, until the returned function is called. */
-export function openWithChatKeys(conversationId: string, open: () => unknown): () => void {
+export function decryptOnChatKeysChange(conversationId: string, open: () => unknown): () => void {
   open();
   return onChatKeysChanged((changedId) => {
     if (changedId === conversationId) open();
@@ -76,7 +76,7 @@ export function openWithChatKeys(conversationId: string, open: () => unknown): (
 }
 
 /** Allows missing keys to be requested again immediately: after reconnecting, or when the chat is opened. */
-export function forgetMissedKeys(conversationId?: string) {
+export function resetKeyRequestDelays(conversationId?: string) {
   const { requestedAt, missing } = chatMemory();
   for (const key of missing.values()) {
     if (key.missedAt === undefined || (conversationId && key.conversationId !== conversationId)) continue;
@@ -117,7 +117,7 @@ const missingKeysOf = (conversationId: string) =>
   [...chatMemory().missing.values()].filter((key) => key.conversationId === conversationId);
 
 async function readKey(
-  account: AccountWork,
+  account: AccountClient,
   conversationId: string,
   keyVersion: number,
   slot: string,
@@ -128,28 +128,28 @@ async function readKey(
   return key;
 }
 
-async function offerAgain(keys: KeyPlace[]) {
-  const account = beginAccountWork();
+async function offerAgain(keys: ChatKeyId[]) {
+  const account = createAccountClient();
   for (const { conversationId, keyVersion, slot } of keys) {
     await readKey(account, conversationId, keyVersion, slot);
   }
 }
 
 setBackupRenewal(async ({ kid }) => {
-  await offerAgain(await listOtherBackups(kid));
+  await offerAgain(await listOutdatedKeyBackups(kid));
   await uploadBackups();
 });
 
-onChannelEvent('connected', () => offerAgain(listLeftKeys()));
+onChannelEvent('connected', () => offerAgain(listPendingKeyBackups()));
 
-export async function storeKey(account: AccountWork, conversationId: string, slot: string, key: ChatKey) {
+export async function storeKey(account: AccountClient, conversationId: string, slot: string, key: ChatKey) {
   await writeStoredKey(account, storeIdOf(conversationId, slot), key).catch((error) => {
     // The server keeps it in an envelope or a backup for the next start.
     log('storing a key failed', { conversationId, error: String(error) });
   });
   account.check();
   chatMemory().missing.delete(missIdOf(conversationId, key.keyVersion, slot));
-  if (!slot) rememberKeyedChat(conversationId);
+  if (!slot) requireEncryption(conversationId);
   queueChatKeyBackup({ conversationId, slot, ...key }, { atOnce: true });
 }
 
@@ -159,7 +159,7 @@ export async function getChatKey(
   keyVersion: number,
   slot = '',
 ): Promise<ChatKey | null> {
-  const account = beginAccountWork();
+  const account = createAccountClient();
   const stored = await readKey(account, conversationId, keyVersion, slot);
   if (stored || localOnlyDepth > 0) return stored;
   const { missedAt = 0 } = missingKey(conversationId, keyVersion, slot);
@@ -173,7 +173,7 @@ export function getMetaKey(conversationId: string, keyVersion: number): Promise<
 
 /** Returns the key for writing, even if an attempt to get it has only just failed. */
 export async function findKey(
-  account: AccountWork,
+  account: AccountClient,
   conversationId: string,
   keyVersion: number,
   slot: string,
@@ -184,7 +184,7 @@ export async function findKey(
 
 /** Checks this device's envelopes, then the backup, and finally asks the other members. */
 function fetchKey(
-  account: AccountWork,
+  account: AccountClient,
   conversationId: string,
   keyVersion: number,
   slot: string,
@@ -231,7 +231,7 @@ function fetchKey(
  * A server that supports `unopened` treats these keys as missing and does not accept them from the same
  * senders again.
  */
-async function askMembers(account: AccountWork, conversationId: string): Promise<void> {
+async function askMembers(account: AccountClient, conversationId: string): Promise<void> {
   const { requestedAt } = chatMemory();
   const bad = missingKeysOf(conversationId).flatMap(({ unopened }) => unopened ?? []);
   const isRecent = !isOver(requestedAt.get(conversationId) ?? 0, KEY_REQUEST_INTERVAL_MS);
@@ -251,7 +251,7 @@ async function askMembers(account: AccountWork, conversationId: string): Promise
 
 /** A user who comes online may have a key that no one else could provide. */
 async function askNewcomer(userId: string): Promise<void> {
-  const account = beginAccountWork();
+  const account = createAccountClient();
   const { requestedAt, missing } = chatMemory();
   const isLacking = (id: string) => missingKeysOf(id).some(({ missedAt }) => missedAt !== undefined);
   if (missing.size === 0) return;
@@ -280,7 +280,7 @@ interface ReceivedEnvelope {
  * Stores every key that a device listed in the chat's state has encrypted for this device. If such an
  * envelope cannot be decrypted and its key was missed before, requests the key again.
  */
-export async function pullEnvelopes(account: AccountWork, conversationId: string): Promise<void> {
+export async function pullEnvelopes(account: AccountClient, conversationId: string): Promise<void> {
   // Runs in parallel with the request for the envelopes.
   const known = findSenders(account, conversationId).catch(() => []);
   const { deviceId } = await ensureDeviceRegistered();
@@ -290,7 +290,7 @@ export async function pullEnvelopes(account: AccountWork, conversationId: string
   const identity = await getOrCreateDeviceIdentity();
   let senders = await known;
   let areNewest = false;
-  const pause = startPacing();
+  const pause = createPeriodicYield();
   let storedCount = 0;
   let isLacking = false;
   for (const { keyVersion, keyId, slot, encryptedKey } of envelopes) {
@@ -303,7 +303,7 @@ export async function pullEnvelopes(account: AccountWork, conversationId: string
       areNewest = true;
     }
     const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
-    const key = await openKeyEnvelope(encryptedKey, context, identity, senders).catch((error) => {
+    const key = await decryptKeyEnvelope(encryptedKey, context, identity, senders).catch((error) => {
       log('an envelope could not be decrypted', { conversationId, keyVersion, error: String(error) });
       return null;
     });
@@ -324,7 +324,7 @@ export async function pullEnvelopes(account: AccountWork, conversationId: string
 }
 
 async function findSenders(
-  account: AccountWork,
+  account: AccountClient,
   conversationId: string,
   options?: { force: true },
 ): Promise<PublicDevice[]> {
@@ -343,7 +343,7 @@ function isFromAny(senders: PublicDevice[], encryptedKey: string) {
  * cannot be decrypted, or no one has provided it for a while. If the server rejects the next version, the
  * switch is tried again after a minute.
  */
-export function giveUpKey(conversationId: string, keyVersion: number, slot: string): boolean {
+export function shouldReplaceKey(conversationId: string, keyVersion: number, slot: string): boolean {
   const key = missingKey(conversationId, keyVersion, slot);
   key.lackedSince ??= Date.now();
   if (!key.unopened && !isOver(key.lackedSince, PATIENCE_MS)) return false;
@@ -354,7 +354,7 @@ export function giveUpKey(conversationId: string, keyVersion: number, slot: stri
 
 /** There are new envelopes for this device, or a new version is active. Never rejects. */
 export async function onE2eUpdated(conversationId: string): Promise<void> {
-  const account = beginAccountWork();
+  const account = createAccountClient();
   invalidateE2eState(conversationId);
   try {
     await withKeyLock(`e2e_pull_${conversationId}`, () => pullEnvelopes(account, conversationId));

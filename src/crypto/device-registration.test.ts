@@ -65,7 +65,7 @@ test('calls wait for a token that names a new device, messages do not', async ()
   const app = await startApp();
   await app.ensureDeviceRegistered();
   const named = vi.fn();
-  void app.ensureDeviceNamed().then(named);
+  void app.ensureDeviceIdentified().then(named);
   await app.ensureDeviceRegistered();
   expect(named).not.toHaveBeenCalled();
   resolve(true);

@@ -5,10 +5,10 @@ import * as host from '@/platform/device-info';
 import { refreshAccessTokenNow } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { getDesktopShell } from '@/session/desktop-shell';
-import { nameDevice } from '@/session/realtime';
+import { reconnectWithDeviceId } from '@/session/realtime';
 import { getLocalDeviceState, saveLocalDeviceState, updatePrekeyUploadState } from '@/storage/device-state';
 import { createDevLogger } from '@/tools/dev-logger';
-import { type AccountWork, beginAccountWork } from './account-work';
+import { type AccountClient, createAccountClient } from './account-client';
 import { sign } from './curves';
 import { base64ToBytes, bytesToBase64 } from './encoding';
 import { getOrCreateDeviceKeys, getOrCreateOneTimePrekeys, hasDeviceKeys } from './key-store';
@@ -53,15 +53,15 @@ export async function ensureDeviceRegistered(): Promise<DeviceRegistration> {
  * For calls and pushes, which need the server to know this device: waits for an access token that names it,
  * if the token can be refreshed, and names it on the realtime channel in any case.
  */
-export async function ensureDeviceNamed(): Promise<DeviceRegistration> {
+export async function ensureDeviceIdentified(): Promise<DeviceRegistration> {
   const device = await ensureDeviceRegistered();
   await flights().newToken;
-  nameDevice();
+  reconnectWithDeviceId();
   return device;
 }
 
 async function registerIfNeeded(flight: ReturnType<typeof flights>): Promise<DeviceRegistration> {
-  const account = beginAccountWork();
+  const account = createAccountClient();
   const find = async () => {
     const known = await getLocalDeviceState();
     if (!known || !(flight.keysAreThere || (await hasDeviceKeys()))) return null;
@@ -74,7 +74,7 @@ async function registerIfNeeded(flight: ReturnType<typeof flights>): Promise<Dev
 }
 
 async function register(
-  account: AccountWork,
+  account: AccountClient,
   flight: ReturnType<typeof flights>,
 ): Promise<DeviceRegistration> {
   account.check();
@@ -130,7 +130,7 @@ export function joinModelLabel(
   return maker && !name.toLowerCase().startsWith(maker.toLowerCase()) ? `${maker} ${name}` : name;
 }
 
-async function uploadPrekeys(account: AccountWork, deviceId: string): Promise<void> {
+async function uploadPrekeys(account: AccountClient, deviceId: string): Promise<void> {
   const prekeys = await getOrCreateOneTimePrekeys(PREKEYS_PER_UPLOAD);
   const { addedCount } = await account.post<{ addedCount: number }>('/devices/prekeys', {
     deviceId,
@@ -141,7 +141,7 @@ async function uploadPrekeys(account: AccountWork, deviceId: string): Promise<vo
 
 /** Other devices use one prekey for each session they start while this device is offline. */
 export async function ensurePrekeyPoolTopUp(deviceId: string): Promise<void> {
-  const account = beginAccountWork();
+  const account = createAccountClient();
   const { availableCount } = await account.get<{ availableCount: number }>(
     apiPath`/devices/me/prekeys/status?deviceId=${deviceId}`,
   );
@@ -153,14 +153,14 @@ export async function reportDeviceAppVersion(deviceId: string): Promise<void> {
   const { platform: _registeredOnce, ...description } = describeDevice();
   if (!description.appVersion) return;
   try {
-    await beginAccountWork().post('/devices/me/app-version', { deviceId, ...description });
+    await createAccountClient().post('/devices/me/app-version', { deviceId, ...description });
   } catch (error) {
     log('reporting the app version failed', { error: String(error) });
   }
 }
 
 export async function fetchDeviceBundle(userId: string): Promise<PublishedDevice[]> {
-  const { devices } = await beginAccountWork().get<{ devices: PublishedDevice[] }>(
+  const { devices } = await createAccountClient().get<{ devices: PublishedDevice[] }>(
     apiPath`/devices/${userId}/bundle`,
   );
   return devices;

@@ -4,7 +4,7 @@ import { hmac } from '@noble/hashes/hmac.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { getAccountDb } from '@/storage/local-db';
 import { createDevLogger } from '@/tools/dev-logger';
-import { type AccountWork, beginAccountWork } from './account-work';
+import { type AccountClient, createAccountClient } from './account-client';
 import { aeadOpen } from './aead';
 import { fetchDeviceBundle } from './device-registration';
 import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } from './encoding';
@@ -142,7 +142,7 @@ export async function decodeDirectRatchetEnvelope(message: {
   messageHeader: unknown;
 }): Promise<EnvelopeDecodeResult> {
   const { conversationId, senderId, senderDeviceId, ciphertext } = message;
-  const account = beginAccountWork();
+  const account = createAccountClient();
   const header = message.messageHeader as DirectRatchetHeader | null;
   if (typeof header?.chainIndex !== 'number' || typeof header.nonce !== 'string' || !header.nonce) {
     return failed('malformed-ratchet-header');
@@ -197,7 +197,7 @@ export async function decodeDirectRatchetEnvelope(message: {
   return { status: 'decoded', text };
 }
 
-async function keepSession(account: AccountWork, session: DirectSessionState, isNew: boolean) {
+async function keepSession(account: AccountClient, session: DirectSessionState, isNew: boolean) {
   account.check();
   if (isNew) await saveLocalSessionMarker(session);
   account.check();

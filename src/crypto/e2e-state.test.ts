@@ -12,10 +12,10 @@ async function startApp(answer: object | { status: number; message: string }) {
     if ('status' in answer) throw new ApiError(answer.status, answer);
     return answer as never;
   });
-  const { beginAccountWork } = await import('./account-work');
-  const { isKeyedChat, lookUpE2eState } = await import('./e2e-state');
-  const lookUp = (id: string, forMs = 0) => lookUpE2eState(beginAccountWork(), id, { forMs });
-  return { requests: get.mock.calls, lookUp, isKeyedChat };
+  const { createAccountClient } = await import('./account-client');
+  const { isEncryptionRequired, lookUpE2eState } = await import('./e2e-state');
+  const lookUp = (id: string, forMs = 0) => lookUpE2eState(createAccountClient(), id, { forMs });
+  return { requests: get.mock.calls, lookUp, isEncryptionRequired };
 }
 
 test.each([
@@ -53,11 +53,11 @@ test.each([
 });
 
 test('a chat is remembered as having a key even if that cannot be stored on the device', async () => {
-  const { lookUp, isKeyedChat } = await startApp({ ...chat, keyVersion: 1, keyId: 'k1' });
+  const { lookUp, isEncryptionRequired } = await startApp({ ...chat, keyVersion: 1, keyId: 'k1' });
   const write = vi
     .spyOn(await import('@/platform/secure-store'), 'setItem')
     .mockRejectedValueOnce(new Error());
   await lookUp('c1');
   await Promise.allSettled(write.mock.results.map(({ value }) => value));
-  expect(await isKeyedChat('c1')).toBe(true);
+  expect(await isEncryptionRequired('c1')).toBe(true);
 });

@@ -3,9 +3,9 @@ import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
-import type { AccountWork } from './account-work';
-import type { PublicDevice } from './key-handover';
-import { hasHadChatKey, noteChatKey } from './key-store';
+import type { AccountClient } from './account-client';
+import type { PublicDevice } from './key-envelopes';
+import { hasHadChatKey, recordHadChatKey } from './key-store';
 
 /** A member's device and the key versions it lacks. */
 export interface MemberDevice extends PublicDevice {
@@ -49,7 +49,7 @@ const keyedChats = perAccount(() => new Map<string, boolean>());
  * has to stay valid: a cached state that expires sooner is requested again.
  */
 export async function lookUpE2eState(
-  account: AccountWork,
+  account: AccountClient,
   conversationId: string,
   { force = false, forMs = 0 } = {},
 ): Promise<E2eState | null> {
@@ -64,7 +64,7 @@ export async function lookUpE2eState(
   try {
     const state = await account.get<E2eState>(apiPath`/conversations/${conversationId}/e2e`);
     cache.set(conversationId, { state, at: Date.now() });
-    if (state.keyVersion !== null) rememberKeyedChat(conversationId);
+    if (state.keyVersion !== null) requireEncryption(conversationId);
     return state;
   } catch (error) {
     if (!(error instanceof ApiError) || error.status !== 404) throw error;
@@ -75,7 +75,7 @@ export async function lookUpE2eState(
 }
 
 /** Updates the cached state after this device has created the chat's next key. Nothing else changes. */
-export function noteNewKey(conversationId: string, keyVersion: number, keyId: string) {
+export function cacheNewKeyVersion(conversationId: string, keyVersion: number, keyId: string) {
   const cached = cachedStates().get(conversationId);
   if (!cached || (cached.state.keyVersion ?? 0) >= keyVersion) return; // another device has created a newer one
   cached.state = { ...cached.state, keyVersion, keyId, rotationNeeded: false };
@@ -95,7 +95,7 @@ export const isKeyOutOfDate = (error: unknown) =>
 /**
  * Calls `post`, which encrypts and sends a text, and repeats it once if the chat's encryption has changed.
  */
-export async function sealAndPost<Answer>(
+export async function retryOnOutdatedKey<Answer>(
   conversationId: string,
   post: () => Promise<Answer>,
 ): Promise<Answer> {
@@ -109,16 +109,16 @@ export async function sealAndPost<Answer>(
 }
 
 /** From now on, nothing is sent to this chat unencrypted, whatever the server says. */
-export function rememberKeyedChat(conversationId: string) {
+export function requireEncryption(conversationId: string) {
   const keyed = keyedChats();
   if (keyed.get(conversationId)) return;
   keyed.set(conversationId, true);
-  noteChatKey(conversationId).catch((error) => {
+  recordHadChatKey(conversationId).catch((error) => {
     keyed.set(conversationId, false); // tried again with the next response
     log('recording that a chat has a key failed', { conversationId, error: String(error) });
   });
 }
 
-export async function isKeyedChat(conversationId: string): Promise<boolean> {
+export async function isEncryptionRequired(conversationId: string): Promise<boolean> {
   return keyedChats().has(conversationId) || hasHadChatKey(conversationId);
 }

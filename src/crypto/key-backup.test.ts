@@ -128,12 +128,12 @@ test('keys that a page could not upload are left to the next one until they are 
   const left: string[][] = [];
   for (const isKeyUsed of [true, false, true]) {
     const page = await startApp();
-    left.push(page.listLeftKeys().map(({ conversationId }) => conversationId));
+    left.push(page.listPendingKeyBackups().map(({ conversationId }) => conversationId));
     if (isKeyUsed) page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
     if (left.length === 3) await passSeconds(4);
     page.hidePage();
   }
-  left.push((await startApp()).listLeftKeys().map(({ conversationId }) => conversationId));
+  left.push((await startApp()).listPendingKeyBackups().map(({ conversationId }) => conversationId));
   expect(left).toEqual([[], ['c1'], ['c1'], []]);
 });
 
@@ -143,5 +143,5 @@ test('no keys are left over for a server without backups', async () => {
   page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
   await passSeconds(4);
   page.hidePage();
-  expect((await startApp()).listLeftKeys()).toEqual([]);
+  expect((await startApp()).listPendingKeyBackups()).toEqual([]);
 });

@@ -1,13 +1,13 @@
 import { perAccount } from '@/core/account-store';
-import { noteForReload } from '@/core/notes';
-import { startPacing } from '@/platform/pacing';
+import { persistAcrossReload } from '@/core/reload-state';
+import { createPeriodicYield } from '@/platform/periodic-yield';
 import { randomBytes } from '@/platform/random';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
+import { type AccountClient, createAccountClient } from './account-client';
 import { getAccountKey, getAccountKeyById } from './account-key';
-import { type AccountWork, beginAccountWork } from './account-work';
 import { aeadOpen, aeadSeal } from './aead';
 import { base64ToBytes, bytesToBase64 } from './encoding';
 
@@ -17,7 +17,7 @@ import { base64ToBytes, bytesToBase64 } from './encoding';
  */
 
 /** Identifies a key of a chat. */
-export type KeyPlace = Pick<ChatKeyToBackUp, 'conversationId' | 'slot' | 'keyVersion'>;
+export type ChatKeyId = Pick<ChatKeyToBackUp, 'conversationId' | 'slot' | 'keyVersion'>;
 
 export interface ChatKeyToBackUp {
   conversationId: string;
@@ -52,7 +52,7 @@ let serverKeepsNoBackups = false;
 interface Backup {
   queue: Map<string, ChatKeyToBackUp>;
   /** Keys that the previous page did not upload. They have to be offered again. */
-  left: Map<string, KeyPlace>;
+  left: Map<string, ChatKeyId>;
   /** Keys that were already offered: a key is offered every time it decrypts a message. */
   seen: Set<string>;
   index: { entries: Map<string, BackupItem>; at: number } | null;
@@ -77,7 +77,7 @@ const accountBackup: () => Backup = perAccount(
   },
 );
 
-const readLeft = noteForReload('keys-to-back-up', (): KeyPlace[] => {
+const readLeft = persistAcrossReload('keys-to-back-up', (): ChatKeyId[] => {
   if (serverKeepsNoBackups) return [];
   const { left, queue } = accountBackup();
   return [...left.values(), ...queue.values()].map(({ conversationId, slot, keyVersion }) => ({
@@ -87,9 +87,9 @@ const readLeft = noteForReload('keys-to-back-up', (): KeyPlace[] => {
   }));
 });
 
-export const listLeftKeys = () => [...accountBackup().left.values()];
+export const listPendingKeyBackups = () => [...accountBackup().left.values()];
 
-const entryIdOf = ({ conversationId, slot, keyVersion }: KeyPlace) =>
+const entryIdOf = ({ conversationId, slot, keyVersion }: ChatKeyId) =>
   `${conversationId}|${slot}|${keyVersion}`;
 
 const sealLabel = ({
@@ -128,7 +128,7 @@ async function upload(own: Backup): Promise<void> {
   own.uploading = true;
   let nextDelay = RETRY_DELAY_MS;
   try {
-    await uploadQueue(own, beginAccountWork());
+    await uploadQueue(own, createAccountClient());
     nextDelay = 0; // keys queued meanwhile have waited long enough
   } catch (error) {
     if (isNotFound(error)) serverKeepsNoBackups = true;
@@ -142,11 +142,11 @@ async function upload(own: Backup): Promise<void> {
 
 const isNotFound = (error: unknown) => error instanceof ApiError && error.status === 404;
 
-async function uploadQueue(own: Backup, account: AccountWork): Promise<void> {
+async function uploadQueue(own: Backup, account: AccountClient): Promise<void> {
   const accountKey = await getAccountKey().catch(() => null);
   const index = accountKey && (await readIndex(own, account, INDEX_LIFETIME_MS));
   if (!accountKey || !index) throw new Error('the account key or the list of backups is missing');
-  const pause = startPacing();
+  const pause = createPeriodicYield();
   const waiting: { entry: ChatKeyToBackUp; item: BackupItem }[] = [];
   for (const [entryId, entry] of own.queue) {
     const { conversationId, slot, keyVersion, kid, key } = entry;
@@ -187,7 +187,7 @@ async function uploadQueue(own: Backup, account: AccountWork): Promise<void> {
 /** Returns the server's backups by entry, or null if it keeps none. Rejects if the request fails. */
 async function readIndex(
   own: Backup,
-  account: AccountWork,
+  account: AccountClient,
   maxAgeMs: number,
 ): Promise<Map<string, BackupItem> | null> {
   if (own.index && !isOver(own.index.at, maxAgeMs)) return own.index.entries;
@@ -208,7 +208,7 @@ async function readIndex(
   return own.indexLoad;
 }
 
-async function loadIndex(account: AccountWork): Promise<Map<string, BackupItem>> {
+async function loadIndex(account: AccountClient): Promise<Map<string, BackupItem>> {
   const entries = new Map<string, BackupItem>();
   let path = '/account-keys/chat-keys?limit=500';
   for (let page = 0; page < MAX_INDEX_PAGES; page++) {
@@ -221,10 +221,10 @@ async function loadIndex(account: AccountWork): Promise<Map<string, BackupItem>>
 }
 
 /** Returns the backups that are encrypted with another account key. */
-export async function listOtherBackups(accountKeyId: string) {
+export async function listOutdatedKeyBackups(accountKeyId: string) {
   const own = accountBackup();
   own.seen.clear(); // offered under the previous account key
-  const index = await readIndex(own, beginAccountWork(), 0);
+  const index = await readIndex(own, createAccountClient(), 0);
   return [...(index?.values() ?? [])].filter((item) => item.accountKeyId !== accountKeyId);
 }
 
@@ -239,7 +239,7 @@ export async function restoreChatKeyFromBackup(
 ): Promise<{ kid: string; key: Uint8Array } | null> {
   if (serverKeepsNoBackups) return null;
   const own = accountBackup();
-  const account = beginAccountWork();
+  const account = createAccountClient();
   const entryId = entryIdOf({ conversationId, slot, keyVersion });
   let item = (await readIndex(own, account, INDEX_LIFETIME_MS))?.get(entryId);
   if (!item && own.index && isOver(own.index.at, INDEX_FRESH_MS)) {

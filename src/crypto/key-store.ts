@@ -201,6 +201,6 @@ export async function hasHadChatKey(conversationId: string): Promise<boolean> {
   return (await getItem(itemName(`e2ehad_${conversationId}`))) !== null;
 }
 
-export function noteChatKey(conversationId: string): Promise<void> {
+export function recordHadChatKey(conversationId: string): Promise<void> {
   return setItem(itemName(`e2ehad_${conversationId}`), '1');
 }

@@ -1,12 +1,13 @@
-import { letterStart } from '@/model/letters';
-import { messageInOneLine, parseAttachmentMessage } from '@/model/message-content';
+import { graphemeStart } from '@/model/graphemes';
+import { parseAttachmentMessage, summarizeMessage } from '@/model/message-content';
 import { randomBytes } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { createDevLogger } from '@/tools/dev-logger';
 import { parseJson } from '@/tools/parse-json';
 import { type ChatKey, getChatKey } from './chat-keys';
 import { decodeDirectRatchetEnvelope } from './direct-session';
-import { type E2eBot, isKeyedChat } from './e2e-state';
+import { type E2eBot, isEncryptionRequired } from './e2e-state';
+import { botsToSealTo } from './encrypted-chat-bots';
 import {
   type BotKeyWrap,
   decryptMessage,
@@ -22,7 +23,6 @@ import {
 } from './envelopes';
 import { withKeyLock } from './key-store';
 import { decodeStubEnvelope, prepareStubEnvelope } from './legacy-stub';
-import { botsToSealTo } from './sealed-bots';
 import { E2eKeyUnavailableError, ensureSendKey } from './writing-keys';
 
 const log = createDevLogger('envelopes');
@@ -82,7 +82,7 @@ export async function prepareOutgoingEnvelope(message: OutgoingMessage): Promise
   const { conversationId, senderId, plaintext } = message;
   const chatKey = senderId ? await findSendKey(conversationId) : null;
   if (!chatKey || !senderId) {
-    if (await isKeyedChat(conversationId)) throw new E2eKeyUnavailableError();
+    if (await isEncryptionRequired(conversationId)) throw new E2eKeyUnavailableError();
     return prepareStubEnvelope(conversationId, message.keyVersion, plaintext);
   }
   const context = { conversationId, senderId, keyVersion: chatKey.keyVersion };
@@ -108,7 +108,7 @@ async function findSendKey(conversationId: string): Promise<ChatKey | null> {
   try {
     return await ensureSendKey(conversationId);
   } catch (error) {
-    if (isRetriableRequestFailure(error) || (await isKeyedChat(conversationId))) throw error;
+    if (isRetriableRequestFailure(error) || (await isEncryptionRequired(conversationId))) throw error;
     log('e2e state unavailable - sending as stub', { conversationId, error: String(error) });
     return null;
   }
@@ -141,8 +141,8 @@ export function wrapForBot(messageKey: Uint8Array, ctx: MessageCryptoContext, bo
 /** Returns the notification text for a message with attachments, whose content is not plain text. */
 function previewOf(plaintext: string): string {
   if (parseAttachmentMessage(plaintext).attachments.length === 0) return '';
-  const text = messageInOneLine(plaintext);
-  return text.slice(0, letterStart(text, PREVIEW_LENGTH));
+  const text = summarizeMessage(plaintext);
+  return text.slice(0, graphemeStart(text, PREVIEW_LENGTH));
 }
 
 /** Keeps the header, so that everyone who could read the message can also read the edit. */

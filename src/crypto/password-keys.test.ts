@@ -8,8 +8,8 @@ import { randomBytes } from '@/platform/random';
 import { ApiError, apiClient } from '@/session/api-client';
 import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
 import {
+  deleteStoredPasswordKey,
   derivePasswordKeys,
-  finishSignIn,
   forgetPasswordKey,
   hasSessionPasswordKey,
   newKdf,
@@ -100,7 +100,7 @@ test('an app that was closed right after sign-in still has the password key at t
   expect(hasSessionPasswordKey()).toBe(false);
 
   setActiveAccountScope('anna');
-  await finishSignIn();
+  await deleteStoredPasswordKey();
   await recallPasswordKey();
   expect(hasSessionPasswordKey()).toBe(false);
 });

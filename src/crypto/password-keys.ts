@@ -1,6 +1,6 @@
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
-import { onAccountScopeChange, signInWatch } from '@/core/account-scope';
+import { createSignInCheck, onAccountScopeChange } from '@/core/account-scope';
 import { argon2id } from '@/platform/argon2';
 import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
@@ -40,7 +40,7 @@ export interface AccountKeyArchive {
   c: string;
 }
 
-export type PreloginAnswer = { supported: true; kdf: PasswordKdf | null } | { supported: false };
+export type PreloginResult = { supported: true; kdf: PasswordKdf | null } | { supported: false };
 
 export function newKdf(): PasswordKdf {
   return {
@@ -107,12 +107,12 @@ async function hostHashesRight(): Promise<boolean> {
 }
 
 /** Returns how keys are derived from the password. `kdf` is null if the account has no login key yet. */
-export async function prelogin(email: string): Promise<PreloginAnswer> {
+export async function prelogin(email: string): Promise<PreloginResult> {
   try {
     const { kdf } = await apiClient.post<{ kdf: PasswordKdf | null }>(
       '/auth/prelogin',
       { email },
-      { isRepeatable: true },
+      { isIdempotent: true },
     );
     return { supported: true, kdf: kdf ?? null };
   } catch (error) {
@@ -147,7 +147,7 @@ async function keepPasswordKey() {
 /** Restores the password key of an interrupted sign-in. */
 export async function recallPasswordKey(): Promise<void> {
   if (sessionKey) return;
-  const isSameSignIn = signInWatch();
+  const isSameSignIn = createSignInCheck();
   const stored = parseJson(await getItem(itemName(STORED)).catch(() => null)) as {
     key?: string;
     salt?: string;
@@ -157,7 +157,7 @@ export async function recallPasswordKey(): Promise<void> {
 }
 
 /** Deletes the stored copy of the password key once it is no longer needed. */
-export async function finishSignIn(): Promise<void> {
+export async function deleteStoredPasswordKey(): Promise<void> {
   await deleteItem(itemName(STORED)).catch(() => {}); // the next start tries again
 }
 

@@ -1,20 +1,20 @@
-import { createWorkerCalls, ownBytes, type WorkerAnswer } from '@/platform/worker-calls';
+import { createWorkerCalls, toTransferableBytes, type WorkerResponse } from '@/platform/worker-calls';
 import type { RecordTask } from './record-worker';
 
 /** Encrypting or decrypting a record would block the page for 10 ms or more, so a worker does it. */
-const ask = createWorkerCalls<WorkerAnswer & { bytes: Uint8Array }>(
+const ask = createWorkerCalls<WorkerResponse & { bytes: Uint8Array }>(
   () => new Worker(new URL('./record-worker', window.location.href)),
 );
 
 async function carryOut(task: RecordTask): Promise<Uint8Array> {
-  const bytes = ownBytes(task.bytes);
+  const bytes = toTransferableBytes(task.bytes);
   return (await ask({ ...task, bytes }, { given: [bytes.buffer] })).bytes;
 }
 
-export const sealRecord = (plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> =>
+export const encryptRecord = (plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> =>
   carryOut({ task: 'seal', bytes: plain, index, key });
 
-export const openRecord = (record: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> =>
+export const decryptRecord = (record: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> =>
   carryOut({ task: 'open', bytes: record, index, key });
 
 export const digestPiece = (bytes: Uint8Array): Promise<Uint8Array> => carryOut({ task: 'digest', bytes });

@@ -1,6 +1,6 @@
 import { perAccount } from '@/core/account-store';
 import { parseJson } from '@/tools/parse-json';
-import type { AccountWork } from './account-work';
+import type { AccountClient } from './account-client';
 import { base64ToBytes, bytesToBase64 } from './encoding';
 import { getE2eChatKey, setE2eChatKey } from './key-store';
 
@@ -33,7 +33,7 @@ export async function readStoredKey(storeId: string, keyVersion: number): Promis
 
 /** Rejects if the key cannot be stored on the device. It can still be read until the app closes. */
 export async function writeStoredKey(
-  account: AccountWork,
+  account: AccountClient,
   storeId: string,
   key: VersionedKey,
 ): Promise<void> {

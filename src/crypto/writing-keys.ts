@@ -2,19 +2,25 @@ import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEventAlways } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
-import { type AccountWork, beginAccountWork } from './account-work';
+import { type AccountClient, createAccountClient } from './account-client';
 import {
   announceKeys,
   type ChatKey,
   findKey,
   getChatKey,
-  giveUpKey,
   pullEnvelopes,
+  shouldReplaceKey,
   storeIdOf,
   storeKey,
 } from './chat-keys';
-import { type E2eState, isKeyedChat, lookUpE2eState, type MemberDevice, noteNewKey } from './e2e-state';
-import { type DeviceEnvelope, newVersionedKey, sealKeyToDevices } from './key-handover';
+import {
+  cacheNewKeyVersion,
+  type E2eState,
+  isEncryptionRequired,
+  lookUpE2eState,
+  type MemberDevice,
+} from './e2e-state';
+import { type DeviceEnvelope, encryptKeyForDevices, newVersionedKey } from './key-envelopes';
 import { withKeyLock } from './key-store';
 import { readStoredKey } from './stored-keys';
 
@@ -49,7 +55,7 @@ interface KeyLine {
   lock: string;
   /** Returns null for a chat without such keys. */
   readState(
-    account: AccountWork,
+    account: AccountClient,
     conversationId: string,
     options: { force: boolean },
   ): Promise<LineState | null>;
@@ -77,7 +83,7 @@ const META_KEYS: KeyLine = {
 };
 
 async function postKey(
-  account: AccountWork,
+  account: AccountClient,
   conversationId: string,
   line: KeyLine,
   key: ChatKey,
@@ -94,7 +100,7 @@ async function postKey(
 
 async function sealNext(conversationId: string, { keyVersion, devices }: LineState) {
   const key = newVersionedKey((keyVersion ?? 0) + 1);
-  return { key, envelopes: await sealKeyToDevices(conversationId, key, devices) };
+  return { key, envelopes: await encryptKeyForDevices(conversationId, key, devices) };
 }
 
 /** Keys created in advance that have not been shared yet, by the state that requires them. */
@@ -102,7 +108,7 @@ const sealedAhead = new WeakMap<LineState, ReturnType<typeof sealNext>>();
 
 /** Returns null if another device was faster or the members have changed: start again with a new state. */
 async function makeVersion(
-  account: AccountWork,
+  account: AccountClient,
   conversationId: string,
   line: KeyLine,
   state: LineState,
@@ -118,7 +124,7 @@ async function makeVersion(
   }
   await storeKey(account, conversationId, line.slot, key);
   if (line === MESSAGE_KEYS) {
-    noteNewKey(conversationId, keyVersion, key.kid);
+    cacheNewKeyVersion(conversationId, keyVersion, key.kid);
     announceKeys(conversationId);
   }
   return key;
@@ -126,7 +132,7 @@ async function makeVersion(
 
 /** Sends devices the versions they lack, as far as this device has them. Never rejects. */
 async function handOut(
-  account: AccountWork,
+  account: AccountClient,
   conversationId: string,
   line: KeyLine,
   devices: MemberDevice[],
@@ -142,7 +148,7 @@ async function handOut(
       for (const device of receivers) {
         device.missingVersions = device.missingVersions.filter((version) => version !== keyVersion);
       }
-      const envelopes = await sealKeyToDevices(conversationId, key, receivers);
+      const envelopes = await encryptKeyForDevices(conversationId, key, receivers);
       await postKey(account, conversationId, line, key, envelopes);
     } catch (error) {
       for (const device of receivers) device.missingVersions = [...device.missingVersions, keyVersion];
@@ -155,7 +161,7 @@ async function handOut(
  * Returns the key to write with. Creates the first version, or the next one if the server requests it or the
  * active key is unavailable: otherwise any member could block a chat.
  */
-function ensureKey(account: AccountWork, conversationId: string, line: KeyLine): Promise<ChatKey | null> {
+function ensureKey(account: AccountClient, conversationId: string, line: KeyLine): Promise<ChatKey | null> {
   return withKeyLock(line.lock + conversationId, async () => {
     let isGivenUp = false;
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
@@ -172,7 +178,7 @@ function ensureKey(account: AccountWork, conversationId: string, line: KeyLine):
           await pullEnvelopes(account, conversationId);
           continue;
         }
-        isGivenUp ||= giveUpKey(conversationId, keyVersion, line.slot);
+        isGivenUp ||= shouldReplaceKey(conversationId, keyVersion, line.slot);
         if (!isGivenUp) break;
       }
       const made = await makeVersion(account, conversationId, line, state);
@@ -184,13 +190,13 @@ function ensureKey(account: AccountWork, conversationId: string, line: KeyLine):
 
 /** Returns the key for a new message, or null for a chat without end-to-end encryption. */
 export const ensureSendKey = (conversationId: string): Promise<ChatKey | null> =>
-  ensureKey(beginAccountWork(), conversationId, MESSAGE_KEYS);
+  ensureKey(createAccountClient(), conversationId, MESSAGE_KEYS);
 
 /** Returns the key for titles and descriptions, or null as in `ensureSendKey`. */
 export async function ensureMetaKey(conversationId: string): Promise<ChatKey | null> {
-  const account = beginAccountWork();
+  const account = createAccountClient();
   if (await isChatEndToEnd(conversationId)) return ensureKey(account, conversationId, META_KEYS);
-  if (await isKeyedChat(conversationId)) throw new E2eKeyUnavailableError();
+  if (await isEncryptionRequired(conversationId)) throw new E2eKeyUnavailableError();
   return null;
 }
 
@@ -198,8 +204,8 @@ export async function ensureMetaKey(conversationId: string): Promise<ChatKey | n
  * Prepares the key for messages that are sent within the next `forMs`. A new key is not shared until such a
  * message is sent.
  */
-export async function lookUpSendKey(conversationId: string, forMs: number): Promise<void> {
-  const state = await lookUpE2eState(beginAccountWork(), conversationId, { forMs }).catch(() => null);
+export async function prefetchSendKey(conversationId: string, forMs: number): Promise<void> {
+  const state = await lookUpE2eState(createAccountClient(), conversationId, { forMs }).catch(() => null);
   if (typeof state?.keyVersion === 'number') {
     await getChatKey(conversationId, state.keyVersion).catch(() => null);
   } else if (state?.eligible && state.devices.length <= MOST_SEALED_AHEAD) {
@@ -210,13 +216,13 @@ export async function lookUpSendKey(conversationId: string, forMs: number): Prom
 }
 
 export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
-  const state = await lookUpE2eState(beginAccountWork(), conversationId).catch(() => null);
+  const state = await lookUpE2eState(createAccountClient(), conversationId).catch(() => null);
   return typeof state?.keyVersion === 'number';
 }
 
 /** A device lacks a key that this one may have. Never rejects. */
 export async function serviceKeyRequest(conversationId: string): Promise<void> {
-  const account = beginAccountWork();
+  const account = createAccountClient();
   try {
     for (const line of [MESSAGE_KEYS, META_KEYS]) {
       const state = await line.readState(account, conversationId, { force: true });

@@ -1,13 +1,13 @@
 import { getMessages } from '@/api/messages-api';
 import { serverNow } from '@/core/clock';
-import { beginAccountWork } from '@/crypto/account-work';
+import { createAccountClient } from '@/crypto/account-client';
 import { getChatKey } from '@/crypto/chat-keys';
 import type { E2eBot } from '@/crypto/e2e-state';
+import { encryptedChatBot } from '@/crypto/encrypted-chat-bots';
 import { unwrapMessageKey } from '@/crypto/envelopes';
 import { parseHeader, wrapForBot } from '@/crypto/message-envelopes';
-import { encryptedChatBot } from '@/crypto/sealed-bots';
 import type { MessageEnvelope } from '@/model/types/messages';
-import { startPacing } from '@/platform/pacing';
+import { createPeriodicYield } from '@/platform/periodic-yield';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -32,10 +32,10 @@ interface BotHistoryWrap {
 export async function sealRecentHistoryToBot(conversationId: string, botUserId: string): Promise<number> {
   const bot = await encryptedChatBot(conversationId, botUserId);
   if (!bot) return 0;
-  const account = beginAccountWork();
+  const account = createAccountClient();
   const cutoff = serverNow() - HISTORY_WINDOW_MS;
   const wraps: BotHistoryWrap[] = [];
-  const pause = startPacing();
+  const pause = createPeriodicYield();
   let beforeSequence: string | undefined;
   for (let page = 0; page < MAX_HISTORY_PAGES; page++) {
     const { messages, hasMore, nextCursor } = await getMessages(conversationId, {

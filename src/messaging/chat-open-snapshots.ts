@@ -1,5 +1,5 @@
-import { perWorld } from '@/core/account-store';
-import { TEXT_BLOCK } from '@/model/letters';
+import { perAccountAndMode } from '@/core/account-store';
+import { TEXT_CHUNK_LENGTH } from '@/model/graphemes';
 import type { MessageRow } from '@/model/types/timeline';
 import { deleteFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
 import { onLocalMessagesChanged } from '@/storage/messages';
@@ -40,7 +40,7 @@ const SNAPSHOT_MAX_ENTRIES = 40;
 
 let lastEpoch = 0;
 /** Only the memory is dropped with the account: stored snapshots stay in its database. */
-const worldMemory = perWorld(() => ({
+const worldMemory = perAccountAndMode(() => ({
   epoch: ++lastEpoch,
   entries: new Map<string, Entry>(),
   /** Maps a row key or message id to the chat whose snapshot shows it. */
@@ -156,7 +156,7 @@ export async function putChatOpenSnapshot(
   prune();
   // A long text would be rewritten on every change and delay other writes. Such a chat opens from its
   // messages.
-  if (paint.rows.some(({ renderText }) => renderText && renderText.length > TEXT_BLOCK)) return;
+  if (paint.rows.some(({ renderText }) => renderText && renderText.length > TEXT_CHUNK_LENGTH)) return;
   const json = JSON.stringify({ v: SNAPSHOT_FORMAT_VERSION, key, savedAt, paint });
   // If this fails, the copy in memory is used until the app ends.
   await saveFeedCache(STORE_PREFIX + conversationId, json).catch(() => {});

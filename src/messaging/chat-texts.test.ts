@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
-import { chatName, isOnItsWay, previewText, textAheadOfList } from './chat-texts';
+import { chatName, isBeingSent, optimisticPreviewText, previewText } from './chat-texts';
 
 const chat = (fields: Partial<LocalConversationRecord>) =>
   ({
@@ -61,6 +61,6 @@ test.each([
     attachments: [],
     ...fields,
   } as unknown as MessageRow;
-  expect(textAheadOfList(row, { lastMessageSequence: '9' })).toBe(expected);
-  expect(isOnItsWay(row)).toBe(hasClock === true);
+  expect(optimisticPreviewText(row, { lastMessageSequence: '9' })).toBe(expected);
+  expect(isBeingSent(row)).toBe(hasClock === true);
 });

@@ -1,6 +1,6 @@
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { formatMemberCount } from '@/model/count-texts';
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import { stripMarkup } from '@/model/markup';
 import { resolveContactName } from '@/model/people';
 import type { MessageRow } from '@/model/types/timeline';
@@ -30,17 +30,17 @@ export function chatName(
     const person = participantOf(chat);
     return person ? resolveContactName(person, alias) : 'Пользователь';
   }
-  return ownLabel(chat) ?? chat.decryptedTitle ?? chat.title ?? unnamedGroup;
+  return builtInChatName(chat) ?? chat.decryptedTitle ?? chat.title ?? unnamedGroup;
 }
 
 /** Returns the fixed name of the two chats that every user has to themselves; null for other chats. */
-export function ownLabel({ type, isSaved }: LocalConversationRecord): string | null {
+export function builtInChatName({ type, isSaved }: LocalConversationRecord): string | null {
   if (type === 'system') return 'Уведомления';
   return isSaved ? 'Избранное' : null;
 }
 
 /** Returns whether any name by which the user may know the chat contains the query. */
-export function hasNameLike(
+export function matchesChatName(
   chat: LocalConversationRecord,
   alias: string | null | undefined,
   query: string,
@@ -50,7 +50,7 @@ export function hasNameLike(
     !wanted ||
     [
       alias,
-      ownLabel(chat),
+      builtInChatName(chat),
       chat.decryptedTitle,
       chat.title,
       chat.participantDisplayName,
@@ -80,7 +80,7 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
 }
 
 /** Checks the status only: a delivered message that the list lacks may be old, as on a new device. */
-export const isOnItsWay = (newest: MessageRow | undefined): boolean =>
+export const isBeingSent = (newest: MessageRow | undefined): boolean =>
   newest?.sendStatus === 'pending' || newest?.sendStatus === 'failed';
 
 function beginningOfRow({ renderText, pendingAttachments, attachments }: MessageRow): string | null {
@@ -92,7 +92,7 @@ function beginningOfRow({ renderText, pendingAttachments, attachments }: Message
  * Returns the user's own newest text until the list has it. Otherwise the list would briefly show the message
  * before it when the user leaves the chat.
  */
-export function textAheadOfList(
+export function optimisticPreviewText(
   newest: MessageRow | undefined,
   { lastMessageSequence }: Pick<LocalConversationRecord, 'lastMessageSequence'>,
 ): string | null {

@@ -1,5 +1,5 @@
 import { setContactAlias, setContactNote, setContactPhoto } from '@/api/contacts-api';
-import { signInWatch } from '@/core/account-scope';
+import { createSignInCheck } from '@/core/account-scope';
 import { parseSealedText } from '@/crypto/envelopes';
 import {
   decryptContactAlias,
@@ -14,10 +14,10 @@ import {
   deleteContactAliasCache,
   deleteContactNoteCache,
   deleteContactPhotoCache,
+  listDecryptedAliases,
+  listDecryptedNotes,
+  listDecryptedPhotos,
   listLegacyContactPhotos,
-  listOpenedAliases,
-  listOpenedNotes,
-  listOpenedPhotos,
   upsertContactAliasCache,
   upsertContactNoteCache,
   upsertContactPhotoCache,
@@ -39,8 +39,8 @@ interface Sealed {
 }
 
 interface ContactSecret {
-  sealedIn(contact: Contact): Sealed;
-  openedIn(contact: Contact): string | null;
+  encryptedIn(contact: Contact): Sealed;
+  decryptedIn(contact: Contact): string | null;
   fields(sealed: Sealed, value: string | null): Partial<Contact>;
   encrypt(contactId: string, version: number, value: string): Promise<string>;
   decrypt(contactId: string, ciphertext: string): Promise<string | null>;
@@ -49,15 +49,15 @@ interface ContactSecret {
   readCache(): Promise<Map<string, Opened>>;
   writeCache(contactId: string, opened: Opened): Promise<unknown>;
   /** Values that apply if the server never had one: earlier versions stored photos on the device only. */
-  readUnsealed?(): Promise<Map<string, string | null>>;
+  readUnencrypted?(): Promise<Map<string, string | null>>;
 }
 
 export const aliasSecret: ContactSecret = {
-  sealedIn: (contact) => ({
+  encryptedIn: (contact) => ({
     ciphertext: contact.aliasCiphertext ?? null,
     version: contact.aliasVersion ?? 0,
   }),
-  openedIn: (contact) => contact.displayAlias ?? null,
+  decryptedIn: (contact) => contact.displayAlias ?? null,
   fields: ({ ciphertext, version }, value) => ({
     aliasCiphertext: ciphertext,
     aliasVersion: version,
@@ -69,14 +69,17 @@ export const aliasSecret: ContactSecret = {
     const { aliasCiphertext, aliasVersion } = await setContactAlias(contactId, ciphertext);
     return { ciphertext: aliasCiphertext, version: aliasVersion };
   },
-  readCache: listOpenedAliases,
+  readCache: listDecryptedAliases,
   writeCache: (contactUserId, { value, version }) =>
     upsertContactAliasCache({ contactUserId, decryptedAlias: value, decryptedAliasVersion: version }),
 };
 
 export const noteSecret: ContactSecret = {
-  sealedIn: (contact) => ({ ciphertext: contact.noteCiphertext ?? null, version: contact.noteVersion ?? 0 }),
-  openedIn: (contact) => contact.displayNote ?? null,
+  encryptedIn: (contact) => ({
+    ciphertext: contact.noteCiphertext ?? null,
+    version: contact.noteVersion ?? 0,
+  }),
+  decryptedIn: (contact) => contact.displayNote ?? null,
   fields: ({ ciphertext, version }, value) => ({
     noteCiphertext: ciphertext,
     noteVersion: version,
@@ -88,17 +91,17 @@ export const noteSecret: ContactSecret = {
     const { noteCiphertext, noteVersion } = await setContactNote(contactId, ciphertext);
     return { ciphertext: noteCiphertext, version: noteVersion };
   },
-  readCache: listOpenedNotes,
+  readCache: listDecryptedNotes,
   writeCache: (contactUserId, { value, version }) =>
     upsertContactNoteCache({ contactUserId, decryptedNote: value, decryptedNoteVersion: version }),
 };
 
 export const photoSecret: ContactSecret = {
-  sealedIn: (contact) => ({
+  encryptedIn: (contact) => ({
     ciphertext: contact.photoCiphertext ?? null,
     version: contact.photoVersion ?? 0,
   }),
-  openedIn: (contact) => contact.customPhotoUri ?? null,
+  decryptedIn: (contact) => contact.customPhotoUri ?? null,
   fields: ({ ciphertext, version }, value) => ({
     photoCiphertext: ciphertext,
     photoVersion: version,
@@ -110,10 +113,10 @@ export const photoSecret: ContactSecret = {
     const { photoCiphertext, photoVersion } = await setContactPhoto(contactId, ciphertext);
     return { ciphertext: photoCiphertext, version: photoVersion };
   },
-  readCache: listOpenedPhotos,
+  readCache: listDecryptedPhotos,
   writeCache: (contactUserId, { value, version }) =>
     upsertContactPhotoCache({ contactUserId, decryptedPhoto: value, decryptedPhotoVersion: version }),
-  readUnsealed: listLegacyContactPhotos,
+  readUnencrypted: listLegacyContactPhotos,
 };
 
 const SECRETS = [aliasSecret, noteSecret, photoSecret];
@@ -122,7 +125,7 @@ const SECRETS = [aliasSecret, noteSecret, photoSecret];
  * Returns the contacts with their aliases, notes and photos decrypted. Reads the cached values for all
  * contacts at once.
  */
-export async function openContacts(contacts: Contact[]): Promise<Contact[]> {
+export async function decryptContacts(contacts: Contact[]): Promise<Contact[]> {
   const openers = await Promise.all(SECRETS.map(createOpener));
   return Promise.all(
     contacts.map(async (contact) =>
@@ -132,8 +135,8 @@ export async function openContacts(contacts: Contact[]): Promise<Contact[]> {
 }
 
 async function createOpener(secret: ContactSecret): Promise<(contact: Contact) => Promise<Partial<Contact>>> {
-  const isSameSignIn = signInWatch();
-  const [cache, unsealed] = await Promise.all([secret.readCache(), secret.readUnsealed?.()]);
+  const isSameSignIn = createSignInCheck();
+  const [cache, unsealed] = await Promise.all([secret.readCache(), secret.readUnencrypted?.()]);
 
   async function open({ id }: Contact, { ciphertext, version }: Sealed): Promise<string | null> {
     const cached = cache.get(id);
@@ -154,7 +157,7 @@ async function createOpener(secret: ContactSecret): Promise<(contact: Contact) =
   }
 
   return async (contact) => {
-    const sealed = secret.sealedIn(contact);
+    const sealed = secret.encryptedIn(contact);
     return secret.fields(sealed, await open(contact, sealed));
   };
 }
@@ -166,20 +169,20 @@ export async function storeSecret(
   contact: Contact | undefined,
   value: string | null,
 ): Promise<Sealed> {
-  const nextVersion = (contact ? secret.sealedIn(contact).version : 0) + 1;
+  const nextVersion = (contact ? secret.encryptedIn(contact).version : 0) + 1;
   return secret.send(contactId, value === null ? null : await secret.encrypt(contactId, nextVersion, value));
 }
 
-export async function deleteOpenedSecrets(contactId: string): Promise<void> {
+export async function deleteDecryptedSecrets(contactId: string): Promise<void> {
   await deleteContactAliasCache(contactId);
   await deleteContactNoteCache(contactId);
   await deleteContactPhotoCache(contactId);
 }
 
 /** Returns the value if it is still encrypted in the older format, else null. */
-export function valueInOlderForm(secret: ContactSecret, contact: Contact): string | null {
-  const { ciphertext } = secret.sealedIn(contact);
-  return ciphertext && !parseSealedText(ciphertext) ? secret.openedIn(contact) : null;
+export function valueInLegacyFormat(secret: ContactSecret, contact: Contact): string | null {
+  const { ciphertext } = secret.encryptedIn(contact);
+  return ciphertext && !parseSealedText(ciphertext) ? secret.decryptedIn(contact) : null;
 }
 
 export type { ContactSecret };

@@ -1,7 +1,5 @@
-import { readEnvelope } from '@/model/readers/messages';
+import { parseEnvelope } from '@/model/parsers/messages';
 import {
-  ifTold,
-  ifToldOrNull,
   isFilled,
   isFlag,
   isInteger,
@@ -9,11 +7,13 @@ import {
   isText,
   isTime,
   listOr,
+  optional,
+  optionalOrNull,
   or,
   orNull,
-  type ReadRecord,
-  recordReader,
-} from '@/model/readers/reader';
+  type RecordParser,
+  recordParser,
+} from '@/model/parsers/parser';
 import type { MemberRole } from '@/model/types/chats';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { InboxColumn } from '@/storage/conversations';
@@ -47,40 +47,40 @@ export interface InboxDelta {
   conversations: InboxDeltaEntry[];
 }
 
-const readPeerRead: ReadRecord<NonNullable<InboxDeltaEntry['peerRead']>> = recordReader(
+const readPeerRead: RecordParser<NonNullable<InboxDeltaEntry['peerRead']>> = recordParser(
   { userId: orNull(isFilled), sequence: orNull(isSequence) },
   { readAt: or('', isTime) },
 );
 
-const readEntry: ReadRecord<InboxDeltaEntry> = recordReader(
+const readEntry: RecordParser<InboxDeltaEntry> = recordParser(
   { conversationId: orNull(isFilled) },
   {
-    removed: ifTold(isFlag),
-    hidden: ifTold(isFlag),
+    removed: optional(isFlag),
+    hidden: optional(isFlag),
     archived: or(false, isFlag),
     secret: or(false, isFlag),
     muted: or(false, isFlag),
     mutedUntil: orNull(isTime),
-    dndDays: ifToldOrNull(isInteger),
-    dndFromMinutes: ifToldOrNull(isInteger),
-    dndToMinutes: ifToldOrNull(isInteger),
-    dndTimezone: ifToldOrNull(isText),
+    dndDays: optionalOrNull(isInteger),
+    dndFromMinutes: optionalOrNull(isInteger),
+    dndToMinutes: optionalOrNull(isInteger),
+    dndTimezone: optionalOrNull(isText),
     pinned: or(false, isFlag),
     spaceId: orNull(isText),
-    metadataVersion: ifTold(isInteger),
-    groupStateVersion: ifTold(isInteger),
-    myRole: ifTold(isText<MemberRole>),
+    metadataVersion: optional(isInteger),
+    groupStateVersion: optional(isInteger),
+    myRole: optional(isText<MemberRole>),
     unreadCount: or(0, isInteger),
-    hasUnreadReaction: ifTold(isFlag),
-    autoDeleteSeconds: ifToldOrNull(isInteger),
+    hasUnreadReaction: optional(isFlag),
+    autoDeleteSeconds: optionalOrNull(isInteger),
     lastMessageAt: orNull(isTime),
     lastMessageSequence: orNull(isSequence),
     peerRead: (read) => readPeerRead(read) ?? undefined,
-    messages: listOr(undefined, readEnvelope),
+    messages: listOr(undefined, parseEnvelope),
   },
 );
 
-export const readInboxDelta: ReadRecord<InboxDelta> = recordReader(
+export const readInboxDelta: RecordParser<InboxDelta> = recordParser(
   { revision: orNull(isSequence), conversations: listOr(null, readEntry) },
   { hasMore: or(false, isFlag) },
 );

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
-import { setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/current-account';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
-import { raiseOwnReadMarks, upsertMessages } from '@/storage/messages';
+import { advanceOwnReadMarks, upsertMessages } from '@/storage/messages';
 import { enqueuePendingOperation, listPendingOperations } from '@/storage/pending-operations';
-import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDeltaEntry } from './inbox-delta';
 import {
@@ -17,7 +17,7 @@ import {
 } from './inbox-state';
 
 beforeEach(() => {
-  signInSomebodyNew();
+  signInNewUser();
 });
 
 const entry = (fields: Partial<InboxDeltaEntry> = {}): InboxDeltaEntry => ({
@@ -71,7 +71,7 @@ test.each([
 test('messages the user has read do not become unread again before the server receives the read mark', async () => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({}));
-  await raiseOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold: false });
+  await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold: false });
   setOwnUserId('me');
   const unread = async (revision: string, lastMessageSequence: string, ...senders: string[]) => {
     const messages = senders.map((senderId, index) => ({ senderId, sequence: String(10 + index) }));
@@ -88,7 +88,7 @@ test('a pushed count is ignored until the server has received the read mark', as
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ unreadCount: 1 }));
   const unreadAfter = async (isTold: boolean) => {
-    await raiseOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold });
+    await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isTold });
     const { revision } = await applyPushCounts([
       { conversationId: 'chat', unreadCount: 4, inboxRevision: '2' },
     ]);

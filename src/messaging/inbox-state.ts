@@ -1,14 +1,14 @@
-import { ownUserId } from '@/core/this-account';
-import { previewOf } from '@/model/letters';
+import { ownUserId } from '@/core/current-account';
+import { previewOf } from '@/model/graphemes';
 import { stripMarkup } from '@/model/markup';
 import type { PushCount, PushPreview } from '@/model/types/session';
-import { countFromMark } from '@/model/unread';
+import { countUnreadAfter } from '@/model/unread';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { INBOX_COLUMNS } from '@/storage/conversations';
 import { type Transaction, writeBatch, writeTransaction } from '@/storage/db-queues';
 import { getLocalDb, type LocalDb } from '@/storage/local-db';
-import { readWaitingPrefs, undoWaitingHides } from '@/storage/pending-operations';
-import { flag, isReadUntold, LISTED, toSql } from '@/storage/rows';
+import { cancelPendingHides, readPendingPrefs } from '@/storage/pending-operations';
+import { flag, JSON_LIST, toSql, unsentReadMarkCondition } from '@/storage/rows';
 import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
 
@@ -64,7 +64,7 @@ export async function commitInboxBaseline(revision: string, needsFullSync = fals
 }
 
 /** Requests a full sync: the device lacks chats that the inbox mentions and could not load them. */
-export async function noteMissingLists(): Promise<void> {
+export async function markFullSyncNeeded(): Promise<void> {
   const db = await getLocalDb();
   await db.run('UPDATE local_inbox_state SET needsFullSync = 1 WHERE id = 1');
 }
@@ -91,7 +91,7 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
     // Read in parallel: the next writes of this tab wait for all of it.
     const [row, waiting, known] = await Promise.all([
       readState(raw),
-      readWaitingPrefs(raw),
+      readPendingPrefs(raw),
       raw.getAll<KnownChat>(...selectKnown(conversations)),
     ]);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
@@ -100,7 +100,7 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
       return hiddenAfter && lastMessageSequence && BigInt(lastMessageSequence) > BigInt(hiddenAfter);
     });
     for (const { conversationId } of returned) waiting.get(conversationId)!.hidden = false;
-    await undoWaitingHides(
+    await cancelPendingHides(
       raw,
       returned.map(({ conversationId }) => conversationId),
     );
@@ -114,7 +114,7 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
     for (const entry of entries) {
       const chat = here.get(entry.conversationId);
       if (chat) outcome.changed += 1;
-      if (isGone(entry)) continue;
+      if (isRemovedFromList(entry)) continue;
       if (!chat) outcome.unknownConversationIds.push(entry.conversationId);
       else if ((chat.metadataVersion ?? 0) < (entry.metadataVersion ?? 0))
         outcome.outdatedConversationIds.push(entry.conversationId);
@@ -133,7 +133,7 @@ interface KnownChat extends Pick<LocalConversationRecord, 'conversationId' | 'ty
 const selectKnown = (entries: InboxDeltaEntry[]): SqlStep => [
   `SELECT conversationId, type, metadataVersion, CAST(mark.sequence AS TEXT) AS readUpTo
     FROM local_conversations LEFT JOIN own_read_marks AS mark USING (conversationId)
-    WHERE conversationId IN ${LISTED}`,
+    WHERE conversationId IN ${JSON_LIST}`,
   [JSON.stringify(entries.map(({ conversationId }) => conversationId))],
 ];
 
@@ -146,15 +146,15 @@ function countUnread(told: InboxDeltaEntry, chat: KnownChat | undefined): number
   if (!chat?.readUpTo) return unreadCount;
   const mark = BigInt(chat.readUpTo);
   if (lastMessageSequence && BigInt(lastMessageSequence) <= mark) return 0;
-  const count = countFromMark(messages, mark, ownUserId(), chat.type === 'system');
+  const count = countUnreadAfter(messages, mark, ownUserId(), chat.type === 'system');
   return Math.min(unreadCount, count ?? unreadCount);
 }
 
-export const isGone = ({ removed, hidden, archived, secret }: InboxDeltaEntry) =>
+export const isRemovedFromList = ({ removed, hidden, archived, secret }: InboxDeltaEntry) =>
   removed || (hidden && !archived && !secret);
 
 const entrySteps = (entry: InboxDeltaEntry): SqlStep[] =>
-  isGone(entry)
+  isRemovedFromList(entry)
     ? [['DELETE FROM local_conversations WHERE conversationId = ?', [entry.conversationId]]]
     : updateSteps(entry);
 
@@ -219,7 +219,7 @@ export async function applyPushCounts(
     if (!row?.hasBaseline) return;
     const takers = await raw.getAll<{ conversationId: string }>(
       `SELECT conversationId FROM local_conversations AS chat
-        WHERE conversationId IN ${LISTED} AND NOT ${isReadUntold('chat.conversationId')}`,
+        WHERE conversationId IN ${JSON_LIST} AND NOT ${unsentReadMarkCondition('chat.conversationId')}`,
       [JSON.stringify(inOrder.map(({ conversationId }) => conversationId))],
     );
     let reached = BigInt(row.revision);
@@ -285,7 +285,7 @@ export async function listConversationsBehind(entries: InboxDeltaEntry[]): Promi
 /**
  * Returns the chats whose last message is missing or still encrypted: the app ended while it was catching up.
  */
-export async function listConversationsLeftBehind(limit: number): Promise<string[]> {
+export async function listChatsMissingLastMessage(limit: number): Promise<string[]> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ conversationId: string }>(
     `SELECT chat.conversationId FROM local_conversations chat

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/current-account';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { settings } from '@/settings';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { upsertMessages } from '@/storage/messages';
-import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import type { InboxDeltaEntry } from './inbox-delta';
 import { commitInboxBaseline, getLocalInboxState } from './inbox-state';
 import {
@@ -52,7 +52,7 @@ beforeEach(async () => {
   asked = [];
   ingested = [];
   tails = [];
-  signInSomebodyNew();
+  signInNewUser();
   setOwnUserId('me');
   setUnknownConversationsLoader(async () => []);
   vi.stubGlobal('fetch', async (url: string) => {
@@ -197,10 +197,10 @@ test('changes applied before the connection broke still get their messages', asy
 
 test('no data of one account reaches the next', async () => {
   await commitInboxBaseline('1');
-  const next = signInSomebodyNew();
+  const next = signInNewUser();
   await upsertLocalConversation(chat());
   await commitInboxBaseline('1');
-  const first = signInSomebodyNew();
+  const first = signInNewUser();
   await upsertLocalConversation(chat());
   await commitInboxBaseline('1');
 

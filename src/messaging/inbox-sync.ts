@@ -1,27 +1,27 @@
 import { perAccount } from '@/core/account-store';
-import { oncePerBurst } from '@/core/burst';
-import { accountWatch, isDecoyMode, ownUserId } from '@/core/this-account';
-import { readOne } from '@/model/readers/reader';
+import { createAccountCheck, isDecoyMode, ownUserId } from '@/core/current-account';
+import { debouncePerAccount } from '@/core/debounce';
+import { parseOne } from '@/model/parsers/parser';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushPreview } from '@/model/types/session';
 import { isOnline } from '@/platform/network';
 import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { listLocalConversationIds } from '@/storage/conversations';
-import { isDeviceFull } from '@/storage/db-errors';
-import { listCommentsIn } from '@/storage/messages';
+import { isDeviceFullError } from '@/storage/db-errors';
+import { listCommentChats } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
+import { forEachConcurrent } from '@/tools/for-each-concurrent';
 import { createListeners } from '@/tools/listeners';
-import { sideBySide } from '@/tools/side-by-side';
 import { type InboxDelta, type InboxDeltaEntry, readInboxDelta } from './inbox-delta';
 import {
   applyInboxDelta,
   applyPushPreviews,
   commitInboxBaseline,
   getLocalInboxState,
-  isGone,
+  isRemovedFromList,
+  listChatsMissingLastMessage,
   listConversationsBehind,
-  listConversationsLeftBehind,
-  noteMissingLists,
+  markFullSyncNeeded,
 } from './inbox-state';
 import { createRetry } from './retry';
 
@@ -125,7 +125,7 @@ const applied = createListeners<[conversationIds: string[], removedIds: string[]
 export const onInboxApplied = applied.on;
 
 export const notifyInboxApplied = (conversationIds: string[], removedIds: string[] = []) =>
-  applied.tell(conversationIds, removedIds);
+  applied.emit(conversationIds, removedIds);
 
 const maySync = () => ownUserId() !== null && !isDecoyMode();
 
@@ -151,7 +151,7 @@ const accountInbox = perAccount(() => ({
  * Returns a function that reports whether the sync has received a page since this call. Such a page is newer
  * than any earlier event.
  */
-export function watchInbox(): () => boolean {
+export function createInboxPageCheck(): () => boolean {
   const inbox = accountInbox();
   const { pagesTaken } = inbox;
   return () => inbox.pagesTaken !== pagesTaken;
@@ -193,7 +193,7 @@ export function runInboxSync(
 }
 
 /** For events that report changes: in a burst, every message triggers one. */
-export const followInbox = oncePerBurst(() => runInboxSync('push'));
+export const runInboxSyncDebounced = debouncePerAccount(() => runInboxSync('push'));
 
 /** What the passes of a run have found, even if the last one was interrupted. */
 interface Found {
@@ -206,7 +206,7 @@ interface Found {
 }
 
 async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
-  const isSameAccount = accountWatch();
+  const isSameAccount = createAccountCheck();
   const found: Found = { changed: 0, revision: null, chats: new Map(), tails: new Set() };
   let status: Status = 'skipped';
   try {
@@ -236,7 +236,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   // A removed chat may have been deleted from the device earlier.
   if (changed > 0 || removed.length > 0) notifyInboxApplied([...chats.keys()], removed);
   // The messages themselves come last: some chats have missed many.
-  await sideBySide([...tails], TAILS_AT_ONCE, async (id) => {
+  await forEachConcurrent([...tails], TAILS_AT_ONCE, async (id) => {
     if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
   });
   return { status, changed, revision };
@@ -246,7 +246,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
 async function withComments(chatIds: string[]): Promise<string[]> {
   if (chatIds.length === 0) return chatIds;
   try {
-    return [...chatIds, ...(await listCommentsIn(chatIds))];
+    return [...chatIds, ...(await listCommentChats(chatIds))];
   } catch (error) {
     log('looking for comments of removed chats failed (non-fatal)', { error: String(error) });
     return chatIds;
@@ -266,7 +266,7 @@ async function showPreviews(previews: PushPreview[]) {
 // One pass
 
 async function runPass(inbox: Inbox, reason: string, hint: bigint | null, found: Found): Promise<Status> {
-  const isSameAccount = accountWatch();
+  const isSameAccount = createAccountCheck();
   /** The latest state of every chat, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
   const lookingBack = findLeftBehind(inbox); // queried before the first page changes the result
@@ -300,7 +300,7 @@ async function findLeftBehind(inbox: Inbox): Promise<string[]> {
   if (inbox.hasLookedBack || !maySync()) return [];
   inbox.hasLookedBack = true;
   try {
-    return await listConversationsLeftBehind(LEFT_BEHIND_MAX);
+    return await listChatsMissingLastMessage(LEFT_BEHIND_MAX);
   } catch (error) {
     log('looking for chats left behind failed (non-fatal)', { error: String(error) });
     return [];
@@ -349,13 +349,13 @@ async function applyPages(
 
 async function fetchDelta(since: string, include: string): Promise<InboxDelta> {
   const path = `/inbox/delta?since=${since}&include=${encodeURIComponent(include)}`;
-  return readOne(await apiClient.get(path, AUTH), readInboxDelta);
+  return parseOne(await apiClient.get(path, AUTH), readInboxDelta);
 }
 
 /** Returns the number of changes; null if the device is already ahead. */
 async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promise<number | null> {
   const first = await applyInboxDelta(delta).catch(async (error) => {
-    if (isDeviceFull(error)) await showWithoutRoom(delta.conversations);
+    if (isDeviceFullError(error)) await showWithoutRoom(delta.conversations);
     throw error;
   });
   if (!first.applied) return null;
@@ -364,7 +364,7 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
   const loaded = await stores.loadUnknown(missing).catch((): string[] => []);
   if (!isSameAccount()) return null;
   if (missing.some((id) => !loaded.includes(id))) {
-    await noteMissingLists(); // no later page mentions them again
+    await markFullSyncNeeded(); // no later page mentions them again
     syncLater(0);
   }
   if (loaded.length === 0) return first.changed;
@@ -375,7 +375,7 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
 /** Shows the changes in the list although the device is full. */
 async function showWithoutRoom(entries: InboxDeltaEntry[]) {
   const known = await listLocalConversationIds();
-  const listed = entries.filter((entry) => !isGone(entry));
+  const listed = entries.filter((entry) => !isRemovedFromList(entry));
   const unknown = listed.filter(({ conversationId }) => !known.has(conversationId));
   await stores.loadUnknown(unknown.map(({ conversationId }) => conversationId));
   await showNewest(listed);
@@ -408,7 +408,7 @@ function newestFirst(a: InboxDeltaEntry, b: InboxDeltaEntry) {
 /** Ingests the messages that came with the entries, and finds the chats that lack their newest ones. */
 async function applyContent(entries: InboxDeltaEntry[], found: Found, isSameAccount: () => boolean) {
   if (entries.length === 0) return;
-  await sideBySide(entries.sort(newestFirst), CHATS_AT_ONCE, async (entry) => {
+  await forEachConcurrent(entries.sort(newestFirst), CHATS_AT_ONCE, async (entry) => {
     if (!isSameAccount() || !entry.messages) return;
     const outcome = await ingest(entry);
     if (outcome === 'ok') found.changed += 1;
@@ -439,7 +439,7 @@ async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry
 /** Returns the newest messages of every chat from the server; null if it does not send them. */
 export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
   if (!maySync()) return [];
-  const isSameAccount = accountWatch();
+  const isSameAccount = createAccountCheck();
   const entries: InboxDeltaEntry[] = [];
   try {
     let since = '0';
@@ -462,15 +462,15 @@ export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
  * re-rendering the list for each would take ten times as long: it is updated after the top chats, and then
  * after twice as many each time.
  */
-export async function takeLatestEntries(entries: InboxDeltaEntry[]): Promise<Set<string>> {
+export async function ingestLatestEntries(entries: InboxDeltaEntry[]): Promise<Set<string>> {
   const ids = new Set<string>();
-  const isSameAccount = accountWatch();
+  const isSameAccount = createAccountCheck();
   tellPeerReads(entries);
   entries.sort((a, b) => Number(b.pinned) - Number(a.pinned) || newestFirst(a, b));
   const taken: string[] = [];
   let enough = CHATS_ON_TOP;
   const showTaken = () => isSameAccount() && notifyInboxApplied(taken.splice(0));
-  await sideBySide(entries, CHATS_AT_ONCE, async (entry) => {
+  await forEachConcurrent(entries, CHATS_AT_ONCE, async (entry) => {
     if (isSameAccount() && (await ingest(entry)) === 'ok') ids.add(entry.conversationId);
     if (taken.push(entry.conversationId) < enough) return;
     enough *= 2;
@@ -490,7 +490,7 @@ export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
   try {
     const { revision, needsFullSync } = await getLocalInboxState();
     if (revision !== null && !isInboxStuck()) return needsFullSync ? revision : null;
-    return readOne(await apiClient.get('/inbox/delta', AUTH), readInboxDelta).revision;
+    return parseOne(await apiClient.get('/inbox/delta', AUTH), readInboxDelta).revision;
   } catch {
     return null; // the next full sync tries again
   }

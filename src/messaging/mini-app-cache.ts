@@ -1,5 +1,5 @@
 import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } from '@/core/account-scope';
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { base64ToBytes } from '@/crypto/encoding';
 import type { MiniAppCachedSession } from '@/model/types/bots';
 import { readBytes, readText } from '@/platform/files';
@@ -15,11 +15,11 @@ import {
   readCopy,
   saveCopy,
   writeBody,
-} from './mini-app-copies/copy-files';
-import { MINI_APP_CACHE_LIMIT_BYTES, withoutParameters } from './mini-app-copies/downloads';
-import { composeOfflinePage, type StoredBody } from './mini-app-copies/offline-page';
-import { captureScript } from './mini-app-copies/page-scripts';
-import { refreshCopy } from './mini-app-copies/refresh';
+} from './offline-mini-apps/copy-files';
+import { MINI_APP_CACHE_LIMIT_BYTES, stripMimeParameters } from './offline-mini-apps/downloads';
+import { composeOfflinePage, type StoredBody } from './offline-mini-apps/offline-page';
+import { captureScript } from './offline-mini-apps/page-scripts';
+import { refreshCopy } from './offline-mini-apps/refresh';
 
 /*
  * Offline copies of mini apps. They contain signed launch data, so they are deleted when the account signs
@@ -146,7 +146,7 @@ export async function captureMiniAppResource(
     if (bytesOf(copy) - (former?.size ?? 0) + bytes.length > MINI_APP_CACHE_LIMIT_BYTES) return;
     const resource: MiniAppCachedResource = {
       ...(await writeBody(botUserId, bytes)),
-      mime: withoutParameters(mime),
+      mime: stripMimeParameters(mime),
       checkedAt: Date.now(),
       maxAgeMs: 0,
     };

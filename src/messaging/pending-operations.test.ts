@@ -1,24 +1,24 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setMessageReaction } from '@/api/messages-api';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { setDecoyMode, setOwnUserId } from '@/core/this-account';
+import { setDecoyMode, setOwnUserId } from '@/core/current-account';
 import { ApiError, apiClient } from '@/session/api-client';
 import { getAccountDb } from '@/storage/local-db';
 import {
   deletePendingOperation,
   enqueuePendingOperation,
   listPendingOperations,
-  readWaitingPrefs,
+  readPendingPrefs,
 } from '@/storage/pending-operations';
 import {
   flushPendingOperations,
-  inChangeOrder,
-  noteChange,
+  queueChange,
   queueConversationPrefs,
   queueMessageDelete,
   queueMessageEdit,
   queueReactionClear,
   queueReactionSet,
+  runInChangeOrder,
   saveConversationPrefs,
 } from './pending-operations';
 
@@ -74,7 +74,7 @@ test('settings of a chat are merged, and a newer one that was already sent is no
 
 test('a pending change gives way to a newer one that is being sent', async () => {
   await queueReactionSet('c', 'm1', '👍');
-  const newer = inChangeOrder('m1', async () => {
+  const newer = runInChangeOrder('m1', async () => {
     await setMessageReaction('c', 'm1', '🔥');
     for (const { operationId } of await listPendingOperations()) await deletePendingOperation(operationId);
   });
@@ -131,7 +131,7 @@ test('changes to one message keep their order until one of them fails repeatedly
 
 test('a vote is sent before the end of its poll, however long the connection was down', async () => {
   for (const attachmentId of ['poll:1', 'poll:closed']) {
-    await noteChange({
+    await queueChange({
       kind: 'reaction_set',
       conversationId: 'c',
       targetId: 'm',
@@ -183,7 +183,7 @@ test('a change that a full device cannot delete is sent only once and blocks not
     'patch messages/m2 {"ciphertext":"second"}',
     'patch prefs {"archived":true}',
   ]);
-  expect(await readWaitingPrefs(db)).toEqual(new Map()); // the server's settings for the chat apply again
+  expect(await readPendingPrefs(db)).toEqual(new Map()); // the server's settings for the chat apply again
 
   await db.exec('DROP TRIGGER full');
   await flushPendingOperations();

@@ -7,15 +7,15 @@ import {
   setMessageReaction,
 } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
-import { isDecoyMode, signInGuard } from '@/core/this-account';
+import { createSignInGuard, isDecoyMode } from '@/core/current-account';
 import { isPollKey, isVoteKey, POLL_CLOSED_KEY } from '@/model/poll-results';
-import { type Turn, takeTurn, withCrossTabLock } from '@/platform/cross-tab-lock';
+import { acquireCrossTabLock, type HeldLock, withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import {
-  type ChatWishes,
-  deleteLeftOperations,
+  type ChatPrefsChange,
+  deleteDoneOperations,
   deletePendingOperation,
   enqueuePendingOperation,
   listPendingOperations,
@@ -35,7 +35,7 @@ const log = createDevLogger('pending-operations');
  * Keyed by message or chat id. Two changes to the same item are never in flight together: the server would
  * keep the one that arrives last. A newer change removes the pending one before its turn ends.
  */
-export const inChangeOrder = createKeyedQueue();
+export const runInChangeOrder = createKeyedQueue();
 
 const flushLater = createRetry(() => flushPendingOperations());
 
@@ -58,9 +58,9 @@ const lockOf = (operationId: string) => `change-${operationId}`;
  * Queued changes whose first request is made directly by this process; the queue skips them in the meantime.
  */
 const firstTries = perAccount(
-  () => new Map<string, Turn>(),
+  () => new Map<string, HeldLock>(),
   (tries) => {
-    for (const turn of tries.values()) turn.end();
+    for (const turn of tries.values()) turn.release();
   },
 );
 
@@ -76,7 +76,7 @@ const REPLACED: Partial<Record<PendingOperation['kind'], PendingOperation['kind'
  * Deletes the pending changes that this one replaces. `operationId` is its own entry: later entries come from
  * other tabs, and may have replaced it.
  */
-async function forgetReplaced(change: Change, operationId: string | null): Promise<void> {
+async function deleteReplacedChanges(change: Change, operationId: string | null): Promise<void> {
   const tries = firstTries();
   const waiting = await listPendingOperations();
   const place = waiting.findIndex((other) => other.operationId === operationId);
@@ -89,7 +89,7 @@ async function forgetReplaced(change: Change, operationId: string | null): Promi
   for (const other of older.filter(isReplaced)) await deletePendingOperation(other.operationId);
 }
 
-export interface NotedChange {
+export interface QueuedChange {
   /**
    * The server has accepted the change: removes it and the older ones it replaces. Newer ones may be queued
    * by now.
@@ -110,7 +110,7 @@ export interface NotedChange {
 }
 
 /** For changes in the decoy chats, which are never sent. */
-export const TOLD_NOBODY: NotedChange = {
+export const DECOY_CHANGE: QueuedChange = {
   arrived: async () => {},
   waits: async () => true,
   follows: async () => true,
@@ -130,11 +130,11 @@ async function wouldRefuseWaiting({ targetId, ...change }: Change): Promise<bool
  * change until the server has it, whether the app ends or the connection breaks. A full device stores no
  * entry, but the change is sent all the same.
  */
-export function noteChange(change: Change): NotedChange {
-  if (isDecoyMode() || isDecoyConversationId(change.conversationId)) return TOLD_NOBODY;
+export function queueChange(change: Change): QueuedChange {
+  if (isDecoyMode() || isDecoyConversationId(change.conversationId)) return DECOY_CHANGE;
   const operationId = randomUuid();
   const tries = firstTries();
-  const turn = takeTurn(lockOf(operationId));
+  const turn = acquireCrossTabLock(lockOf(operationId));
   tries.set(operationId, turn);
   const noted = enqueuePendingOperation({ operationId, dedupeKey: operationId, ...change }).then(
     () => true,
@@ -143,10 +143,10 @@ export function noteChange(change: Change): NotedChange {
       return false;
     },
   );
-  const forgetOlder = async () => forgetReplaced(change, (await noted) ? operationId : null);
+  const forgetOlder = async () => deleteReplacedChanges(change, (await noted) ? operationId : null);
   function letGo() {
     tries.delete(operationId);
-    turn.end();
+    turn.release();
   }
   async function forget() {
     await noted;
@@ -178,7 +178,7 @@ export function noteChange(change: Change): NotedChange {
 }
 
 async function queue(change: Change): Promise<void> {
-  await noteChange(change).waits();
+  await queueChange(change).waits();
 }
 
 export const queueReactionSet = (conversationId: string, messageId: string, emoji: string) =>
@@ -210,12 +210,12 @@ async function queuePrefs(conversationId: string, prefs: object, mergePayload: b
   flushLater(0);
 }
 
-export async function queueConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
+export async function queueConversationPrefs(conversationId: string, prefs: ChatPrefsChange): Promise<void> {
   // Muting without an end replaces a mute that had one.
   await queuePrefs(conversationId, 'muted' in prefs ? { mutedUntil: undefined, ...prefs } : prefs, true);
 }
 
-async function tellPrefs(conversationId: string, { hiddenAfter, ...prefs }: ChatWishes): Promise<void> {
+async function tellPrefs(conversationId: string, { hiddenAfter, ...prefs }: ChatPrefsChange): Promise<void> {
   await updateConversationPrefs(conversationId, prefs);
   if (!hiddenAfter) return;
   // A message may have arrived before the server received the request to hide the chat.
@@ -233,10 +233,10 @@ export const countSavedPrefs = () => savedPrefs;
  * Changes a chat's settings on the server, now or as soon as it can be reached. Rejects if the server
  * refuses.
  */
-export function saveConversationPrefs(conversationId: string, prefs: ChatWishes): Promise<void> {
+export function saveConversationPrefs(conversationId: string, prefs: ChatPrefsChange): Promise<void> {
   if (isDecoyMode()) return Promise.resolve(); // changes to decoy chats are never sent
-  const checkSignIn = signInGuard();
-  return inChangeOrder(conversationId, async () => {
+  const checkSignIn = createSignInGuard();
+  return runInChangeOrder(conversationId, async () => {
     checkSignIn();
     // The app may end during the request. A full device stores no entry.
     const noted = queueConversationPrefs(conversationId, prefs).then(
@@ -250,14 +250,14 @@ export function saveConversationPrefs(conversationId: string, prefs: ChatWishes)
     const isNoted = await noted;
     checkSignIn();
     const isAnswered = failure === null || !isRetriableRequestFailure(failure.error);
-    if (isAnswered) await forgetWaitingPrefs(conversationId, prefs);
+    if (isAnswered) await deletePendingPrefs(conversationId, prefs);
     if (failure && (isAnswered || !isNoted)) throw failure.error;
     savedPrefs += 1;
   });
 }
 
 /** Drops pending values of these settings: there is a newer value or a response. */
-async function forgetWaitingPrefs(conversationId: string, newer: ChatWishes): Promise<void> {
+async function deletePendingPrefs(conversationId: string, newer: ChatPrefsChange): Promise<void> {
   const waiting = (await listPendingOperations()).find(
     ({ dedupeKey }) => dedupeKey === prefsKey(conversationId),
   );
@@ -318,7 +318,7 @@ export async function flushPendingOperations(): Promise<void> {
     return withoutHeld(waiting).sort((one, other) => failuresOf(one) - failuresOf(other))[0];
   };
   try {
-    await deleteLeftOperations();
+    await deleteDoneOperations();
     for (let operation = await next(); operation; operation = await next()) {
       if (flush !== accountFlush()) return; // this change is sent by the next user's own flush
       if (!(await settle(operation))) break;
@@ -333,7 +333,8 @@ export async function flushPendingOperations(): Promise<void> {
 const refusals = createEventHub<{ refused: PendingOperation }>('pending-operations');
 
 /** Fires when the server refuses a pending change that was already shown as done. */
-export const onRefusedLater = (hear: (operation: PendingOperation) => void) => refusals.on('refused', hear);
+export const onQueuedChangeRejected = (hear: (operation: PendingOperation) => void) =>
+  refusals.on('refused', hear);
 
 /** Returns false if the change has to be retried. */
 async function settle(waiting: PendingOperation): Promise<boolean> {
@@ -344,7 +345,7 @@ async function settle(waiting: PendingOperation): Promise<boolean> {
   };
   // In this order: a tab keeps the lock on its change while the change still waits for its turn on the
   // message.
-  return withCrossTabLock(lockOf(operationId), () => inChangeOrder(thingOf(waiting), sendIfWaiting));
+  return withCrossTabLock(lockOf(operationId), () => runInChangeOrder(thingOf(waiting), sendIfWaiting));
 }
 
 async function send(operation: PendingOperation): Promise<boolean> {
@@ -365,7 +366,7 @@ async function send(operation: PendingOperation): Promise<boolean> {
     refusals.tell('refused', operation);
     return true;
   }
-  await forgetReplaced(operation, operationId);
+  await deleteReplacedChanges(operation, operationId);
   await deletePendingOperation(operationId);
   return true;
 }
@@ -374,15 +375,15 @@ async function send(operation: PendingOperation): Promise<boolean> {
  * Returns what is left to do of a change, since the message may have changed in the meantime. Set by the
  * message store, which can decrypt it.
  */
-let renewChange = async ({ payload }: PendingOperation) => payload;
+let rebaseChange = async ({ payload }: PendingOperation) => payload;
 
-export function setChangeRenewer(renew: typeof renewChange) {
-  renewChange = renew;
+export function setChangeRebaser(renew: typeof rebaseChange) {
+  rebaseChange = renew;
 }
 
 async function perform(operation: PendingOperation): Promise<void> {
   const { kind, conversationId, targetId } = operation;
-  const payload = await renewChange(operation);
+  const payload = await rebaseChange(operation);
   if (kind === 'conversation_prefs') {
     await tellPrefs(conversationId, payload ?? {});
     return;

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { ApiError, apiClient, TimeoutError } from '@/session/api-client';
-import { raiseOwnReadMarks } from '@/storage/messages';
-import { signInSomebodyNew } from '@/storage/test-records';
-import { tellReadMarks } from './read-marks';
+import { advanceOwnReadMarks } from '@/storage/messages';
+import { signInNewUser } from '@/storage/test-fixtures';
+import { sendReadMarks } from './read-marks';
 
 test.each([new ApiError(500), new ApiError(504), new TimeoutError(20_000)])(
   'a chat whose read mark always fails with "%s" does not hold up the others',
   async (failure) => {
-    signInSomebodyNew();
+    signInNewUser();
     vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing is sent again automatically
     const told: string[] = [];
     vi.spyOn(apiClient, 'post').mockImplementation(async (path: string) => {
@@ -16,8 +16,8 @@ test.each([new ApiError(500), new ApiError(504), new TimeoutError(20_000)])(
       return {} as never;
     });
     const marks = ['broken', 'too', 'sound'].map((conversationId) => ({ conversationId, sequence: '5' }));
-    await raiseOwnReadMarks(marks, { isTold: false });
-    for (let turn = 0; turn < 3; turn++) await tellReadMarks();
+    await advanceOwnReadMarks(marks, { isTold: false });
+    for (let turn = 0; turn < 3; turn++) await sendReadMarks();
     expect(told).toEqual(['sound']);
   },
 );

@@ -1,10 +1,10 @@
 import { markConversationRead } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
-import { oncePerBurst } from '@/core/burst';
-import { signInGuard } from '@/core/this-account';
+import { createSignInGuard } from '@/core/current-account';
+import { debouncePerAccount } from '@/core/debounce';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { getAccountDb } from '@/storage/local-db';
-import { listUntoldReadMarks, type OwnReadMark, raiseOwnReadMarks } from '@/storage/messages';
+import { advanceOwnReadMarks, listUnsentReadMarks, type OwnReadMark } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createRetry } from './retry';
 
@@ -12,8 +12,8 @@ import { createRetry } from './retry';
 
 const log = createDevLogger('read-marks');
 
-export const tellReadMarksSoon = oncePerBurst(() => tellReadMarks());
-const tellLater = createRetry(() => tellReadMarks());
+export const sendReadMarksDebounced = debouncePerAccount(() => sendReadMarks());
+const sendReadMarksLater = createRetry(() => sendReadMarks());
 
 const accountTelling = perAccount(() => ({
   running: null as Promise<void> | null,
@@ -28,7 +28,7 @@ const accountTelling = perAccount(() => ({
  * Sends all read marks that the server does not have yet. Resolves when it has them, or cannot accept them
  * now.
  */
-export function tellReadMarks(): Promise<void> {
+export function sendReadMarks(): Promise<void> {
   const telling = accountTelling();
   telling.isWanted = true;
   telling.running ??= tellAll(telling);
@@ -40,14 +40,14 @@ export function tellReadMarks(): Promise<void> {
  * starts with the chats that have failed least often, as with pending changes.
  */
 async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void> {
-  const checkSignIn = signInGuard();
+  const checkSignIn = createSignInGuard();
   let refused: ApiError | null = null;
   const { failuresOf } = telling;
   const failures = ({ conversationId }: OwnReadMark) => failuresOf.get(conversationId) ?? 0;
   try {
     while (telling.isWanted) {
       telling.isWanted = false;
-      const marks = await listUntoldReadMarks();
+      const marks = await listUnsentReadMarks();
       for (const mark of marks.sort((one, other) => failures(one) - failures(other))) {
         await tell(mark, checkSignIn).catch((error) => {
           failuresOf.set(mark.conversationId, failures(mark) + 1);
@@ -62,7 +62,7 @@ async function tellAll(telling: ReturnType<typeof accountTelling>): Promise<void
     telling.failures = 0;
   } catch (error) {
     log('sending read marks failed', { error });
-    if (telling === accountTelling()) tellLater(telling.failures++);
+    if (telling === accountTelling()) sendReadMarksLater(telling.failures++);
   } finally {
     telling.running = null;
   }
@@ -76,5 +76,5 @@ async function tell(mark: OwnReadMark, checkSignIn: () => void): Promise<void> {
     if (isRetriableRequestFailure(error)) throw error;
     // The chat no longer exists, or the user has left it: the mark is not needed.
   }
-  await raiseOwnReadMarks([mark], { isTold: true }, getAccountDb());
+  await advanceOwnReadMarks([mark], { isTold: true }, getAccountDb());
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { cachePath, fileExists, writeText } from '@/platform/files';
-import { deleteStored, findStored, openStored } from '@/platform/stored-files';
-import { onFilesCleared, spareFilesThat } from './attachments/cached-files';
+import { deleteStoredFile, findStoredFile, openStoredFile } from '@/platform/stored-files';
+import { onFilesCleared, protectFiles } from './attachments/cached-files';
 import { clearStorage, emptyUsage, getStorageUsage } from './storage-usage';
 
 const DOWNLOADS = {
@@ -15,13 +15,13 @@ const DOWNLOADS = {
 };
 
 async function put(name: string, size: number) {
-  const file = await openStored(name);
+  const file = await openStoredFile(name);
   await file.write(0, new Uint8Array(size));
   await file.close();
 }
 
 beforeEach(async () => {
-  await deleteStored('attachments');
+  await deleteStoredFile('attachments');
   for (const name of Object.keys(DOWNLOADS)) await put(`attachments/${name}`, 10);
   await put('attachments/a.parts/0', 1000);
   await put('1766480000000-report.pdf', 3);
@@ -48,10 +48,10 @@ test('each file is counted once, in the category that its name indicates', async
 test('clearing deletes the chosen categories, keeps what is needed, and reports what was deleted', async () => {
   const told: string[] = [];
   onFilesCleared((names) => told.push(...names));
-  spareFilesThat(({ name }) => name === 'attachments/README');
+  protectFiles(({ name }) => name === 'attachments/README');
   await clearStorage(['file', 'other']);
   expect(await getStorageUsage()).toMatchObject({ photo: 10, file: 10, gif: 13, other: 0 });
-  expect(findStored('attachments/a.parts/0')).not.toBeNull();
+  expect(findStoredFile('attachments/a.parts/0')).not.toBeNull();
   expect(fileExists(cachePath('Edited-1.png'))).toBe(true);
   expect(told).toEqual(expect.arrayContaining(['attachments/notes.txt', 'attachments/archive.tar.gz']));
   expect(told).not.toContain('attachments/README');

@@ -1,10 +1,15 @@
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { cachePath, deleteFile, fileSize, filesReady, listFolder } from '@/platform/files';
-import { startPacing } from '@/platform/pacing';
-import { clearPictureCache, PICTURE_CACHE_FOLDER } from '@/platform/picture-cache';
-import { listLeftCopies, listLooseFiles, listStored, storedFilesReady } from '@/platform/stored-files';
+import { clearImageCache, IMAGE_CACHE_FOLDER } from '@/platform/image-cache';
+import { createPeriodicYield } from '@/platform/periodic-yield';
+import {
+  listLeftoverCopies,
+  listLooseFiles,
+  listStoredFiles,
+  storedFilesReady,
+} from '@/platform/stored-files';
 import { DOWNLOAD_FOLDER } from './attachments/cache';
-import { clearFile, tellCleared } from './attachments/cached-files';
+import { deleteIfUnused, notifyFilesCleared } from './attachments/cached-files';
 import { enforceDownloadCacheLimit } from './attachments/eviction';
 import { clearMiniAppCache, getMiniAppCacheSize, purgeStaleMiniAppCaches } from './mini-app-cache';
 
@@ -48,7 +53,7 @@ interface Found {
 
 /** Lists complete downloads, and unfinished ones that are a single file. */
 const listDownloads = (): Found[] =>
-  listStored(DOWNLOAD_FOLDER)
+  listStoredFiles(DOWNLOAD_FOLDER)
     .filter(({ name }) => !name.slice(DOWNLOAD_FOLDER.length + 1).includes('/'))
     .map(({ name, size }) => ({
       name,
@@ -73,7 +78,7 @@ function listBeside(): Found[] {
 
 const listFolders = (): Found[] => [
   ...OTHER_FOLDERS.flatMap(listDirectly).map((file) => ({ ...file, category: 'other' as const })),
-  ...(PICTURE_CACHE_FOLDER ? listDirectly(PICTURE_CACHE_FOLDER) : []).map((file) => ({
+  ...(IMAGE_CACHE_FOLDER ? listDirectly(IMAGE_CACHE_FOLDER) : []).map((file) => ({
     ...file,
     category: 'avatars' as const,
   })),
@@ -105,10 +110,10 @@ export async function clearStorage(categories: readonly StorageCategory[]): Prom
   await Promise.all([filesReady, storedFilesReady]);
   const doomed = new Set(categories);
   const files = listAll().filter(({ category }) => doomed.has(category) && category !== 'avatars');
-  const pause = startPacing();
+  const pause = createPeriodicYield();
   const cleared: string[] = [];
   const clear = async ({ name }: Found) => {
-    if (!(await clearFile(name))) return;
+    if (!(await deleteIfUnused(name))) return;
     await deleteFile(cachePath(name)).catch(() => {});
     cleared.push(name);
   };
@@ -116,16 +121,16 @@ export async function clearStorage(categories: readonly StorageCategory[]): Prom
     await Promise.all(files.slice(begun, begun + CLEARED_AT_ONCE).map(clear));
     await pause();
   }
-  tellCleared(cleared);
+  notifyFilesCleared(cleared);
   if (doomed.has('miniapps')) await clearMiniAppCache();
-  if (doomed.has('avatars')) await clearPictureCache().catch(() => {});
+  if (doomed.has('avatars')) await clearImageCache().catch(() => {});
 }
 
 /** Deletes old copies of picked, recorded or shared files, except those that an unsent message needs. */
 async function dropLeftCopies() {
-  for (const { name, changedAt } of listLeftCopies()) {
+  for (const { name, changedAt } of listLeftoverCopies()) {
     // biome-ignore lint/plugin: a time in the future may belong to a new file
-    if (Date.now() - changedAt > DAY_MS) await clearFile(name);
+    if (Date.now() - changedAt > DAY_MS) await deleteIfUnused(name);
   }
 }
 

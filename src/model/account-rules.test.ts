@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { codeIn } from './account-rules';
+import { extractCode } from './account-rules';
 
 test.each([
   ['123 456', '123456'],
@@ -7,5 +7,5 @@ test.each([
   ['1234567', '123456'],
   ['12', '12'],
 ])('the code in "%s" is %s', (text, code) => {
-  expect(codeIn(text)).toBe(code);
+  expect(extractCode(text)).toBe(code);
 });

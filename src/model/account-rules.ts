@@ -7,7 +7,7 @@ const PASSWORD_MIN = 8;
 export const CODE_LENGTH = 6;
 
 /** Extracts the code from typed or pasted text, which may contain spaces and words. */
-export const codeIn = (text: string): string => text.replace(/\D/g, '').slice(0, CODE_LENGTH);
+export const extractCode = (text: string): string => text.replace(/\D/g, '').slice(0, CODE_LENGTH);
 
 /** Each check returns a text about the first problem, or null. */
 export const checkPassword = (password: string): string | null =>

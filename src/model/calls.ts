@@ -10,8 +10,10 @@ export function callOutcomeFromEndReason(reason: CallEndReason | null | undefine
 }
 
 /** Returns the outcome to display: a call in which both talked is completed, even if the connection broke. */
-export const toldCallOutcome = <Outcome>(outcome: Outcome, durationSeconds: number | null | undefined) =>
-  outcome === 'FAILED' && durationSeconds ? 'COMPLETED' : outcome;
+export const displayedCallOutcome = <Outcome>(
+  outcome: Outcome,
+  durationSeconds: number | null | undefined,
+) => (outcome === 'FAILED' && durationSeconds ? 'COMPLETED' : outcome);
 
 export const isMissedCallOutcome = (outcome: CallOutcome | null | undefined, isOutgoing: boolean): boolean =>
   !isOutgoing && !!outcome && MISSED_OUTCOMES.includes(outcome);
@@ -56,7 +58,7 @@ export function describeCallNotice(
   { callOutcome = 'FAILED', callDurationSeconds, callMedia, callerUserId }: SystemNoticePayload,
   userId: string | null | undefined,
 ) {
-  const outcome = toldCallOutcome(callOutcome, callDurationSeconds);
+  const outcome = displayedCallOutcome(callOutcome, callDurationSeconds);
   const media: CallMedia = callMedia === 'VIDEO' ? 'VIDEO' : 'AUDIO';
   const isOutgoing = Boolean(userId) && callerUserId === userId;
   return { outcome, media, isOutgoing, text: formatCallNoticeText(outcome, isOutgoing, media) };

@@ -1,6 +1,6 @@
 import { type MessageAttachment, parseAttachment } from './contents/attachments';
-import { asFilledText, asList, asObject, asText, withoutAbsent } from './contents/values';
-import { travellingText } from './message-content';
+import { asList, asNonEmptyText, asObject, asText, omitUndefined } from './contents/values';
+import { forwardableText } from './message-content';
 import type { MessageEnvelope } from './types/messages';
 import type { MessageRow } from './types/timeline';
 
@@ -14,7 +14,7 @@ export interface ForwardItem {
 }
 
 /** Returns who wrote a forwarded message. Once edited, its text is that of the user who forwarded it. */
-export const firstAuthorOf = (message: Pick<MessageEnvelope, 'editedAt' | 'forwardedFromSenderId'>) =>
+export const originalAuthorId = (message: Pick<MessageEnvelope, 'editedAt' | 'forwardedFromSenderId'>) =>
   message.editedAt ? null : message.forwardedFromSenderId;
 
 /** Takes messages in any order and returns the oldest first, without those that have nothing to forward. */
@@ -22,8 +22,8 @@ export function forwardItemsOf(rows: readonly MessageRow[]): ForwardItem[] {
   return [...rows]
     .sort((a, b) => Number(BigInt(a.sequence ?? 0) - BigInt(b.sequence ?? 0)))
     .map((row) =>
-      withoutAbsent({
-        text: travellingText(row),
+      omitUndefined({
+        text: forwardableText(row),
         senderId: row.forwardedFromSenderId ?? row.senderId ?? undefined,
         attachments: row.attachments.length > 0 ? row.attachments : undefined,
       }),
@@ -44,9 +44,9 @@ export function parseForwardItems(json: string): ForwardItem[] {
     const item = asObject(value);
     if (!item) return [];
     const attachments = asList(item.attachments).flatMap((file) => parseAttachment(file) ?? []);
-    return withoutAbsent({
+    return omitUndefined({
       text: asText(item.text) ?? '',
-      senderId: asFilledText(item.senderId),
+      senderId: asNonEmptyText(item.senderId),
       attachments: attachments.length > 0 ? attachments : undefined,
     });
   });

@@ -44,7 +44,7 @@ export function linkHost(address: string): string | null {
 }
 
 /** Returns a web address that a user can judge, with the host and slashes as browsers interpret them. */
-export const plainAddress = (address: string): string =>
+export const toReadableUrl = (address: string): string =>
   address
     .replaceAll('\\', '/')
     .replace(/(?<=^https?:\/\/)[^/?#]*/i, (written) => linkHost(address) ?? written);

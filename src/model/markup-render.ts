@@ -1,5 +1,5 @@
 import { type MarkupDoc, type MarkupSpan, type MarkupSpanType, normalizeSpans } from './markup';
-import { replacePieces } from './rich-text-editing';
+import { applyReplacements } from './rich-text-editing';
 
 /** Splits a document into what is rendered: styled runs, quotes and code blocks. */
 
@@ -91,7 +91,7 @@ function startBehind(text: string, blockEnd: number): number {
   return text[blockEnd] === '\n' ? blockEnd + 1 : blockEnd;
 }
 
-export function withoutLineFeedsBehind(text: string, start: number, end: number): number {
+export function trimEndLineFeeds(text: string, start: number, end: number): number {
   let last = end;
   while (last > start && text[last - 1] === '\n') last -= 1;
   return last;
@@ -107,7 +107,7 @@ export function splitQuoteBlocks(doc: MarkupDoc): QuoteBlock[] {
   for (const { start, end } of quotes) {
     const cut = endBefore(text, start, position);
     if (cut > position) blocks.push({ quote: false, doc: slice(position, cut) });
-    const quoteEnd = withoutLineFeedsBehind(text, start, end);
+    const quoteEnd = trimEndLineFeeds(text, start, end);
     if (quoteEnd > start) blocks.push({ quote: true, doc: slice(start, quoteEnd) });
     position = startBehind(text, end);
   }
@@ -147,7 +147,7 @@ export function splitCodeBlocks(doc: MarkupDoc): CodeSplitPiece[] {
     if (cut > position) pieces.push({ kind: 'text', doc: slice(position, cut) });
     const { language, length } = readLanguageLine(doc, span);
     const codeStart = span.start + length;
-    const code = text.slice(codeStart, withoutLineFeedsBehind(text, codeStart, span.end));
+    const code = text.slice(codeStart, trimEndLineFeeds(text, codeStart, span.end));
     pieces.push({ kind: 'code', block: { language, code } });
     position = startBehind(text, span.end);
   }
@@ -173,6 +173,6 @@ export function applyCodeFences(doc: MarkupDoc): MarkupDoc {
     return [{ start, end, text }];
   });
   if (replacements.length === 0) return doc;
-  const { text, spans } = replacePieces(doc, replacements);
+  const { text, spans } = applyReplacements(doc, replacements);
   return { text, spans: normalizeSpans([...spans, ...codeSpans], text.length) };
 }

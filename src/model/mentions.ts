@@ -2,8 +2,8 @@ import { stripMarkup } from './markup';
 import { parseAttachmentMessage } from './message-content';
 
 /** "@" and a name. A full stop or dash after the name belongs to the sentence. */
-export const MENTION = '@([A-Za-z0-9_.-]*[A-Za-z0-9_])';
-const MENTIONS = new RegExp(MENTION, 'g');
+export const MENTION_PATTERN = '@([A-Za-z0-9_.-]*[A-Za-z0-9_])';
+const MENTIONS = new RegExp(MENTION_PATTERN, 'g');
 
 /** Returns the names in lower case, in the order of the text. */
 export function mentionedNames(text: string): Set<string> {
@@ -11,18 +11,18 @@ export function mentionedNames(text: string): Set<string> {
 }
 
 /** Usernames have 3 to 32 characters. */
-export const mayBeName = ({ length }: string) => length >= 3 && length <= 32;
+export const isPossibleUsername = ({ length }: string) => length >= 3 && length <= 32;
 
 /** Not after a word, as in an e-mail address, and not inside a link. */
 const CALLED =
   /(?<![0-9A-Za-z_\u0400-\u04FF&/.=%+-])@([A-Za-z0-9_-]*[A-Za-z0-9_])(?![A-Za-z0-9_]|\.[A-Za-z0-9])/g;
 
 /** Finds the mentions and commands for bots in the visible text. Addresses and links call no one. */
-export function callsOf(message: string): { names: Set<string>; isCommand: boolean } {
+export function findBotMentions(message: string): { names: Set<string>; isCommand: boolean } {
   const written = stripMarkup(parseAttachmentMessage(message).caption) ?? '';
   const names = Array.from(written.matchAll(CALLED), ([, name]) => name!.toLowerCase());
   return {
-    names: new Set(names.filter(mayBeName)),
+    names: new Set(names.filter(isPossibleUsername)),
     isCommand: written.trimStart().startsWith('/'),
   };
 }

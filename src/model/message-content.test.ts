@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { settings } from '@/settings';
-import { plainWebp } from '../../tests/helpers/plain-picture';
+import { createSolidWebp } from '../../tests/helpers/solid-image';
 import {
   attachmentPreviewText,
   encodeAttachmentMessage,
@@ -265,7 +265,7 @@ test.each([
 
 test('embedded images that are too large are left out', () => {
   const long = 'x'.repeat(300_000);
-  const [large, small] = [16_384, 200].map((side) => plainWebp(side).toString('base64'));
+  const [large, small] = [16_384, 200].map((side) => createSolidWebp(side).toString('base64'));
   const sent = encodeAttachmentMessage('', [file({ thumb: large, poster: small, audioCover: long })]);
   expect(parseAttachmentMessage(sent).attachments).toEqual([file({ poster: small })]);
 });

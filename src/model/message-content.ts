@@ -3,7 +3,7 @@ import { type BotMarkup, botMarkupKind } from './contents/bot-markup';
 import { contactKind } from './contents/contact';
 import { feedQuoteKind } from './contents/feed-quote';
 import { gifLinkKind } from './contents/gif-link';
-import type { NotificationTexts, OpenedContent, TaggedKind } from './contents/kind';
+import type { NotificationTexts, ParsedContent, TaggedKind } from './contents/kind';
 import { locationKind } from './contents/location';
 import { callKind, noticeKind } from './contents/notice';
 import { pollKind } from './contents/poll';
@@ -54,13 +54,13 @@ export type ContentFields = {
   attachments: MessageAttachment[];
 } & { [Name in Exclude<TaggedName, 'attachments'>]?: Values[Name] | null };
 
-interface TaggedContent extends OpenedContent<unknown> {
+interface TaggedContent extends ParsedContent<unknown> {
   name: TaggedName;
   kind: TaggedKind<unknown>;
 }
 
 /** Returns null for plain text, and if no kind accepts the tag or its object. */
-export function openTagged(text: string | null | undefined): TaggedContent | null {
+export function parseTaggedContent(text: string | null | undefined): TaggedContent | null {
   // Most messages are plain text; every tag starts with a space.
   if (!text?.startsWith(' ')) return null;
   for (const name of TAGGED_NAMES) {
@@ -73,7 +73,7 @@ export function openTagged(text: string | null | undefined): TaggedContent | nul
 
 /** Never throws: any other text is its own caption. */
 export function parseAttachmentMessage(text: string | null | undefined): ParsedMessageContent {
-  const content = openTagged(text);
+  const content = parseTaggedContent(text);
   if (!content) return { caption: text ?? null, attachments: [] };
   const { name, caption, value } = content;
   return { caption, attachments: [], [name === 'botMarkup' ? 'bot' : name]: value };
@@ -82,19 +82,19 @@ export function parseAttachmentMessage(text: string | null | undefined): ParsedM
 const NO_CONTENTS = Object.fromEntries(TAGGED_NAMES.map((name) => [name, null]));
 
 export function contentFields(text: string | null): ContentFields {
-  const content = openTagged(text);
+  const content = parseTaggedContent(text);
   const fields = { ...NO_CONTENTS, attachments: [], renderText: content ? content.caption : text };
   return content ? { ...fields, [content.name]: content.value } : fields;
 }
 
 /** Summarizes a message in one line. */
-export function messageInOneLine(text: string): string {
+export function summarizeMessage(text: string): string {
   const { caption, attachments } = parseAttachmentMessage(text);
   return attachmentPreviewText(caption, attachments);
 }
 
 export function notificationTexts(text: string): NotificationTexts {
-  const content = openTagged(text);
+  const content = parseTaggedContent(text);
   return content?.kind.notification?.(content) ?? { body: content ? (content.caption ?? '') : text };
 }
 
@@ -103,7 +103,7 @@ const isHeld = (value: unknown) => (Array.isArray(value) ? value.length > 0 : Bo
 const heldIn = (row: ContentFields) => TAGGED_NAMES.find((name) => isHeld(row[name]));
 
 /** Returns the text of a row to forward: the whole poll or location, or what was typed in other messages. */
-export function travellingText(row: ContentFields): string {
+export function forwardableText(row: ContentFields): string {
   const name = heldIn(row);
   const whole = name && kindNamed(name).encode(row[name]);
   return whole ?? stripQuoteRange(row.renderText ?? ''); // the quote is not forwarded

@@ -1,5 +1,5 @@
 import type { MessageAttachment } from './contents/attachments';
-import { foldForSearch, foldLetters, letterEnd, letterStart, plainLine, previewOf } from './letters';
+import { foldCase, foldForSearch, graphemeEnd, graphemeStart, normalizeLine, previewOf } from './graphemes';
 import { stripMarkup } from './markup';
 import { parseAttachmentMessage } from './message-content';
 
@@ -20,7 +20,7 @@ export function matchMessage(renderText: string, wanted: string): MessageMatch |
   const { caption, attachments } = parseAttachmentMessage(renderText);
   for (const [index, text] of [stripMarkup(caption), ...attachments.flatMap(namesOf)].entries()) {
     if (!text || !foldForSearch(text).includes(wanted)) continue;
-    return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(plainLine(text), wanted) };
+    return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(normalizeLine(text), wanted) };
   }
   return null;
 }
@@ -34,9 +34,9 @@ const namesOf = ({ name, audioArtist, audioTitle }: MessageAttachment) => [
 function snippetAround(line: string, wanted: string) {
   const { folded, places } = foldWithPlaces(line);
   const at = Math.max(0, folded.indexOf(wanted));
-  const start = letterStart(line, places[at] ?? 0);
-  const end = letterEnd(line, places[at + wanted.length] ?? line.length);
-  const cut = start <= LEAD ? 0 : letterStart(line, start - LEAD);
+  const start = graphemeStart(line, places[at] ?? 0);
+  const end = graphemeEnd(line, places[at + wanted.length] ?? line.length);
+  const cut = start <= LEAD ? 0 : graphemeStart(line, start - LEAD);
   const dots = cut > 0 ? '…' : '';
   return {
     snippet: dots + previewOf(line.slice(cut)),
@@ -51,7 +51,7 @@ function foldWithPlaces(line: string) {
   let folded = '';
   let place = 0;
   for (const letter of line) {
-    const lower = foldLetters(letter);
+    const lower = foldCase(letter);
     for (let index = 0; index < lower.length; index++) places.push(place);
     folded += lower;
     place += letter.length;

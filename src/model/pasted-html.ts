@@ -1,4 +1,4 @@
-import { isReaction } from './letters';
+import { isReaction } from './graphemes';
 import {
   isAllowedLinkUrl,
   type MarkupDoc,
@@ -6,7 +6,7 @@ import {
   type MarkupSpanType,
   normalizeSpans,
 } from './markup';
-import { withoutLineFeedsBehind } from './markup-render';
+import { trimEndLineFeeds } from './markup-render';
 import { trimDoc } from './rich-text-editing';
 
 /** The part of a DOM node that is used here. */
@@ -159,8 +159,8 @@ function readHtml(root: HtmlNode, keepsSpace: boolean): MarkupDoc {
 
   writeChildren(root, keepsSpace);
   const written = parts.join('');
-  const text = written.slice(0, withoutLineFeedsBehind(written, 0, written.length));
+  const text = written.slice(0, trimEndLineFeeds(written, 0, written.length));
   // The line feed after code does not belong to it.
-  const styles = spans.map((span) => ({ ...span, end: withoutLineFeedsBehind(text, span.start, span.end) }));
+  const styles = spans.map((span) => ({ ...span, end: trimEndLineFeeds(text, span.start, span.end) }));
   return { text, spans: normalizeSpans(styles, text.length) };
 }

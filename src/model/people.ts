@@ -1,4 +1,4 @@
-import { foldForSearch } from './letters';
+import { foldForSearch } from './graphemes';
 import type { PersonRecord } from './types/people';
 
 /* How people are displayed throughout the app. Imports no stores: they and the session use this too. */
@@ -24,7 +24,7 @@ export function formatContactLabel(person: PersonRecord, alias?: string | null):
 }
 
 /** Returns the line below a name: the username if there is one, then other details. */
-export const lineBelowName = ({ username }: Omit<PersonRecord, 'id'>, more?: string | null) =>
+export const personSubtitle = ({ username }: Omit<PersonRecord, 'id'>, more?: string | null) =>
   [username && `@${username}`, more].filter(Boolean).join(' · ');
 
 /** Returns what follows the "@" when the person is mentioned. */

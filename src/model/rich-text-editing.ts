@@ -40,7 +40,7 @@ export function applyTextEdit(doc: MarkupDoc, newText: string, caretHint?: numbe
   if (!newText) return EMPTY_DOC;
   if (doc.spans.length === 0) return { text: newText, spans: [] };
   const { start, oldEnd, newEnd } = findTextChange(doc.text, newText, caretHint);
-  return replacePieces(doc, [{ start, end: oldEnd, text: newText.slice(start, newEnd) }]);
+  return applyReplacements(doc, [{ start, end: oldEnd, text: newText.slice(start, newEnd) }]);
 }
 
 /** Replaces text.slice(start, end). */
@@ -58,7 +58,7 @@ interface Change extends TextChange {
 }
 
 /** Replacements must be in the order of the text and must not touch each other. */
-export function replacePieces(doc: MarkupDoc, replacements: Replacement[]): MarkupDoc {
+export function applyReplacements(doc: MarkupDoc, replacements: Replacement[]): MarkupDoc {
   const parts: string[] = [];
   const changes: Change[] = [];
   let copied = 0;

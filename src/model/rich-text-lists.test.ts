@@ -5,7 +5,7 @@ import {
   checklistBoxes,
   continueList,
   type ListKind,
-  mergeTicks,
+  mergeChecklistEdits,
   toggleChecklistItem,
   toggleList,
 } from './rich-text-lists';
@@ -71,6 +71,6 @@ test.each([
   ['a different text', '☐ a', 'c', null],
 ])('concurrent checklist edits are merged unless both change the text: %s', (_what, one, other, merged) => {
   const before = '☐ a\n☐ b\n☐ b';
-  expect(mergeTicks(before, one, other)).toBe(merged);
-  expect(mergeTicks(before, other, one)).toBe(merged);
+  expect(mergeChecklistEdits(before, one, other)).toBe(merged);
+  expect(mergeChecklistEdits(before, other, one)).toBe(merged);
 });

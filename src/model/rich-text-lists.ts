@@ -1,5 +1,5 @@
 import { type MarkupDoc, parseMarkup, serializeMarkup } from './markup';
-import { type DocCaretEdit, expandToLines, findTextChange, replacePieces } from './rich-text-editing';
+import { applyReplacements, type DocCaretEdit, expandToLines, findTextChange } from './rich-text-editing';
 
 /*
  * Lists are plain text: every item is a line that starts with a marker, so a list is readable without any
@@ -45,7 +45,7 @@ export function toggleList(doc: MarkupDoc, a: number, b: number, kind: ListKind)
     number += 1;
     return kind === 'numbered' ? `${number}. ` : kind === 'checklist' ? `${CHECK_OPEN} ` : '• ';
   };
-  const edited = replacePieces(
+  const edited = applyReplacements(
     doc,
     lines
       .filter((line) => isRemoval || !line.isItem)
@@ -119,7 +119,7 @@ export function toggleChecklistItem(markup: string, boxIndex: number): string | 
 }
 
 /** Merges two edits of a text. Returns null unless one of them has only ticked or cleared boxes. */
-export const mergeTicks = (before: string, one: string, other: string): string | null =>
+export const mergeChecklistEdits = (before: string, one: string, other: string): string | null =>
   carryTicks(before, one, other) ?? carryTicks(before, other, one);
 
 function carryTicks(before: string, ticked: string, text: string): string | null {

@@ -6,7 +6,7 @@ type InSpace = { spaceId?: string | null } | null | undefined;
 export const spaceIdOf = (chat: InSpace): string => chat?.spaceId ?? LEGACY_SPACE_ID;
 
 /** Does the same, but returns null for the global space, which requests omit. */
-export const ownSpaceOf = (chat: InSpace): string | null =>
+export const nonGlobalSpaceId = (chat: InSpace): string | null =>
   chat?.spaceId && chat.spaceId !== LEGACY_SPACE_ID ? chat.spaceId : null;
 
 /** Whether the user may manage the space. No one manages the global one. */

@@ -20,7 +20,7 @@ const counted = <Message extends Countable>(
   );
 
 /** Returns how far the user has read, given the unread count. Null: further back than these messages. */
-export function markFromCount(
+export function findReadMark(
   newestFirst: Countable[],
   unreadCount: number,
   userId: string | null,
@@ -32,7 +32,7 @@ export function markFromCount(
 }
 
 /** Counts the unread messages after the mark. Null: there may be more between it and these newest ones. */
-export function countFromMark(
+export function countUnreadAfter(
   newest: Countable[],
   mark: bigint,
   userId: string | null,

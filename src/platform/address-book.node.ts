@@ -11,5 +11,5 @@ export const addressBook = {
 
 export const pickAddressBookEntry = async () => addressBook.picked;
 export const readAddressBook = async () => addressBook.people;
-export const addressBookChanges = () => addressBook.changes;
+export const getAddressBookVersion = () => addressBook.changes;
 export async function openNewAddressBookEntry(_entry: NewAddressBookEntry): Promise<void> {}

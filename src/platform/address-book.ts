@@ -22,7 +22,7 @@ let changes = 0;
 let isWatched = false;
 
 /** Returns a counter that changes whenever the address book does. */
-export const addressBookChanges = () => changes;
+export const getAddressBookVersion = () => changes;
 
 async function openAddressBook() {
   const contacts = loadContacts();

@@ -9,4 +9,4 @@ async function refuse(): Promise<never> {
 
 export const pickAddressBookEntry = refuse;
 export const readAddressBook = refuse;
-export const addressBookChanges = () => 0;
+export const getAddressBookVersion = () => 0;

@@ -11,7 +11,7 @@ const leavings = createListeners();
 /** For tests: simulates a state change reported by the system. */
 export function setAppStateForTest(state: AppState) {
   current = state;
-  states.tell(state);
+  states.emit(state);
 }
 
 export function getAppState(): AppState {
@@ -20,24 +20,24 @@ export function getAppState(): AppState {
 
 export const onAppStateChange = states.on;
 
-export const runsTimersUnseen: boolean = true;
+export const runsTimersInBackground: boolean = true;
 
 export const onWindowFocus = (_listener: () => void) => () => {};
 
 /** For tests: simulates a click or a key press. */
-export const touchWindowForTest = inputs.tell;
+export const touchWindowForTest = inputs.emit;
 
 export const onWindowInput = inputs.on;
 
-export const lastInputElsewhere = (): number => 0;
+export const getLastInputInOtherTabs = (): number => 0;
 
 /** For tests: simulates leaving or reloading the page. */
-export const hidePageForTest = hidings.tell;
+export const hidePageForTest = hidings.emit;
 
 export const onPageHide = hidings.on;
 
 /** For tests: simulates a request to leave the page. */
-export const leavePageForTest = leavings.tell;
+export const leavePageForTest = leavings.emit;
 
 export const onPageLeaving = leavings.on;
 

@@ -17,7 +17,7 @@ function named(state: string | null | undefined): AppState {
 }
 
 /** While the app is in the background, no timer fires, not even one of 0 ms. */
-export const runsTimersUnseen: boolean = false;
+export const runsTimersInBackground: boolean = false;
 
 /** On a phone, the app cannot lose focus while it is in the foreground. */
 export function onWindowFocus(_listener: () => void): () => void {
@@ -30,7 +30,7 @@ export function onWindowInput(_listener: () => void): () => void {
 }
 
 /** Phones have no other tabs. */
-export const lastInputElsewhere = (): number => 0;
+export const getLastInputInOtherTabs = (): number => 0;
 
 export function onPageHide(_listener: () => void): () => void {
   return () => {};

@@ -1,6 +1,6 @@
 import { isOver } from '@/tools/is-over';
-import { stopAll } from '@/tools/listeners';
-import { eventsBetweenTabs } from './other-tabs';
+import { combineCleanups } from '@/tools/listeners';
+import { createCrossTabChannel } from './cross-tab-channel';
 
 export type AppState = 'active' | 'inactive' | 'background';
 
@@ -12,7 +12,7 @@ export function onAppStateChange(listener: (state: AppState) => void): () => voi
   return listen(document, 'visibilitychange', () => listener(getAppState()));
 }
 
-export const runsTimersUnseen: boolean = true;
+export const runsTimersInBackground: boolean = true;
 
 export function onWindowFocus(listener: () => void): () => void {
   return listen(window, 'focus', listener);
@@ -22,13 +22,13 @@ export function onWindowFocus(listener: () => void): () => void {
 export function onWindowInput(listener: () => void): () => void {
   // In the capture phase, because other handlers often stop clicks and shortcuts from bubbling.
   const options = { capture: true, passive: true };
-  return stopAll(
+  return combineCleanups(
     ...['pointerdown', 'wheel', 'keydown'].map((event) => listen(window, event, listener, options)),
   );
 }
 
 const TELL_EVERY_MS = 10_000;
-const inputs = eventsBetweenTabs<number>('input');
+const inputs = createCrossTabChannel<number>('input');
 let usedElsewhereAt = 0;
 let toldAt = 0;
 inputs.listen((at) => {
@@ -37,11 +37,11 @@ inputs.listen((at) => {
 onWindowInput(() => {
   if (!isOver(toldAt, TELL_EVERY_MS)) return;
   toldAt = Date.now();
-  inputs.tell(toldAt);
+  inputs.send(toldAt);
 });
 
 /** Returns when another tab last received input, accurate to a few seconds; 0 for never. */
-export const lastInputElsewhere = (): number => usedElsewhereAt;
+export const getLastInputInOtherTabs = (): number => usedElsewhereAt;
 
 /** Fires at the last moment at which a page is guaranteed to run. */
 export function onPageHide(listener: () => void): () => void {

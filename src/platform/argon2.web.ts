@@ -1,9 +1,9 @@
 import type { Argon2Options } from './argon2-types';
-import { createWorkerCalls, type WorkerAnswer } from './worker-calls';
+import { createWorkerCalls, type WorkerResponse } from './worker-calls';
 
 export type { Argon2Options } from './argon2-types';
 
-const ask = createWorkerCalls<WorkerAnswer & { key: Uint8Array }>(() => new Worker('/argon2-worker.js'));
+const ask = createWorkerCalls<WorkerResponse & { key: Uint8Array }>(() => new Worker('/argon2-worker.js'));
 
 export async function argon2id(
   password: Uint8Array,

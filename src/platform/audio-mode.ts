@@ -10,7 +10,7 @@ const BASE: Partial<AudioMode> = {
 let isCallLive = false;
 
 /** Keeps the audio mode unchanged during a call: any change would switch the call to the loudspeaker. */
-export function leaveAudioModeToCall(isLive: boolean) {
+export function lockAudioModeForCall(isLive: boolean) {
   isCallLive = isLive;
 }
 

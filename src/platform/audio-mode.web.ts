@@ -5,4 +5,4 @@ export async function applyPlaybackRouteAudioMode(_isAtEar: boolean): Promise<vo
 
 export async function applyRecordingAudioMode(): Promise<void> {}
 
-export function leaveAudioModeToCall(_isLive: boolean) {}
+export function lockAudioModeForCall(_isLive: boolean) {}

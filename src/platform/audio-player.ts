@@ -1,9 +1,9 @@
 import type { AudioPlayer, AudioPlayerListener } from './audio-player-types';
-import { commandsOf, openPlayer } from './expo-player';
+import { openPlayer, wrapExpoPlayer } from './expo-player';
 
 /** Call `release` when the player is no longer needed. */
 export const createAudioPlayer = (uri: string | number, listener: AudioPlayerListener): AudioPlayer =>
-  commandsOf(openPlayer(uri), listener, ({ error }) => Boolean(error));
+  wrapExpoPlayer(openPlayer(uri), listener, ({ error }) => Boolean(error));
 
 /** For the one sound that keeps playing across all screens. */
 export const createMainPlayer = createAudioPlayer;

@@ -1,6 +1,6 @@
 import type { AudioPlayer as ExpoPlayer } from 'expo-audio';
 import type { AudioPlayer, AudioPlayerListener } from './audio-player-types';
-import { commandsOf, openPlayer } from './expo-player';
+import { openPlayer, wrapExpoPlayer } from './expo-player';
 
 type BrowserPlayer = ExpoPlayer & { media: HTMLAudioElement };
 
@@ -8,7 +8,7 @@ const open = (uri: string | number) => openPlayer(uri) as BrowserPlayer;
 
 /** A browser that blocks playback until the user taps also reports an error, which the next tap resolves. */
 const follow = (player: BrowserPlayer, listener: AudioPlayerListener) =>
-  commandsOf(player, listener, () => player.media.error !== null);
+  wrapExpoPlayer(player, listener, () => player.media.error !== null);
 
 /** Call `release` when the player is no longer needed. */
 export const createAudioPlayer = (uri: string | number, listener: AudioPlayerListener): AudioPlayer =>

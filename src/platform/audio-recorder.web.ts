@@ -1,6 +1,6 @@
 import type { AudioRecorder } from './audio-recorder-types';
-import { addressOfFile } from './picked-files';
-import { holdScreen } from './screen-lock.web';
+import { createFileUrl } from './file-urls';
+import { acquireWakeLock } from './wake-lock.web';
 
 /** Browsers that do not support it choose a format themselves. Players detect it from the file. */
 const FORMAT = 'audio/mp4';
@@ -11,7 +11,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
   const stream = await openMicrophone();
   if (!stream) return null;
   // A phone takes the microphone from the page when its screen turns off.
-  const letScreenGo = holdScreen();
+  const letScreenGo = acquireWakeLock();
   const letGo = () => {
     for (const track of stream.getTracks()) track.stop();
     letScreenGo();
@@ -47,7 +47,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
         letGo();
         meter.close();
         const sound = new Blob(pieces, { type: recorder.mimeType });
-        return sound.size > 0 ? addressOfFile(sound) : null;
+        return sound.size > 0 ? createFileUrl(sound) : null;
       },
     };
   } catch (error) {

@@ -7,7 +7,7 @@ export function defineBackgroundTask(name: string, run: (data: TaskData) => Prom
   definedTasks.set(name, run);
 }
 
-export function defineSystemTask(name: string, run: () => Promise<void>) {
+export function defineHeadlessTask(name: string, run: () => Promise<void>) {
   definedTasks.set(name, run);
 }
 

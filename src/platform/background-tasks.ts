@@ -13,7 +13,7 @@ export function defineBackgroundTask(name: string, run: (data: TaskData) => Prom
 }
 
 /** Defines a headless task that its own native service starts, alongside the others. */
-export function defineSystemTask(name: string, run: () => Promise<void>) {
+export function defineHeadlessTask(name: string, run: () => Promise<void>) {
   AppRegistry.registerHeadlessTask(name, () => run);
 }
 

@@ -1,7 +1,7 @@
 import { lensOf, listCameras, openCamera, openTrack } from './browser-devices';
 import { type CameraHandle, type CameraState, CLOSED_CAMERA, type Lens } from './camera-types';
+import { createFileUrl } from './file-urls';
 import { recordFrames } from './frame-recorder';
-import { addressOfFile } from './picked-files';
 
 /** Without a requested size, browsers use 640 × 480. */
 const SIZE = { width: { ideal: 1920 }, height: { ideal: 1440 } };
@@ -13,11 +13,11 @@ const FLASH_MS = 400;
 
 export interface BrowserCamera extends CameraHandle {
   /** Switches to this lens, even while a video is being recorded. */
-  look(lens: Lens): Promise<void>;
+  setLens(lens: Lens): Promise<void>;
   /** Opens or releases the microphone. */
-  hear(isHearing: boolean): Promise<void>;
+  setMicrophoneOn(isHearing: boolean): Promise<void>;
   pause(isPaused: boolean): void;
-  shine(isLit: boolean): void;
+  setTorchOn(isTorchOn: boolean): void;
   close(): void;
 }
 
@@ -39,7 +39,7 @@ export function openBrowserCamera(
   /** Counts lens changes: the camera of an earlier one may open late. */
   let turn = 0;
   let isPaused = false;
-  let isLit = false;
+  let isTorchOn = false;
   let isMirrored = false;
 
   const light = async (isOn: boolean) => {
@@ -48,13 +48,13 @@ export function openBrowserCamera(
     await track?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the camera continues without it
   };
 
-  const hear = async (isHearing: boolean) => {
+  const setMicrophoneOn = async (isHearing: boolean) => {
     void microphone?.then((sound) => sound?.stop());
     microphone = isHearing ? openTrack({ audio: true }).catch(() => null) : null;
     if (!microphone) return;
     const sound = await microphone;
-    if (sound) sound.onended = () => void hear(true); // a headset was disconnected: there may be another microphone
-    tell({ canHear: sound !== null });
+    if (sound) sound.onended = () => void setMicrophoneOn(true); // a headset was disconnected: there may be another microphone
+    tell({ canUseMicrophone: sound !== null });
   };
 
   /** After a lens change there is no image for a moment. */
@@ -74,7 +74,7 @@ export function openBrowserCamera(
   };
 
   return {
-    async look(lens) {
+    async setLens(lens) {
       turn += 1;
       const ownTurn = turn;
       const before = track?.getSettings().deviceId;
@@ -90,15 +90,15 @@ export function openBrowserCamera(
       picture.srcObject = new MediaStream([opened]);
       const { torch } = (opened.getCapabilities?.() ?? {}) as { torch?: boolean };
       tell({ isRefused: false, hasFlash: torch === true, hasOtherLens: (await listCameras()).length > 1 });
-      await light(isLit);
+      await light(isTorchOn);
     },
-    hear,
+    setMicrophoneOn,
     pause(pauses) {
       isPaused = pauses;
       if (track) track.enabled = !pauses;
     },
-    shine(shines) {
-      isLit = shines;
+    setTorchOn(shines) {
+      isTorchOn = shines;
       void light(shines);
     },
     async takePhoto(withFlash) {
@@ -109,13 +109,13 @@ export function openBrowserCamera(
       await untilSeen();
       const context = createContext(picture.videoWidth, picture.videoHeight);
       draw(context);
-      if (withFlash) void light(isLit);
+      if (withFlash) void light(isTorchOn);
       const { canvas } = context;
       const photo = await new Promise<Blob | null>((resolve) =>
         canvas.toBlob(resolve, 'image/jpeg', PHOTO_QUALITY),
       );
       if (!photo) throw new Error('Камера не дала снимка');
-      return addressOfFile(photo);
+      return createFileUrl(photo);
     },
     async startVideo(limits) {
       const sound = await microphone;

@@ -1,6 +1,6 @@
 import { onWindowInput } from './app-state.web';
-import type { Turn } from './cross-tab-lock';
-import { takeTurn } from './cross-tab-lock.web';
+import type { HeldLock } from './cross-tab-lock';
+import { acquireCrossTabLock } from './cross-tab-lock.web';
 
 /** `round` is the length of one repetition in seconds, including the silence at its end. */
 type Tone = { round: number; notes: { at: number; seconds: number; pitches: number[] }[]; loudness: number };
@@ -72,14 +72,14 @@ export const { start: startRingbackTone, stop: stopRingbackTone } = createTone(R
 const ringtone = createTone(RINGTONE);
 
 /** Kept until the next call: other tabs learn a moment later that this one has stopped ringing. */
-let turn: Turn | null = null;
+let turn: HeldLock | null = null;
 
 /** An incoming call reaches every tab. One audible tab rings; if it is closed, another one takes over. */
 export function startRinging(_vibrates: boolean, callId: string) {
   ringtone.start(() => {
-    turn?.end();
-    turn = takeTurn(`ringing-${callId}`);
-    return turn.hasCome;
+    turn?.release();
+    turn = acquireCrossTabLock(`ringing-${callId}`);
+    return turn.acquired;
   });
 }
 

@@ -1,5 +1,5 @@
 /** Phones have no tabs. */
-export function tellTabsOfCall() {}
+export function notifyTabsOfCall() {}
 
 export const onCallInOtherTab = (_act: () => void) => () => {};
 
@@ -7,8 +7,8 @@ export function silenceTabs(_callId: string) {}
 
 export function onSilencedByTab(_act: (callId: string) => void) {}
 
-export function keepCallInTab() {}
+export function acquireCallLock() {}
 
-export function letCallGo() {}
+export function releaseCallLock() {}
 
 export const isCallInOtherTab = async (): Promise<boolean> => false;

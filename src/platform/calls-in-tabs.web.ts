@@ -1,35 +1,35 @@
-import type { Turn } from './cross-tab-lock';
-import { isTaken, takeTurn } from './cross-tab-lock.web';
-import { eventsBetweenTabs } from './other-tabs.web';
+import { createCrossTabChannel } from './cross-tab-channel.web';
+import type { HeldLock } from './cross-tab-lock';
+import { acquireCrossTabLock, isCrossTabLockHeld } from './cross-tab-lock.web';
 
-const begun = eventsBetweenTabs<null>('calls');
+const begun = createCrossTabChannel<null>('calls');
 
 /** Notifies other tabs of an outgoing call. An incoming one rings in all tabs anyway. */
-export const tellTabsOfCall = () => begun.tell(null);
+export const notifyTabsOfCall = () => begun.send(null);
 
 export const onCallInOtherTab = (act: () => void): (() => void) => begun.listen(act);
 
-const silenced = eventsBetweenTabs<string>('silenced-calls');
+const silenced = createCrossTabChannel<string>('silenced-calls');
 
 /** Silences other tabs: the server may learn of the answer much later, after the microphone prompt. */
-export const silenceTabs = silenced.tell;
+export const silenceTabs = silenced.send;
 
 export const onSilencedByTab = silenced.listen;
 
 const CALL = 'call';
-let turn: Turn | null = null;
+let turn: HeldLock | null = null;
 
 /**
- * Marks the tab with the call until `letCallGo`, or until it closes. To the server, all tabs are one device.
+ * Marks the tab with the call until `releaseCallLock`, or until it closes. To the server, all tabs are one device.
  */
-export function keepCallInTab() {
-  turn ??= takeTurn(CALL);
+export function acquireCallLock() {
+  turn ??= acquireCrossTabLock(CALL);
 }
 
-export function letCallGo() {
-  turn?.end();
+export function releaseCallLock() {
+  turn?.release();
   turn = null;
 }
 
 /** Only for tabs without a call of their own, which would count, too. */
-export const isCallInOtherTab = () => isTaken(CALL);
+export const isCallInOtherTab = () => isCrossTabLockHeld(CALL);

@@ -13,7 +13,7 @@ export interface CameraProps {
   isCropped?: boolean;
   isPaused?: boolean;
   /** Keeps the flash on continuously. */
-  isLit?: boolean;
+  isTorchOn?: boolean;
   onChange(state: CameraState): void;
   onError(error: Error): void;
 }
@@ -23,7 +23,7 @@ export interface CameraState {
   /** The user denied access, or there is no camera. */
   isRefused: boolean;
   /** Whether the microphone can be used. Null until that is known. */
-  canHear: boolean | null;
+  canUseMicrophone: boolean | null;
   hasFlash: boolean;
   hasOtherLens: boolean;
 }
@@ -31,7 +31,7 @@ export interface CameraState {
 export const CLOSED_CAMERA: CameraState = {
   isReady: false,
   isRefused: false,
-  canHear: null,
+  canUseMicrophone: null,
   hasFlash: false,
   hasOtherLens: false,
 };

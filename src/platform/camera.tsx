@@ -20,12 +20,12 @@ const NOTE_SIZE = { width: 640, height: 640 };
 
 /** The live image of a camera. Use `ref` to take photos and videos. */
 export function Camera(props: CameraProps) {
-  const { ref, style, lens, takes, isCropped = false, isPaused = false, isLit = false } = props;
+  const { ref, style, lens, takes, isCropped = false, isPaused = false, isTorchOn = false } = props;
   const { onChange, onError } = props;
   useKeepAwake('camera', { suppressDeactivateWarnings: true });
-  const camera = useAnswer(useCameraPermission(), true);
+  const camera = usePermission(useCameraPermission(), true);
   // One permission request after the other: Android drops the first when a second one arrives.
-  const microphone = useAnswer(useMicrophonePermission(), takes !== 'photo' && camera.isGranted);
+  const microphone = usePermission(useMicrophonePermission(), takes !== 'photo' && camera.isGranted);
   const isMissing = useNoDevice();
   const devices = { back: useCameraDevice('back'), front: useCameraDevice('front') };
   const device = devices[lens] ?? devices.back ?? devices.front;
@@ -44,17 +44,17 @@ export function Camera(props: CameraProps) {
   // Every start of the camera turns the light off.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
-    const mode = isLit ? 'on' : 'off';
+    const mode = isTorchOn ? 'on' : 'off';
     if (hasFlash) view.current?.controller?.setTorchMode(mode).catch(() => {}); // the camera continues without it
-  }, [hasFlash, isLit, starts]);
+  }, [hasFlash, isTorchOn, starts]);
 
   const isOpen = camera.isGranted && (takes !== 'note' || microphone.isGranted);
   const isReady = isOpen && starts > 0;
   const isRefused = camera.isRefused || isMissing;
-  const canHear = microphone.isGranted || (microphone.isRefused ? false : null);
+  const canUseMicrophone = microphone.isGranted || (microphone.isRefused ? false : null);
   useEffect(
-    () => onChange({ isReady, isRefused, canHear, hasFlash, hasOtherLens }),
-    [onChange, isReady, isRefused, canHear, hasFlash, hasOtherLens],
+    () => onChange({ isReady, isRefused, canUseMicrophone, hasFlash, hasOtherLens }),
+    [onChange, isReady, isRefused, canUseMicrophone, hasFlash, hasOtherLens],
   );
 
   useImperativeHandle(
@@ -65,9 +65,9 @@ export function Camera(props: CameraProps) {
         const { filePath } = await photos.capturePhotoToFile({ flashMode }, {});
         return `file://${filePath}`;
       },
-      startVideo: async (limits) => (canHear ? startRecorder(videos, limits) : null),
+      startVideo: async (limits) => (canUseMicrophone ? startRecorder(videos, limits) : null),
     }),
-    [photos, videos, hasFlash, canHear],
+    [photos, videos, hasFlash, canUseMicrophone],
   );
 
   if (!isOpen || !device) return null;
@@ -88,7 +88,7 @@ export function Camera(props: CameraProps) {
 }
 
 /** Requests the permission when it is needed. */
-function useAnswer({ hasPermission, requestPermission }: PermissionState, isNeeded: boolean) {
+function usePermission({ hasPermission, requestPermission }: PermissionState, isNeeded: boolean) {
   const [wasRefused, setRefused] = useState(false);
   useEffect(() => {
     if (!isNeeded || hasPermission) return;

@@ -5,7 +5,7 @@ import type { CameraProps } from './camera-types';
 
 /** The live image of a camera. Use `ref` to take photos and videos. */
 export function Camera(props: CameraProps) {
-  const { ref, style, lens, takes, isCropped = false, isPaused = false, isLit = false } = props;
+  const { ref, style, lens, takes, isCropped = false, isPaused = false, isTorchOn = false } = props;
   const picture = useRef<HTMLVideoElement>(null);
   const [camera, setCamera] = useState<BrowserCamera | null>(null);
   const tell = useEffectEvent(props.onChange);
@@ -15,10 +15,10 @@ export function Camera(props: CameraProps) {
     setCamera(opened);
     return opened.close;
   }, [takesNotes]);
-  useEffect(() => void camera?.look(lens), [camera, lens]);
-  useEffect(() => void camera?.hear(takes !== 'photo'), [camera, takes]);
+  useEffect(() => void camera?.setLens(lens), [camera, lens]);
+  useEffect(() => void camera?.setMicrophoneOn(takes !== 'photo'), [camera, takes]);
   useEffect(() => camera?.pause(isPaused), [camera, isPaused]);
-  useEffect(() => camera?.shine(isLit), [camera, isLit]);
+  useEffect(() => camera?.setTorchOn(isTorchOn), [camera, isTorchOn]);
   useImperativeHandle(ref, () => camera!, [camera]);
   return (
     <video

@@ -4,14 +4,14 @@ export function withCrossTabLock<T>(_name: string, task: () => Promise<T>): Prom
 }
 
 /** For work that may start before its turn. */
-export function takeTurn(_name: string): Turn {
-  return { hasCome: Promise.resolve(), end() {} };
+export function acquireCrossTabLock(_name: string): HeldLock {
+  return { acquired: Promise.resolve(), release() {} };
 }
 
-export interface Turn {
-  hasCome: Promise<void>;
-  end(): void;
+export interface HeldLock {
+  acquired: Promise<void>;
+  release(): void;
 }
 
 /** Returns whether no other page of the app was open when this one started. */
-export const isFirstPage = async (): Promise<boolean> => true;
+export const isFirstBrowserTab = async (): Promise<boolean> => true;

@@ -1,4 +1,4 @@
-import type { Turn } from './cross-tab-lock';
+import type { HeldLock } from './cross-tab-lock';
 
 /**
  * Set while this page is frozen; resolves when it resumes. A frozen page still receives events from other
@@ -23,27 +23,27 @@ export function withCrossTabLock<T>(name: string, task: () => Promise<T>): Promi
  * For work that may start before its turn and that other tabs may repeat. A page that the browser freezes
  * gives up its turn, so that no one waits until it resumes.
  */
-export function takeTurn(name: string): Turn {
-  let end = () => {};
+export function acquireCrossTabLock(name: string): HeldLock {
+  let release = () => {};
   const hasEnded = new Promise<void>((resolve) => {
-    end = () => {
-      document.removeEventListener('freeze', end);
+    release = () => {
+      document.removeEventListener('freeze', release);
       resolve();
     };
   });
-  document.addEventListener('freeze', end);
-  const hasCome = new Promise<void>((begin) => {
+  document.addEventListener('freeze', release);
+  const acquired = new Promise<void>((begin) => {
     const task = () => {
       begin();
       return hasEnded;
     };
     withCrossTabLock(name, task).catch(() => begin());
   });
-  return { hasCome, end };
+  return { acquired, release };
 }
 
 /** Returns whether any tab currently has its turn, including this one. */
-export async function isTaken(name: string): Promise<boolean> {
+export async function isCrossTabLockHeld(name: string): Promise<boolean> {
   if (!navigator.locks) return false;
   const { held = [] } = await navigator.locks.query();
   return held.some((lock) => lock.name === `kestrup-${name}`);
@@ -53,14 +53,14 @@ const OPEN_PAGE = 'open-page';
 let first: Promise<boolean> | undefined;
 
 /** Returns whether no other page of the app was open when this one started. */
-export function isFirstPage(): Promise<boolean> {
+export function isFirstBrowserTab(): Promise<boolean> {
   first ??= joinOpenPages();
   return first;
 }
 
 async function joinOpenPages(): Promise<boolean> {
   if (!navigator.locks) return true;
-  const hasOthers = await isTaken(OPEN_PAGE);
+  const hasOthers = await isCrossTabLockHeld(OPEN_PAGE);
   const untilTheEnd = () => new Promise(() => {});
   navigator.locks.request(`kestrup-${OPEN_PAGE}`, { mode: 'shared' }, untilTheEnd).catch(() => {});
   return !hasOthers;

@@ -1,4 +1,4 @@
-import { deleteRecord, readRecord, recordNames, writeRecord } from './browser-records';
+import { deleteRecord, listRecordNames, readRecord, writeRecord } from './indexed-db';
 
 export async function readDatabaseImage(name: string): Promise<Uint8Array | null> {
   return (await readRecord<Uint8Array>('database-images', name)) ?? null;
@@ -13,5 +13,5 @@ export function deleteDatabaseImage(name: string): Promise<void> {
 }
 
 export async function listDatabaseImages(): Promise<string[]> {
-  return (await recordNames('database-images')).map(String);
+  return (await listRecordNames('database-images')).map(String);
 }

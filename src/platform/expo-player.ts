@@ -11,7 +11,7 @@ export const openPlayer = (uri: string | number): ExpoPlayer =>
   createPlayer(uri, { updateInterval: STATUS_INTERVAL_MS });
 
 /** Returns only the commands of a player. Its status is reported to the listener. */
-export function commandsOf(
+export function wrapExpoPlayer(
   player: ExpoPlayer,
   { onStatus, onSkip }: AudioPlayerListener,
   hasFailed: (status: AudioStatus) => boolean,

@@ -11,16 +11,16 @@ export function cachePath(name: string): string {
   return `cache/${name}`;
 }
 
-export function readTextNow(path: string): string | null {
+export function readTextSync(path: string): string | null {
   const bytes = files.get(path);
   return bytes ? new TextDecoder().decode(bytes) : null;
 }
 
-export const readStartNow = (path: string, length: number): Uint8Array | null =>
+export const readStartSync = (path: string, length: number): Uint8Array | null =>
   files.get(path)?.subarray(0, length) ?? null;
 
 export async function readText(path: string): Promise<string | null> {
-  return readTextNow(path);
+  return readTextSync(path);
 }
 
 export async function readBytes(path: string): Promise<Uint8Array | null> {
@@ -67,4 +67,4 @@ export async function fileUri(path: string): Promise<string | null> {
   return files.has(path) ? `memory:${path}` : null;
 }
 
-export const knownFileUri = (path: string): string | null => (files.has(path) ? `memory:${path}` : null);
+export const getFileUriSync = (path: string): string | null => (files.has(path) ? `memory:${path}` : null);

@@ -18,13 +18,13 @@ export async function readText(path: string): Promise<string | null> {
 }
 
 /** Reads synchronously. Always null in browsers. */
-export function readTextNow(path: string): string | null {
+export function readTextSync(path: string): string | null {
   const file = new File(path);
   return file.exists ? file.textSync() : null;
 }
 
 /** Reads the first bytes of a cached file synchronously. Null for all other files, and always in browsers. */
-export function readStartNow(uri: string, length: number): Uint8Array | null {
+export function readStartSync(uri: string, length: number): Uint8Array | null {
   if (!uri.startsWith(cachePath('-').slice(0, -1))) return null;
   try {
     const handle = new File(uri).open(FileMode.ReadOnly);
@@ -94,4 +94,4 @@ export async function fileUri(path: string): Promise<string | null> {
 }
 
 /** Returns the URI synchronously, if it is known. */
-export const knownFileUri = (path: string): string | null => (fileExists(path) ? path : null);
+export const getFileUriSync = (path: string): string | null => (fileExists(path) ? path : null);

@@ -1,4 +1,4 @@
-import { deleteRecord, readRecord, readRecords, writeRecord } from './browser-records';
+import { deleteRecord, readRecord, readRecords, writeRecord } from './indexed-db';
 
 /** Files are records in the browser's database. A path is the name of a record. */
 export function documentPath(name: string): string {
@@ -23,8 +23,8 @@ export async function readText(path: string): Promise<string | null> {
   return (await readRecord<Blob>('files', path))?.text() ?? null;
 }
 
-export const readTextNow = (_path: string): string | null => null;
-export const readStartNow = (_uri: string, _length: number): Uint8Array | null => null;
+export const readTextSync = (_path: string): string | null => null;
+export const readStartSync = (_uri: string, _length: number): Uint8Array | null => null;
 
 export async function readBytes(path: string): Promise<Uint8Array | null> {
   const file = await readRecord<Blob>('files', path);
@@ -89,7 +89,7 @@ export async function fileUri(path: string): Promise<string | null> {
   return address;
 }
 
-export const knownFileUri = (path: string): string | null => addresses.get(path) ?? null;
+export const getFileUriSync = (path: string): string | null => addresses.get(path) ?? null;
 
 function forgetAddress(path: string) {
   const address = addresses.get(path);

@@ -1,5 +1,5 @@
 import type { RecordedVideo, VideoLimits, VideoRecorder } from './camera-types';
-import { addressOfFile } from './picked-files';
+import { createFileUrl } from './file-urls';
 
 /** Every phone can play the first format. Browsers that support neither choose a format themselves. */
 const FORMATS = ['video/mp4;codecs=avc1.42E01F,mp4a.40.2', 'video/mp4;codecs=avc1.42E01F,opus'];
@@ -59,7 +59,7 @@ export function recordFrames({ picture, context, draw, sound, limits }: Source):
       if (isCancelled) return;
       const [mime = ''] = recorder.mimeType.split(';');
       if (bytes === 0) reject(new Error('Запись пуста'));
-      else resolve({ uri: addressOfFile(new Blob(pieces, { type: mime })), mime, isCutOff });
+      else resolve({ uri: createFileUrl(new Blob(pieces, { type: mime })), mime, isCutOff });
     };
   });
   recorder.start(PIECE_MS);

@@ -3,7 +3,7 @@ import type { GalleryAsset } from './gallery-types';
 /** Browsers have no gallery. The page that displays all controls supplies one, to show what phones show. */
 let lent: GalleryAsset[] = [];
 
-export function lendGallery(assets: GalleryAsset[]) {
+export function setDemoGallery(assets: GalleryAsset[]) {
   lent = assets;
 }
 

@@ -15,12 +15,12 @@ export const earpiece = {
 };
 
 /** For tests: simulates the proximity sensor. */
-export const holdToEarForTest = ear.tell;
+export const holdToEarForTest = ear.emit;
 
 /** For tests: simulates connecting and disconnecting headsets. */
-export const changeAudioDevicesForTest = devices.tell;
+export const changeAudioDevicesForTest = devices.emit;
 
-export async function askForHeadsets(): Promise<void> {}
+export async function requestBluetoothPermission(): Promise<void> {}
 
 export function startInCallAudio(_media?: 'audio' | 'video') {
   earpiece.isInCall = true;
@@ -51,7 +51,7 @@ export function keepScreenOn(isOn: boolean) {
   earpiece.screenStaysOn = isOn;
 }
 
-export function watchEar(isOn: boolean) {
+export function setProximitySensorEnabled(isOn: boolean) {
   earpiece.isWatched = isOn;
   if (!isOn) darkenScreen(false);
 }
@@ -60,4 +60,4 @@ export function darkenScreen(isDark: boolean) {
   earpiece.isDark = isDark;
 }
 
-export const onEarChange = ear.on;
+export const onProximityChange = ear.on;

@@ -13,7 +13,7 @@ let hasAsked = false;
  * without this permission. Asks only once per app start, because every request sends the app to the
  * background, even one that the system answers itself.
  */
-export async function askForHeadsets(): Promise<void> {
+export async function requestBluetoothPermission(): Promise<void> {
   if (hasAsked || Number(Platform.Version) < FIRST_TO_ASK) return;
   hasAsked = true;
   await quietly(() => PermissionsAndroid.request(PermissionsAndroid.PERMISSIONS.BLUETOOTH_CONNECT!));
@@ -63,7 +63,7 @@ export function keepScreenOn(isOn: boolean) {
   quietly(() => InCallManager.setKeepScreenOn(isOn));
 }
 
-export function watchEar(isOn: boolean) {
+export function setProximitySensorEnabled(isOn: boolean) {
   quietly(() => (isOn ? InCallManager.startProximitySensor() : InCallManager.stopProximitySensor()));
   if (!isOn) darkenScreen(false);
 }
@@ -73,8 +73,8 @@ export function darkenScreen(isDark: boolean) {
   quietly(() => (isDark ? InCallManager.turnScreenOff() : InCallManager.turnScreenOn()));
 }
 
-/** Reports whether the phone is held to the ear, while `watchEar` is on. */
-export function onEarChange(listener: (isNear: boolean) => void): () => void {
+/** Reports whether the phone is held to the ear, while `setProximitySensorEnabled` is on. */
+export function onProximityChange(listener: (isNear: boolean) => void): () => void {
   const subscription = DeviceEventEmitter.addListener('Proximity', (event?: { isNear?: boolean }) =>
     listener(event?.isNear === true),
   );

@@ -1,7 +1,7 @@
 import type { AudioDeviceNames, Headset } from './in-call-audio-types';
-import { holdScreen } from './screen-lock.web';
+import { acquireWakeLock } from './wake-lock.web';
 
-export async function askForHeadsets(): Promise<void> {}
+export async function requestBluetoothPermission(): Promise<void> {}
 
 /** Browsers are never held to the ear, and the system controls their sound. */
 export function startInCallAudio(_media?: 'audio' | 'video') {}
@@ -20,13 +20,13 @@ let letScreenGo = () => {};
 
 export function keepScreenOn(isOn: boolean) {
   letScreenGo();
-  letScreenGo = isOn ? holdScreen() : () => {};
+  letScreenGo = isOn ? acquireWakeLock() : () => {};
 }
 
-export function watchEar(_isOn: boolean) {}
+export function setProximitySensorEnabled(_isOn: boolean) {}
 
 export function darkenScreen(_isDark: boolean) {}
 
-export function onEarChange(_listener: (isNear: boolean) => void): () => void {
+export function onProximityChange(_listener: (isNear: boolean) => void): () => void {
   return () => {};
 }

@@ -10,4 +10,4 @@ export type DeviceLocationResult =
   | { status: 'denied' | 'off' | 'unavailable' };
 
 /** A position found this recently is good enough. */
-export const LATEST_FIX_MS = 60_000;
+export const MAX_FIX_AGE_MS = 60_000;

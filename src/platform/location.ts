@@ -1,6 +1,6 @@
 import type { LocationObject } from 'expo-location';
 import { addressLine } from './address-line';
-import { type DeviceFix, type DeviceLocationResult, LATEST_FIX_MS } from './location-types';
+import { type DeviceFix, type DeviceLocationResult, MAX_FIX_AGE_MS } from './location-types';
 
 const GOOD_ENOUGH_METRES = 200;
 
@@ -20,7 +20,7 @@ export async function getDeviceLocation(): Promise<DeviceLocationResult> {
     const { granted } = await facility.requestForegroundPermissionsAsync();
     if (!granted) return { status: 'denied' };
     if (!(await facility.hasServicesEnabledAsync())) await facility.enableNetworkProviderAsync();
-    const wish = { maxAge: LATEST_FIX_MS, requiredAccuracy: GOOD_ENOUGH_METRES };
+    const wish = { maxAge: MAX_FIX_AGE_MS, requiredAccuracy: GOOD_ENOUGH_METRES };
     const known = await facility.getLastKnownPositionAsync(wish);
     const accuracy = facility.Accuracy.High;
     return { status: 'ok', ...fixOf(known ?? (await facility.getCurrentPositionAsync({ accuracy }))) };

@@ -1,4 +1,4 @@
-import { type DeviceFix, type DeviceLocationResult, LATEST_FIX_MS } from './location-types';
+import { type DeviceFix, type DeviceLocationResult, MAX_FIX_AGE_MS } from './location-types';
 
 function findPlace(maximumAge: number): Promise<DeviceFix> {
   return new Promise((resolve, reject) => {
@@ -14,7 +14,7 @@ function findPlace(maximumAge: number): Promise<DeviceFix> {
 export async function getDeviceLocation(): Promise<DeviceLocationResult> {
   if (!navigator.geolocation) return { status: 'unavailable' };
   try {
-    return { status: 'ok', ...(await findPlace(LATEST_FIX_MS)) };
+    return { status: 'ok', ...(await findPlace(MAX_FIX_AGE_MS)) };
   } catch (error) {
     const { code, PERMISSION_DENIED } = error as GeolocationPositionError;
     return { status: code === PERMISSION_DENIED ? 'denied' : 'off' };

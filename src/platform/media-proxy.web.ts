@@ -43,7 +43,7 @@ function receive({ data, ports: [port] }: MessageEvent<PlayerRequest>) {
   const close = () => {
     if (!answers.delete(requestId)) return;
     answer.take(false);
-    closings.tell(requestId);
+    closings.emit(requestId);
   };
   port.onmessage = (message: MessageEvent<'more' | 'closed'>) => {
     if (message.data === 'more') answer.take(true);
@@ -51,7 +51,7 @@ function receive({ data, ports: [port] }: MessageEvent<PlayerRequest>) {
   };
   port.addEventListener('close', close); // the browser has stopped the service worker
   const request = { requestId, path: data.play, method: 'GET', ...parseRange(data.range) };
-  requests.tell(request);
+  requests.emit(request);
 }
 
 function awaitTurn(answer: Answer) {

@@ -14,7 +14,7 @@ export interface SyncFile {
  */
 const NO_SPACE_ERROR = 2 ** 32 - 8;
 
-export const foundNoRoom = (written: number, wanted: number): boolean =>
+export const isStorageFull = (written: number, wanted: number): boolean =>
   written < wanted || written === NO_SPACE_ERROR;
 
 /** The most that a file may grow beyond what it needs. */

@@ -1,6 +1,6 @@
 import { File } from 'expo-file-system';
-import { nameOnDevice } from './device-names';
-import { keepSource, lastingAddress } from './stored-files';
+import { sanitizeFileName } from './sanitize-file-name';
+import { getPersistentFileUri, importFile } from './stored-files';
 
 /** In characters of up to three bytes, of which a name may have 255. Its end shows the file type. */
 const LONGEST_NAME = 80;
@@ -10,8 +10,8 @@ const LONGEST_NAME = 80;
  * have the same name.
  */
 export async function makeNamedCopy(uri: string, name: string): Promise<string> {
-  const own = nameOnDevice(name.slice(-LONGEST_NAME)).replace(/^\.+/, '') || 'file';
+  const own = sanitizeFileName(name.slice(-LONGEST_NAME)).replace(/^\.+/, '') || 'file';
   const place = `handed-over/${new File(uri).name}/${own}`;
-  await keepSource(uri, place);
-  return lastingAddress(place);
+  await importFile(uri, place);
+  return getPersistentFileUri(place);
 }

@@ -6,7 +6,7 @@ const changes = createListeners<[online: boolean]>();
 /** For tests: simulates a change reported by the device. */
 export function setOnlineForTest(next: boolean) {
   online = next;
-  changes.tell(online);
+  changes.emit(online);
 }
 
 export function isOnline(): boolean {

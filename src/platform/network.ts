@@ -15,7 +15,7 @@ function hear(state: NetworkState) {
   const next = state.isConnected !== false || state.type === NetworkStateType.UNKNOWN;
   if (next === online) return;
   online = next;
-  changes.tell(online);
+  changes.emit(online);
 }
 
 getNetworkStateAsync().then(hear, () => {});

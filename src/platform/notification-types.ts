@@ -9,7 +9,7 @@ export interface NotificationContent {
 }
 
 /** A tap on a notification or on one of its actions. */
-export interface NotificationAnswer {
+export interface NotificationInteraction {
   notificationId: string;
   /** The action's name; null for a tap on the notification itself. */
   action: string | null;

@@ -1,22 +1,22 @@
 import type {
-  NotificationAnswer,
   NotificationChannel,
   NotificationContent,
   NotificationData,
+  NotificationInteraction,
   NotificationPermission,
   ReplyCategory,
 } from './notification-types';
 
 export type * from './notification-types';
 
-export const ASKS_AT_SIGN_IN = true;
+export const REQUESTS_PERMISSION_AT_SIGN_IN = true;
 
 /** For tests: the contents of the notification drawer, and the badge. */
 export const drawer = new Map<string, NotificationContent>();
 export let badge = 0;
 let lastId = 0;
 
-export function setForegroundRule(_mayShow: (data: NotificationData) => Promise<boolean>) {}
+export function setForegroundNotificationFilter(_mayShow: (data: NotificationData) => Promise<boolean>) {}
 
 export async function getNotificationPermission(): Promise<NotificationPermission> {
   return 'granted';
@@ -26,7 +26,7 @@ export async function requestNotificationPermission(): Promise<NotificationPermi
   return 'granted';
 }
 
-export async function createChannel(_channel: NotificationChannel): Promise<void> {}
+export async function createNotificationChannel(_channel: NotificationChannel): Promise<void> {}
 
 export async function registerReplyCategory(_category: ReplyCategory): Promise<void> {}
 
@@ -34,7 +34,7 @@ export async function showNotification(content: NotificationContent, _channelId?
   drawer.set(String(++lastId), content);
 }
 
-export async function listPresented(): Promise<{ id: string; data: NotificationData }[]> {
+export async function listShownNotifications(): Promise<{ id: string; data: NotificationData }[]> {
   return [...drawer].map(([id, { data }]) => ({ id, data: data ?? {} }));
 }
 
@@ -50,17 +50,17 @@ export function onNotificationReceived(_listener: (data: NotificationData) => vo
   return () => {};
 }
 
-export function onNotificationAnswer(_listener: (answer: NotificationAnswer) => void): () => void {
+export function onNotificationInteraction(_listener: (answer: NotificationInteraction) => void): () => void {
   return () => {};
 }
 
-export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
+export async function consumeInitialInteraction(): Promise<NotificationInteraction | null> {
   return null;
 }
 
 /** Tests pass the response to their task directly. */
-export const answerOfTask = ({ answer }: Record<string, unknown>) =>
-  (answer as NotificationAnswer | undefined) ?? null;
+export const parseTaskInteraction = ({ answer }: Record<string, unknown>) =>
+  (answer as NotificationInteraction | undefined) ?? null;
 
 export async function getDevicePushToken(): Promise<{ type: string; token: string } | null> {
   return null;

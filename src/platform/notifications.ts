@@ -1,10 +1,10 @@
 import * as Notifications from 'expo-notifications';
 import { parseJson } from '@/tools/parse-json';
 import type {
-  NotificationAnswer,
   NotificationChannel,
   NotificationContent,
   NotificationData,
+  NotificationInteraction,
   NotificationPermission,
   ReplyCategory,
 } from './notification-types';
@@ -12,10 +12,10 @@ import type {
 export type * from './notification-types';
 
 /** Phones may ask for the permission right after sign-in. */
-export const ASKS_AT_SIGN_IN = true;
+export const REQUESTS_PERMISSION_AT_SIGN_IN = true;
 
 /** Sets the function that decides whether a notification is shown while the app is in the foreground. */
-export function setForegroundRule(mayShow: (data: NotificationData) => Promise<boolean>) {
+export function setForegroundNotificationFilter(mayShow: (data: NotificationData) => Promise<boolean>) {
   Notifications.setNotificationHandler({
     handleNotification: async ({ request }) => {
       const shown = await mayShow(request.content.data ?? {});
@@ -30,7 +30,7 @@ export function setForegroundRule(mayShow: (data: NotificationData) => Promise<b
 }
 
 /** Phones have only one page. */
-export function leaveMessagesToOthers() {}
+export function letOtherTabsNotify() {}
 
 export async function getNotificationPermission(): Promise<NotificationPermission> {
   return (await Notifications.getPermissionsAsync()).status as NotificationPermission;
@@ -40,7 +40,7 @@ export async function requestNotificationPermission(): Promise<NotificationPermi
   return (await Notifications.requestPermissionsAsync()).status as NotificationPermission;
 }
 
-export async function createChannel({ id, name, vibration }: NotificationChannel): Promise<void> {
+export async function createNotificationChannel({ id, name, vibration }: NotificationChannel): Promise<void> {
   await Notifications.setNotificationChannelAsync(id, {
     name,
     importance: Notifications.AndroidImportance.HIGH,
@@ -72,7 +72,7 @@ export async function showNotification(content: NotificationContent, channelId?:
   });
 }
 
-export async function listPresented(): Promise<{ id: string; data: NotificationData }[]> {
+export async function listShownNotifications(): Promise<{ id: string; data: NotificationData }[]> {
   const presented = await Notifications.getPresentedNotificationsAsync();
   return presented.map(({ request }) => ({ id: request.identifier, data: request.content.data ?? {} }));
 }
@@ -94,7 +94,7 @@ export function onNotificationReceived(listener: (data: NotificationData) => voi
   return () => subscription.remove();
 }
 
-export function onNotificationAnswer(listener: (answer: NotificationAnswer) => void): () => void {
+export function onNotificationInteraction(listener: (answer: NotificationInteraction) => void): () => void {
   const subscription = Notifications.addNotificationResponseReceivedListener((response) =>
     listener(toAnswer(response)),
   );
@@ -102,7 +102,7 @@ export function onNotificationAnswer(listener: (answer: NotificationAnswer) => v
 }
 
 /** Returns the tap that started the app, only once. */
-export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
+export async function consumeInitialInteraction(): Promise<NotificationInteraction | null> {
   const response = await Notifications.getLastNotificationResponseAsync();
   if (!response) return null;
   await Notifications.clearLastNotificationResponseAsync().catch(() => {}); // the tap still has to be handled
@@ -110,7 +110,7 @@ export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
 }
 
 /** Returns the action tapped while the app was closed, from the task's data. Null for other events. */
-export function answerOfTask(task: Record<string, unknown>): NotificationAnswer | null {
+export function parseTaskInteraction(task: Record<string, unknown>): NotificationInteraction | null {
   if (typeof task.actionIdentifier !== 'string') return null;
   const response = task as unknown as Notifications.NotificationResponse;
   const { dataString } = response.notification.request.content as { dataString?: string };
@@ -118,7 +118,7 @@ export function answerOfTask(task: Record<string, unknown>): NotificationAnswer 
   return { ...toAnswer(response), ...(data && { data }) };
 }
 
-function toAnswer(response: Notifications.NotificationResponse): NotificationAnswer {
+function toAnswer(response: Notifications.NotificationResponse): NotificationInteraction {
   const { request } = response.notification;
   const tapped = response.actionIdentifier === Notifications.DEFAULT_ACTION_IDENTIFIER;
   return {

@@ -47,7 +47,7 @@ test('a page in front that displays no messages does not suppress their notifica
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('Notification', Notification);
   shown.length = 0;
-  (await openPage({ inFront: true })).leaveMessagesToOthers();
+  (await openPage({ inFront: true })).letOtherTabsNotify();
   const page = await openPage({ inFront: false });
   await page.showNotification({ title: 'Анна', body: 'Привет', data: { messageId: 'm' } });
   expect(shown).toEqual(['m']);
@@ -77,11 +77,11 @@ test('notifications that only a service worker may show are found and closed by 
   await (await openPage({ inFront: false })).showNotification({ title: 'Анна', body: 'Привет', data });
 
   const next = await openPage({ inFront: true });
-  expect(await next.listPresented()).toEqual([{ id: 'm', data }]);
+  expect(await next.listShownNotifications()).toEqual([{ id: 'm', data }]);
   const answers: unknown[] = [];
-  next.onNotificationAnswer((answer) => answers.push(answer));
+  next.onNotificationInteraction((answer) => answers.push(answer));
   serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed: { id: 'm', data } } }));
   expect(answers).toMatchObject([{ notificationId: 'm', data }]);
   await next.dismissNotification('m');
-  expect(await next.listPresented()).toEqual([]);
+  expect(await next.listShownNotifications()).toEqual([]);
 });

@@ -1,9 +1,9 @@
 import { createListeners } from '@/tools/listeners';
 import type {
-  NotificationAnswer,
   NotificationChannel,
   NotificationContent,
   NotificationData,
+  NotificationInteraction,
   NotificationPermission,
   ReplyCategory,
 } from './notification-types';
@@ -18,10 +18,10 @@ import {
 export type * from './notification-types';
 
 /** Browsers let a page ask for the permission only after a click. */
-export const ASKS_AT_SIGN_IN = false;
+export const REQUESTS_PERMISSION_AT_SIGN_IN = false;
 
 const presented = new Map<string, { shown: Notification; data: NotificationData }>();
-const answers = createListeners<[answer: NotificationAnswer]>();
+const answers = createListeners<[answer: NotificationInteraction]>();
 
 /** The lock held by the page that the user is looking at. */
 const IN_FRONT = 'kestrup-page-in-front';
@@ -48,7 +48,7 @@ for (const event of ['focus', 'blur']) window.addEventListener(event, noteFront)
 document.addEventListener('visibilitychange', noteFront);
 
 /** For a page that displays no messages: other pages notify of them even while this one is in front. */
-export function leaveMessagesToOthers() {
+export function letOtherTabsNotify() {
   showsMessages = false;
   noteFront();
 }
@@ -67,7 +67,7 @@ window.addEventListener('pagehide', () => {
 });
 
 /** Only for pushes shown by the system. A page shows every notification itself and decides beforehand. */
-export function setForegroundRule(_mayShow: (data: NotificationData) => Promise<boolean>) {}
+export function setForegroundNotificationFilter(_mayShow: (data: NotificationData) => Promise<boolean>) {}
 
 export async function getNotificationPermission(): Promise<NotificationPermission> {
   if (typeof Notification === 'undefined') return 'denied';
@@ -80,7 +80,7 @@ export async function requestNotificationPermission(): Promise<NotificationPermi
   return permission === 'default' ? 'undetermined' : permission;
 }
 
-export async function createChannel(_channel: NotificationChannel): Promise<void> {}
+export async function createNotificationChannel(_channel: NotificationChannel): Promise<void> {}
 
 export async function registerReplyCategory(_category: ReplyCategory): Promise<void> {}
 
@@ -112,11 +112,11 @@ function showByPage(title: string, options: NotificationOptions): Notification |
 }
 
 function tellPress({ id: notificationId, data }: { id: string; data: NotificationData }) {
-  answers.tell({ notificationId, action: null, text: null, data });
+  answers.emit({ notificationId, action: null, text: null, data });
 }
 onWorkerNotificationPress(tellPress);
 
-export async function listPresented(): Promise<{ id: string; data: NotificationData }[]> {
+export async function listShownNotifications(): Promise<{ id: string; data: NotificationData }[]> {
   return [...[...presented].map(([id, { data }]) => ({ id, data })), ...(await listShownByWorker())];
 }
 
@@ -137,13 +137,13 @@ export function onNotificationReceived(_listener: (data: NotificationData) => vo
   return () => {};
 }
 
-export const onNotificationAnswer = answers.on;
+export const onNotificationInteraction = answers.on;
 
-export async function takeInitialAnswer(): Promise<NotificationAnswer | null> {
+export async function consumeInitialInteraction(): Promise<NotificationInteraction | null> {
   return null;
 }
 
-export const answerOfTask = (_task: Record<string, unknown>): NotificationAnswer | null => null;
+export const parseTaskInteraction = (_task: Record<string, unknown>): NotificationInteraction | null => null;
 
 export async function getDevicePushToken(): Promise<{ type: string; token: string } | null> {
   return null;

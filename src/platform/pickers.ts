@@ -21,10 +21,10 @@ export async function pickSound(): Promise<PickedFile | null> {
   return sound ? { uri: sound.uri, mime: sound.mimeType, name: sound.name, size: sound.size } : null;
 }
 
-export const pickPictures = (atMost: number) => pickFromLibrary(['images'], atMost);
+export const pickImages = (atMost: number) => pickFromLibrary(['images'], atMost);
 
 /** Videos always have a MIME type. */
-export const pickPicturesAndVideos = (atMost: number) => pickFromLibrary(['images', 'videos'], atMost);
+export const pickImagesAndVideos = (atMost: number) => pickFromLibrary(['images', 'videos'], atMost);
 
 /** Returns the original files: any other quality would re-encode them, and GIFs would lose their motion. */
 async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], atMost: number) {
@@ -34,21 +34,21 @@ async function pickFromLibrary(mediaTypes: ('images' | 'videos')[], atMost: numb
     selectionLimit: atMost,
     quality: 1,
   });
-  return (assets ?? []).map(takePicture);
+  return (assets ?? []).map(toPickedFile);
 }
 
 /** Lets the user choose a square part of the image. */
-export async function pickSquarePicture(): Promise<PickedFile | null> {
+export async function pickSquareImage(): Promise<PickedFile | null> {
   const { assets } = await imagePicker().launchImageLibraryAsync({
     mediaTypes: ['images'],
     allowsEditing: true,
     aspect: [1, 1],
     quality: 1,
   });
-  return assets?.[0] ? takePicture(assets[0]) : null;
+  return assets?.[0] ? toPickedFile(assets[0]) : null;
 }
 
-export function takePicture(asset: ImagePickerAsset): PickedFile {
+export function toPickedFile(asset: ImagePickerAsset): PickedFile {
   const { uri, type, fileName: name, width, height } = asset;
   const mime = asset.mimeType ?? (type === 'video' ? 'video/mp4' : undefined);
   return { uri, mime, name, width, height };

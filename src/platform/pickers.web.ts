@@ -1,8 +1,8 @@
 import { getDocumentAsync } from 'expo-document-picker';
-import { rememberFile } from './picked-files';
+import { registerFileUrl } from './file-urls';
+import { getImageSize } from './image-processing';
+import type { ImageDimensions } from './image-types';
 import type { PickedFile } from './pickers-types';
-import { getImageSize } from './pictures';
-import type { PictureSize } from './pictures-types';
 
 /**
  * `type` is what the file dialog shows first, but users can choose any file. Returns nothing if they cancel.
@@ -10,7 +10,7 @@ import type { PictureSize } from './pictures-types';
 async function pick(type: string | string[], multiple: boolean): Promise<PickedFile[]> {
   const { assets } = await getDocumentAsync({ type, multiple, base64: false });
   return (assets ?? []).map(({ uri, mimeType: mime, name, size, file }) => {
-    rememberFile(uri, file);
+    registerFileUrl(uri, file);
     return { uri, mime, name, size };
   });
 }
@@ -20,12 +20,12 @@ export const pickDocuments = () => pick('*/*', true);
 export const pickSound = async (): Promise<PickedFile | null> => (await pick('audio/*', false))[0] ?? null;
 
 /** Files that are not images have a size of 0 × 0, like images that cannot be drawn. */
-export async function pickPictures(atMost: number): Promise<PickedFile[]> {
+export async function pickImages(atMost: number): Promise<PickedFile[]> {
   const files = await pick('image/*', atMost > 1);
   return Promise.all(files.map(withPictureSize));
 }
 
-export async function pickPicturesAndVideos(atMost: number): Promise<PickedFile[]> {
+export async function pickImagesAndVideos(atMost: number): Promise<PickedFile[]> {
   const files = await pick(['image/*', 'video/*'], atMost > 1);
   return Promise.all(
     files.map(async (file) =>
@@ -35,9 +35,9 @@ export async function pickPicturesAndVideos(atMost: number): Promise<PickedFile[
 }
 
 /** Returns the whole image. Its centre is used as the square. */
-export const pickSquarePicture = async (): Promise<PickedFile | null> => (await pickPictures(1))[0] ?? null;
+export const pickSquareImage = async (): Promise<PickedFile | null> => (await pickImages(1))[0] ?? null;
 
-const NOT_DRAWABLE: PictureSize = { width: 0, height: 0 };
+const NOT_DRAWABLE: ImageDimensions = { width: 0, height: 0 };
 
 async function withPictureSize(file: PickedFile): Promise<PickedFile> {
   const mayBePicture = !file.mime || file.mime.startsWith('image/'); // some browsers also draw documents and videos
@@ -45,7 +45,7 @@ async function withPictureSize(file: PickedFile): Promise<PickedFile> {
   return { ...file, ...size };
 }
 
-function videoSize(uri: string): Promise<PictureSize> {
+function videoSize(uri: string): Promise<ImageDimensions> {
   const video = document.createElement('video');
   return new Promise((resolve) => {
     video.onloadedmetadata = () => resolve({ width: video.videoWidth, height: video.videoHeight });

@@ -16,6 +16,6 @@ export function getItemSync(name: string): string | null {
   return items.get(name) ?? null;
 }
 
-export function secureItemsChanged(_listener: (name: string) => void): () => void {
+export function onSecureItemChange(_listener: (name: string) => void): () => void {
   return () => {};
 }

@@ -1,25 +1,25 @@
 import * as SecureStore from 'expo-secure-store';
-import type { FirstFrameName } from './first-frame-names';
-import { withRoom } from './room';
+import type { StartupSettingKey } from './startup-settings';
+import { retryAfterStorageCleanup } from './storage-cleanup';
 
 export function getItem(name: string): Promise<string | null> {
   return SecureStore.getItemAsync(name);
 }
 
 export function setItem(name: string, value: string): Promise<void> {
-  return withRoom(() => SecureStore.setItemAsync(name, value));
+  return retryAfterStorageCleanup(() => SecureStore.setItemAsync(name, value));
 }
 
 export function deleteItem(name: string): Promise<void> {
-  return withRoom(() => SecureStore.deleteItemAsync(name)); // the system rewrites all other entries, which takes space
+  return retryAfterStorageCleanup(() => SecureStore.deleteItemAsync(name)); // the system rewrites all other entries, which takes space
 }
 
 /** Browsers can read only these entries synchronously. */
-export function getItemSync(name: FirstFrameName): string | null {
+export function getItemSync(name: StartupSettingKey): string | null {
   return SecureStore.getItem(name);
 }
 
 /** Reports which entry another tab has changed. Phones have no tabs. */
-export function secureItemsChanged(_listener: (name: string) => void): () => void {
+export function onSecureItemChange(_listener: (name: string) => void): () => void {
   return () => {};
 }

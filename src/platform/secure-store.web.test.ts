@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
 const browser = vi.hoisted(() => ({ isFull: false, records: new Map<string, unknown>() }));
-vi.mock('./browser-records', () => ({
+vi.mock('./indexed-db', () => ({
   readRecord: async (_store: string, name: string) => browser.records.get(name),
   deleteRecord: async (_store: string, name: string) => browser.records.delete(name),
-  keepFirstRecord: async (_store: string, name: string, value: unknown) =>
+  writeRecordIfAbsent: async (_store: string, name: string, value: unknown) =>
     browser.records.set(name, value).get(name),
   async writeRecord(_store: string, name: string, value: unknown) {
     if (browser.isFull) throw new DOMException('no room', 'QuotaExceededError');
@@ -66,7 +66,7 @@ test('a tab is notified of a token that another tab has stored in a full browser
   expect(await tab.getItem('access_token')).toBe('first');
   const hear = vi.fn();
   vi.stubGlobal('window', tab.window);
-  tab.secureItemsChanged(hear);
+  tab.onSecureItemChange(hear);
   browser.isFull = true;
   await other.setItem('access_token', 'second');
   const [key] = Object.keys(texts);

@@ -1,12 +1,12 @@
-import { deleteRecord, keepFirstRecord, readRecord, writeRecord } from './browser-records';
-import { FIRST_FRAME_NAMES } from './first-frame-names';
-import { eventsBetweenTabs } from './other-tabs';
+import { createCrossTabChannel } from './cross-tab-channel';
+import { deleteRecord, readRecord, writeRecord, writeRecordIfAbsent } from './indexed-db';
+import { STARTUP_SETTING_KEYS } from './startup-settings';
 
 type Sealed = { nonce: Uint8Array<ArrayBuffer>; box: ArrayBuffer };
 
 const PREFERENCE_PREFIX = 'kestrup:';
 const SPARE_PREFIX = 'sealed:';
-const changes = eventsBetweenTabs<string>('secure-store');
+const changes = createCrossTabChannel<string>('secure-store');
 
 let sealingKey: Promise<CryptoKey> | null = null;
 
@@ -20,7 +20,7 @@ function getSealingKey(): Promise<CryptoKey> {
       'encrypt',
       'decrypt',
     ]);
-    return keepFirstRecord('keys', 'sealing', fresh); // two tabs may start at the same time
+    return writeRecordIfAbsent('keys', 'sealing', fresh); // two tabs may start at the same time
   })().catch((error) => {
     sealingKey = null;
     throw error;
@@ -38,10 +38,10 @@ let keptOpen: Promise<string | null> | null = null;
 const close = (name: string) => {
   if (name === KEPT_OPEN) keptOpen = null;
 };
-secureItemsChanged(close);
+onSecureItemChange(close);
 
 export async function getItem(name: string): Promise<string | null> {
-  if (FIRST_FRAME_NAMES.has(name)) return getItemSync(name);
+  if (STARTUP_SETTING_KEYS.has(name)) return getItemSync(name);
   if (name !== KEPT_OPEN) return openItem(name);
   const opening = keptOpen ?? openItem(name);
   keptOpen = opening;
@@ -103,7 +103,7 @@ async function openItem(name: string): Promise<string | null> {
 }
 
 export async function setItem(name: string, value: string): Promise<void> {
-  if (FIRST_FRAME_NAMES.has(name)) return localStorage.setItem(PREFERENCE_PREFIX + name, value);
+  if (STARTUP_SETTING_KEYS.has(name)) return localStorage.setItem(PREFERENCE_PREFIX + name, value);
   const nonce = crypto.getRandomValues(new Uint8Array(12));
   const additionalData = new TextEncoder().encode(name);
   const box = await crypto.subtle.encrypt(
@@ -119,15 +119,15 @@ export async function setItem(name: string, value: string): Promise<void> {
     await writeSpare(name, { nonce, box });
   }
   close(name);
-  changes.tell(name);
+  changes.send(name);
 }
 
 export async function deleteItem(name: string): Promise<void> {
-  if (FIRST_FRAME_NAMES.has(name)) return localStorage.removeItem(PREFERENCE_PREFIX + name);
+  if (STARTUP_SETTING_KEYS.has(name)) return localStorage.removeItem(PREFERENCE_PREFIX + name);
   await deleteRecord('secrets', name);
   deleteSpare(name); // only after the record, or an older record would be valid for a moment
   close(name);
-  changes.tell(name);
+  changes.send(name);
 }
 
 /** Only for the preferences of the first frame (first-frame-names.ts). */
@@ -140,7 +140,7 @@ export function getItemSync(name: string): string | null {
 }
 
 /** Reports which entry another tab has changed. */
-export function secureItemsChanged(listener: (name: string) => void): () => void {
+export function onSecureItemChange(listener: (name: string) => void): () => void {
   // For preferences and fallback entries, which are in `localStorage`: a message could arrive before they can
   // be read here.
   const hearStorage = ({ key }: StorageEvent) =>

@@ -2,9 +2,9 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 import * as SQLite from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-api';
 import loadModule from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
 import engineFile from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.wasm';
-import { IdleStatements } from './sql-statements';
-import { type BatchOptions, checkSeen, type SqlStep, type SqlValue } from './sql-types';
-import type { Found, UnitEngine } from './sql-units';
+import type { BatchEngine, StatementResult } from './sql-raw-db';
+import { StatementCache } from './sql-statement-cache';
+import { type BatchOptions, checkPrecondition, type SqlStep, type SqlValue } from './sql-types';
 
 /** The SQL package's engine for browsers. It runs in the thread that loads it. */
 
@@ -49,7 +49,7 @@ const FREED_AND_RESIZED = 3;
  * Loads the image into an open in-memory database. The package's own `deserialize` passes each size as one
  * number, and the engine then writes past its memory.
  */
-export async function restoreImage(database: number, image: Uint8Array): Promise<void> {
+export async function restoreDatabaseImage(database: number, image: Uint8Array): Promise<void> {
   const { module } = await loadEngine();
   const place = (bytes: Uint8Array) => {
     const pointer = module._sqlite3_malloc(bytes.length);
@@ -68,10 +68,10 @@ export async function restoreImage(database: number, image: Uint8Array): Promise
   }
 }
 
-export class EngineDb implements UnitEngine {
+export class EngineDb implements BatchEngine {
   readonly pointer: number;
   private readonly sqlite: SQLite.Engine;
-  private readonly idle = new IdleStatements<number>();
+  private readonly idle = new StatementCache<number>();
 
   constructor(sqlite: SQLite.Engine, pointer: number) {
     this.sqlite = sqlite;
@@ -85,14 +85,15 @@ export class EngineDb implements UnitEngine {
   /** `note` returns what is written in the same transaction, based on the results of the steps. */
   async ask(
     steps: SqlStep[],
-    { transaction, seen = [] }: BatchOptions = {},
-    note?: (found: Found[]) => SqlStep[],
-  ): Promise<Found[]> {
-    const isWhole = steps.length + seen.length === 1 && !note; // a single statement is atomic
+    { transaction, preconditions = [] }: BatchOptions = {},
+    note?: (found: StatementResult[]) => SqlStep[],
+  ): Promise<StatementResult[]> {
+    const isWhole = steps.length + preconditions.length === 1 && !note; // a single statement is atomic
     if (!transaction || isWhole) return this.askEach(steps);
     await this.ask([['BEGIN']]);
     try {
-      for (const [question, values] of seen) checkSeen((await this.run(...question)).rows, values);
+      for (const [question, values] of preconditions)
+        checkPrecondition((await this.run(...question)).rows, values);
       const found = await this.askEach(steps);
       await this.ask([...(note?.(found) ?? []), ['COMMIT']]);
       return found;
@@ -113,13 +114,13 @@ export class EngineDb implements UnitEngine {
     await this.sqlite.close(this.pointer);
   }
 
-  private async askEach(steps: SqlStep[]): Promise<Found[]> {
-    const found: Found[] = [];
+  private async askEach(steps: SqlStep[]): Promise<StatementResult[]> {
+    const found: StatementResult[] = [];
     for (const step of steps) found.push(await this.run(...step));
     return found;
   }
 
-  private async run(sql: string, params: SqlValue[] = []): Promise<Found> {
+  private async run(sql: string, params: SqlValue[] = []): Promise<StatementResult> {
     const { sqlite } = this;
     const statement = this.idle.take(sql) ?? (await this.prepare(sql));
     try {

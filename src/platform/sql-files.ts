@@ -1,8 +1,8 @@
 import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
+import { batchWrites } from './batched-writes';
+import { releasedFilesChannel } from './closed-tabs';
 import { withCrossTabLock } from './cross-tab-lock';
-import { freedFiles } from './gone-tabs';
-import { joinWrites } from './joined-writes';
-import { foundNoRoom, type SyncFile } from './memory-files';
+import { isStorageFull, type SyncFile } from './memory-files';
 import { engineWith } from './sql-engine';
 
 /** The browser's files as the engine needs them. Only workers have synchronous access to files. */
@@ -79,7 +79,7 @@ const FORMER_KEEPER = 'database-files';
 async function checkFormerKeeper() {
   const { held = [] } = await navigator.locks.query();
   if (!held.some(({ name }) => name === `kestrup-${FORMER_KEEPER}`)) return;
-  void withCrossTabLock(FORMER_KEEPER, async () => freedFiles.tell(null));
+  void withCrossTabLock(FORMER_KEEPER, async () => releasedFilesChannel.send(null));
   throw new Error('a tab with an earlier version of the app holds the database files');
 }
 
@@ -106,7 +106,7 @@ async function takeFolder(module: object): Promise<AccessHandlePoolVFS> {
 }
 
 /** The engine with these files. No other tab can use them at the same time. */
-export const takeFiles = engineWith(async (module) => {
+export const loadFileEngine = engineWith(async (module) => {
   const files = await takeFolder(module);
   setInterval(() => void lookForFiles().catch(() => {}), LOOK_EVERY_MS); // errors surface when a file is needed
   const write = files.jWrite.bind(files);
@@ -115,12 +115,12 @@ export const takeFiles = engineWith(async (module) => {
   files.jWrite = (...args) => {
     try {
       const code = write(...args);
-      return code !== 0 && foundNoRoom(writtenBytes, args[1].byteLength) ? NO_ROOM : code;
+      return code !== 0 && isStorageFull(writtenBytes, args[1].byteLength) ? NO_ROOM : code;
     } catch (error) {
       if ((error as Error).name === 'QuotaExceededError') return NO_ROOM;
       throw error;
     }
   };
-  joinWrites(files);
+  batchWrites(files);
   return files;
 });

@@ -1,11 +1,11 @@
 import { reloadPage } from './app-state';
-import { freedFiles } from './gone-tabs';
-import { eventsBetweenTabs } from './other-tabs';
-import type { SqlCalls, SqlQuestion } from './sql-answers';
-import { imageOf } from './sql-places';
+import { releasedFilesChannel } from './closed-tabs';
+import { createCrossTabChannel } from './cross-tab-channel';
+import { getDatabaseImageName } from './sql-database-names';
+import { createRawDb } from './sql-raw-db';
+import type { SqlCalls, SqlRequest } from './sql-requests';
 import type { RawDb } from './sql-types';
-import { openUnits } from './sql-units';
-import type { SqlWorkerAnswer } from './sql-worker';
+import type { SqlWorkerResponse } from './sql-worker';
 import { createWorkerCalls } from './worker-calls';
 
 declare global {
@@ -15,7 +15,7 @@ declare global {
   }
 }
 
-const ask = createWorkerCalls<SqlWorkerAnswer>(() => {
+const ask = createWorkerCalls<SqlWorkerResponse>(() => {
   const worker = window.sqlWorker ?? new Worker(new URL('./sql-worker', window.location.href));
   window.sqlWorker = null; // after a crash, the next one is started here
   // A worker that is frozen with its page would block the databases for all tabs. The next request starts
@@ -25,7 +25,7 @@ const ask = createWorkerCalls<SqlWorkerAnswer>(() => {
 });
 
 const call = <Name extends keyof SqlCalls>(name: Name, ...args: Parameters<SqlCalls[Name]>) =>
-  ask({ call: name, args } satisfies SqlQuestion).then(({ result }) => result) as ReturnType<SqlCalls[Name]>;
+  ask({ call: name, args } satisfies SqlRequest).then(({ result }) => result) as ReturnType<SqlCalls[Name]>;
 
 /** What a page has written, reported to the other tabs. */
 interface Written {
@@ -33,30 +33,30 @@ interface Written {
   tables: string[];
 }
 
-const writes = eventsBetweenTabs<Written>('database-written');
+const writes = createCrossTabChannel<Written>('database-written');
 
 const WRITE = /^\s*(?:INSERT|REPLACE|UPDATE|DELETE)\b(?: OR \w+)?(?: INTO| FROM)? (\w+)/i;
 
 async function telling<Answer>(name: string, sql: string[], answer: Promise<Answer>): Promise<Answer> {
   const result = await answer;
   const tables = sql.flatMap((statement) => WRITE.exec(statement)?.[1] ?? []);
-  if (tables.length > 0) writes.tell({ name, tables: [...new Set(tables)] });
+  if (tables.length > 0) writes.send({ name, tables: [...new Set(tables)] });
   return result;
 }
 
 /** `listener` receives only the writes of other tabs. */
-export function onWrittenElsewhere(listener: (tables: string[], name: string) => void): void {
-  writes.listen(({ name, tables }) => listener(tables, imageOf(name) ?? name));
+export function onWriteInOtherTab(listener: (tables: string[], name: string) => void): void {
+  writes.listen(({ name, tables }) => listener(tables, getDatabaseImageName(name) ?? name));
 }
 
-freedFiles.listen(reloadPage);
+releasedFilesChannel.listen(reloadPage);
 
 const names = new WeakMap<RawDb, string>();
 
 /** The database stays open for other tabs, so closing it does nothing. */
 function openedAs(name: string): RawDb {
   const db: RawDb = {
-    ...openUnits({
+    ...createRawDb({
       exec: (sql) => telling(name, [sql], call('exec', name, sql)),
       ask: (steps, options) =>
         telling(
@@ -68,7 +68,7 @@ function openedAs(name: string): RawDb {
       close: async () => {},
     }),
     keepsOrder: true,
-    ...(imageOf(name) !== null && { save: () => call('save', name) }),
+    ...(getDatabaseImageName(name) !== null && { save: () => call('save', name) }),
   };
   names.set(db, name);
   return db;

@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
-import { createAnswers } from './sql-answers';
 import { EngineDb, engineWith } from './sql-engine';
+import type { StatementResult } from './sql-raw-db';
+import { createSqlRequestHandler } from './sql-requests';
 import { shareAmongTabs } from './sql-tabs';
-import type { Found } from './sql-units';
 
 vi.mock('./cross-tab-lock', async () => {
   const { withCrossTabLock } = await import('./cross-tab-lock.web');
@@ -50,7 +50,9 @@ function openTab() {
   const own: BroadcastChannel[] = [];
   channels = own;
   const { promise: hasFile, resolve: takeFile } = Promise.withResolvers<void>();
-  const answer = createAnswers({ get: async () => file } as unknown as Parameters<typeof createAnswers>[0]);
+  const answer = createSqlRequestHandler({ get: async () => file } as unknown as Parameters<
+    typeof createSqlRequestHandler
+  >[0]);
 
   async function close() {
     closesNext = false;
@@ -67,7 +69,7 @@ function openTab() {
     return isClosed ? forever() : result;
   }, takeFile);
   return {
-    ask: (sql: string) => ask({ call: 'ask', args: ['file', [[sql]]] }) as Promise<Found[]>,
+    ask: (sql: string) => ask({ call: 'ask', args: ['file', [[sql]]] }) as Promise<StatementResult[]>,
     hasFile,
     /** Closes the tab after it has executed its next request, but before it responds. */
     closeBeforeAnswer() {

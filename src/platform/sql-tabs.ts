@@ -1,6 +1,6 @@
+import { closedTabChannel } from './closed-tabs';
 import { withCrossTabLock } from './cross-tab-lock';
-import { closedTabs } from './gone-tabs';
-import type { Asker, SqlQuestion } from './sql-answers';
+import type { RequestingTab, SqlRequest } from './sql-requests';
 
 /**
  * All tabs share one set of databases. The worker that holds the lock, the keeper, has them open and serves
@@ -16,11 +16,11 @@ const lockOf = (tab: string) => `database-tab-${tab}`;
 const channelOf = (tab: string) => new BroadcastChannel(`kestrup-database-${tab}`);
 
 /** `asker` is null for a request that ends with this worker, because no one would repeat it. */
-export type Answer = (question: SqlQuestion, asker: Asker | null) => Promise<unknown>;
+export type Answer = (question: SqlRequest, asker: RequestingTab | null) => Promise<unknown>;
 
 interface Asked {
-  question: SqlQuestion;
-  asker: Asker;
+  question: SqlRequest;
+  asker: RequestingTab;
 }
 
 interface Answered {
@@ -33,7 +33,7 @@ interface Answered {
 type Told = { keeper: string | null };
 
 interface Unanswered {
-  question: SqlQuestion;
+  question: SqlRequest;
   /** A keeper has received the request and may have executed it. */
   isAsked: boolean;
   resolve(result: unknown): void;
@@ -52,7 +52,7 @@ export function shareAmongTabs(answer: Answer, onKeeper: () => void) {
   const hall = new BroadcastChannel('kestrup-database');
   const own = channelOf(tab);
 
-  function askerOf(number: number): Asker {
+  function askerOf(number: number): RequestingTab {
     const { isAsked } = unanswered.get(number)!;
     const [oldest = number] = unanswered.keys();
     return { tab, number, oldest, isRepeated: isAsked };
@@ -106,7 +106,7 @@ export function shareAmongTabs(answer: Answer, onKeeper: () => void) {
     void withCrossTabLock(lockOf(other), async () => {
       others.get(other)?.close();
       others.delete(other);
-      closedTabs.tell(null);
+      closedTabChannel.send(null);
     });
   }
 
@@ -125,11 +125,11 @@ export function shareAmongTabs(answer: Answer, onKeeper: () => void) {
     }
     unanswered.clear();
     hall.postMessage({ keeper: tab } satisfies Told);
-    closedTabs.tell(null);
+    closedTabChannel.send(null);
     return forever();
   });
 
-  return (question: SqlQuestion): Promise<unknown> => {
+  return (question: SqlRequest): Promise<unknown> => {
     if (keeperTab === tab) return answer(question, null);
     return new Promise((resolve, reject) => {
       const number = ++lastNumber;

@@ -3,32 +3,35 @@ export type SqlValue = string | number | null | Uint8Array;
 /** A statement with its parameters. */
 export type SqlStep = [sql: string, params?: SqlValue[]];
 
-export interface SqlAnswer<Row = unknown> {
+export interface SqlResult<Row = unknown> {
   rows: Row[];
   /** The number of rows that a write has changed. */
   changes: number;
 }
 
 /** The results of a batch, such as `batch<[Chat, Message]>([…, …])` for two queries. */
-export type SqlAnswers<Rows extends unknown[]> = { [Place in keyof Rows]: SqlAnswer<Rows[Place]> };
+export type SqlResults<Rows extends unknown[]> = { [Place in keyof Rows]: SqlResult<Rows[Place]> };
 
 export interface BatchOptions {
   /** All steps take effect, or none. Required for steps that write. */
   transaction?: boolean;
-  /** Query results that the transaction is based on. If they have changed, the batch fails with `CHANGED`. */
-  seen?: SqlSeen[];
+  /** Query results that the transaction is based on. If they have changed, the batch fails with `DATA_CHANGED_ERROR`. */
+  preconditions?: SqlPrecondition[];
 }
 
-/** A query and the values it returned, as written by `valuesOf`. */
-export type SqlSeen = [question: SqlStep, values: string];
+/** A query and the values it returned, as written by `serializeRows`. */
+export type SqlPrecondition = [question: SqlStep, values: string];
 
-export const valuesOf = (rows: unknown[]) => JSON.stringify(rows.map((row) => Object.values(row as object)));
+export const serializeRows = (rows: unknown[]) =>
+  JSON.stringify(rows.map((row) => Object.values(row as object)));
 
-export const CHANGED = 'ChangedMeanwhileError';
+export const DATA_CHANGED_ERROR = 'ChangedMeanwhileError';
 
-export function checkSeen(rows: unknown[], values: string): void {
-  if (valuesOf(rows) === values) return;
-  throw Object.assign(new Error('data that the transaction depends on has changed'), { name: CHANGED });
+export function checkPrecondition(rows: unknown[], values: string): void {
+  if (serializeRows(rows) === values) return;
+  throw Object.assign(new Error('data that the transaction depends on has changed'), {
+    name: DATA_CHANGED_ERROR,
+  });
 }
 
 /** An open database connection. */
@@ -41,7 +44,7 @@ export interface RawDb {
   getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
   /** Runs steps that belong together, with a single wait and no other statement in between. */
-  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlAnswers<Rows>>;
+  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlResults<Rows>>;
   /** Returns the whole database as a byte image. */
   serialize(): Promise<Uint8Array>;
   close(): Promise<void>;

@@ -1,14 +1,14 @@
 import { readFile } from 'node:fs/promises';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { memoryFiles, openMemoryFile } from './memory-files';
-import type { SqlQuestion } from './sql-answers';
-import { inMemory } from './sql-places';
-import type { SqlWorkerAnswer } from './sql-worker';
+import { toMemoryDatabaseName } from './sql-database-names';
+import type { SqlRequest } from './sql-requests';
+import type { SqlWorkerResponse } from './sql-worker';
 
 vi.mock('./cross-tab-lock', () => import('./cross-tab-lock.web'));
-vi.mock('./other-tabs', () => import('./other-tabs.web'));
+vi.mock('./cross-tab-channel', () => import('./cross-tab-channel.web'));
 // A user is signed in, and there are no images.
-vi.mock('./browser-records', () => ({
+vi.mock('./indexed-db', () => ({
   readRecord: async (store: string) => (store === 'secrets' ? {} : undefined),
 }));
 // The browser's own engine, which only has to believe that this is a page.
@@ -62,12 +62,12 @@ const folder = {
 const worker = {
   name: 'opened last.db',
   FileSystemFileHandle: Entry,
-  postMessage: (_answer: SqlWorkerAnswer & { id: number }) => {},
-  onmessage: (_question: { data: SqlQuestion & { id: number } }) => {},
+  postMessage: (_answer: SqlWorkerResponse & { id: number }) => {},
+  onmessage: (_question: { data: SqlRequest & { id: number } }) => {},
 };
 
 let lastId = 0;
-function askOf(name: string, call: SqlQuestion['call'], ...args: unknown[]): Promise<SqlWorkerAnswer> {
+function askOf(name: string, call: SqlRequest['call'], ...args: unknown[]): Promise<SqlWorkerResponse> {
   lastId += 1;
   const id = lastId;
   return new Promise((resolve) => {
@@ -75,7 +75,7 @@ function askOf(name: string, call: SqlQuestion['call'], ...args: unknown[]): Pro
     worker.onmessage({ data: { id, call, args: [name, ...args] } });
   });
 }
-const ask = (call: SqlQuestion['call'], ...args: unknown[]) => askOf('chats.db', call, ...args);
+const ask = (call: SqlRequest['call'], ...args: unknown[]) => askOf('chats.db', call, ...args);
 
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] });
@@ -114,7 +114,7 @@ test('a database opens even if there is no space for spare files', async () => {
 test('a full device finds its databases even though it could not finish a spare file', async () => {
   const start = async () => {
     vi.resetModules();
-    return (await import('./sql-files')).takeFiles();
+    return (await import('./sql-files')).loadFileEngine();
   };
   const { files } = await start();
   const capacity = files.getCapacity();
@@ -139,10 +139,10 @@ test('without files, pages are notified if the tab with their database closed be
   const hear = vi.fn();
   toPages.onmessage = hear;
   const reading = [['SELECT 1']];
-  await askOf(inMemory('opened here'), 'open');
-  await askOf(inMemory('opened here'), 'ask', reading);
-  await askOf(inMemory('opened elsewhere'), 'ask', reading);
-  await askOf(inMemory('opened elsewhere'), 'ask', reading);
+  await askOf(toMemoryDatabaseName('opened here'), 'open');
+  await askOf(toMemoryDatabaseName('opened here'), 'ask', reading);
+  await askOf(toMemoryDatabaseName('opened elsewhere'), 'ask', reading);
+  await askOf(toMemoryDatabaseName('opened elsewhere'), 'ask', reading);
   await vi.waitFor(() => expect(hear).toHaveBeenCalledOnce());
   toPages.close();
 });

@@ -1,15 +1,15 @@
 import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
-import { readRecord } from './browser-records';
+import { lostDatabaseChannel } from './closed-tabs';
+import { createDatabaseImageSaver } from './database-image-saver';
 import { deleteDatabaseImage, readDatabaseImage, writeDatabaseImage } from './database-images';
-import { lostDatabases } from './gone-tabs';
-import { createImageSaves } from './image-saves';
-import { type Asker, createAnswers, isWriting, type SqlQuestion } from './sql-answers';
-import { EngineDb, engineWith, loadEngine, restoreImage } from './sql-engine';
-import { takeFiles } from './sql-files';
-import { imageOf, inMemory } from './sql-places';
-import { withSettings } from './sql-settings';
+import { readRecord } from './indexed-db';
+import { getDatabaseImageName, toMemoryDatabaseName } from './sql-database-names';
+import { EngineDb, engineWith, loadEngine, restoreDatabaseImage } from './sql-engine';
+import { loadFileEngine } from './sql-files';
+import { applyPragmas } from './sql-pragmas';
+import { createSqlRequestHandler, isWriteRequest, type RequestingTab, type SqlRequest } from './sql-requests';
 import { shareAmongTabs } from './sql-tabs';
-import type { WorkerAnswer } from './worker-calls';
+import type { WorkerResponse } from './worker-calls';
 
 /** Keeps databases in the browser's files, or in memory if there are none. */
 
@@ -29,11 +29,11 @@ const LOCKING = 'PRAGMA locking_mode = EXCLUSIVE;';
 const MEMORY = 'PRAGMA cache_size = -16000;';
 
 async function openFile(name: string): Promise<EngineDb> {
-  const { sqlite, files } = await takeFiles();
+  const { sqlite, files } = await loadFileEngine();
   const missing = Math.max(0, files.getSize() + SPARE_FILES - files.getCapacity());
   // A full device cannot add any, but still opens existing databases. Errors surface when a file is needed.
   await files.addCapacity(missing).catch(() => {});
-  return withSettings(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING + MEMORY);
+  return applyPragmas(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING + MEMORY);
 }
 
 /**
@@ -42,21 +42,21 @@ async function openFile(name: string): Promise<EngineDb> {
  */
 async function openInMemory(image: string, isInUse: boolean): Promise<EngineDb> {
   const { sqlite } = await startInMemory();
-  const openEmpty = async () => new EngineDb(sqlite, await sqlite.open_v2(':memory:'));
-  const db = await openEmpty();
+  const openEmptyDb = async () => new EngineDb(sqlite, await sqlite.open_v2(':memory:'));
+  const db = await openEmptyDb();
   const kept = await readDatabaseImage(image);
   if (!kept) {
-    if (isInUse) lostDatabases.tell(null);
+    if (isInUse) lostDatabaseChannel.send(null);
     return db;
   }
   try {
-    await restoreImage(db.pointer, kept);
+    await restoreDatabaseImage(db.pointer, kept);
     await db.ask([['SELECT count(*) FROM sqlite_master']]);
     return db;
   } catch {
     await writeDatabaseImage(`${image}-kept`, kept); // the next save overwrites the original
     await db.close().catch(() => {});
-    return openEmpty();
+    return openEmptyDb();
   }
 }
 
@@ -71,7 +71,7 @@ const opened = new Map<string, Opened>();
 function openOnce(name: string, isInUse: boolean): Opened {
   const known = opened.get(name);
   if (known) return known;
-  const image = imageOf(name);
+  const image = getDatabaseImageName(name);
   const db = image === null ? openFile(name) : openInMemory(image, isInUse);
   const fresh = { db, opening: crypto.randomUUID() };
   opened.set(name, fresh);
@@ -81,7 +81,7 @@ function openOnce(name: string, isInUse: boolean): Opened {
 
 const get = (name: string) => openOnce(name, true).db;
 
-const answer = createAnswers({
+const answer = createSqlRequestHandler({
   get,
   async open(name) {
     const { db, opening } = openOnce(name, false);
@@ -91,10 +91,10 @@ const answer = createAnswers({
   serialize: async (name) => (await get(name)).serialize(),
   async restore(name, image) {
     const target = await get(name);
-    const { sqlite } = await takeFiles();
+    const { sqlite } = await loadFileEngine();
     const source = await sqlite.open_v2(':memory:');
     try {
-      await restoreImage(source, image);
+      await restoreDatabaseImage(source, image);
       await sqlite.backup(target.pointer, 'main', source, 'main');
     } finally {
       await sqlite.close(source);
@@ -107,25 +107,25 @@ const answer = createAnswers({
     if (known && seen && known.opening !== seen) return;
     opened.delete(name);
     await known?.db.then((db) => db.close()).catch(() => {});
-    const image = imageOf(name);
+    const image = getDatabaseImageName(name);
     if (image !== null) {
       saves.forget(image);
       return deleteDatabaseImage(image);
     }
-    const { files } = await takeFiles();
+    const { files } = await loadFileEngine();
     for (const ending of ['', '-journal', '-wal']) files.jDelete(name + ending, 0);
   },
 });
 
-const saves = createImageSaves(
-  (image) => answer({ call: 'serialize', args: [inMemory(image)] }, null) as Promise<Uint8Array>,
+const saves = createDatabaseImageSaver(
+  (image) => answer({ call: 'serialize', args: [toMemoryDatabaseName(image)] }, null) as Promise<Uint8Array>,
 );
 
-async function answerAndSave(question: SqlQuestion, asker: Asker | null): Promise<unknown> {
-  const image = imageOf(String(question.args[0]));
+async function answerAndSave(question: SqlRequest, asker: RequestingTab | null): Promise<unknown> {
+  const image = getDatabaseImageName(String(question.args[0]));
   if (image !== null && question.call === 'save') return saves.save(image);
   const result = await answer(question, asker);
-  if (image !== null && isWriting(question)) saves.noteWrite(image);
+  if (image !== null && isWriteRequest(question)) saves.noteWrite(image);
   return result;
 }
 
@@ -141,15 +141,15 @@ async function getReady(name: string) {
   if (name && isSignedIn) await get(name);
 }
 
-export interface SqlWorkerAnswer extends WorkerAnswer {
+export interface SqlWorkerResponse extends WorkerResponse {
   result?: unknown;
 }
 
-self.onmessage = ({ data: { id, ...question } }: MessageEvent<SqlQuestion & { id: number }>) => {
-  if (id === 0) return self.postMessage({ id } satisfies SqlWorkerAnswer); // immediately: `ask` may wait for another tab
+self.onmessage = ({ data: { id, ...question } }: MessageEvent<SqlRequest & { id: number }>) => {
+  if (id === 0) return self.postMessage({ id } satisfies SqlWorkerResponse); // immediately: `ask` may wait for another tab
   ask(question).then(
-    (result) => self.postMessage({ id, result } satisfies SqlWorkerAnswer),
+    (result) => self.postMessage({ id, result } satisfies SqlWorkerResponse),
     ({ name, message }: Error) =>
-      self.postMessage({ id, error: { name, message } } satisfies SqlWorkerAnswer),
+      self.postMessage({ id, error: { name, message } } satisfies SqlWorkerResponse),
   );
 };

@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { backup, DatabaseSync, type StatementSync } from 'node:sqlite';
-import { withSettings } from './sql-settings';
+import { applyPragmas } from './sql-pragmas';
 import { runSteps } from './sql-steps';
-import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
+import type { BatchOptions, RawDb, SqlResults, SqlStep, SqlValue } from './sql-types';
 
 export * from './sql-types';
 
@@ -55,7 +55,7 @@ class NodeDb implements RawDb {
       return { rows: [], changes: Number(statement.run(...params).changes) };
     };
     const withTransaction = (body: () => Promise<void>) => this.withTransaction(body);
-    return runSteps<SqlAnswers<Rows>>({ ask, withTransaction }, steps, options);
+    return runSteps<SqlResults<Rows>>({ ask, withTransaction }, steps, options);
   }
 
   private async withTransaction(body: () => Promise<void>) {
@@ -85,7 +85,7 @@ class NodeDb implements RawDb {
 }
 
 export async function openDatabase(name: string): Promise<RawDb> {
-  return withSettings(new NodeDb(new DatabaseSync(path.join(databaseFolder, name))));
+  return applyPragmas(new NodeDb(new DatabaseSync(path.join(databaseFolder, name))));
 }
 
 export async function openMemoryDatabase(): Promise<RawDb> {
@@ -113,4 +113,4 @@ export async function deleteDatabase(name: string): Promise<void> {
 }
 
 /** Only browsers have tabs that share databases. */
-export function onWrittenElsewhere(_listener: (tables: string[], name: string) => void): void {}
+export function onWriteInOtherTab(_listener: (tables: string[], name: string) => void): void {}

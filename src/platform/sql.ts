@@ -7,16 +7,16 @@ import {
   type SQLiteExecuteAsyncResult,
   type SQLiteStatement,
 } from 'expo-sqlite';
-import { withSettings } from './sql-settings';
-import { IdleStatements } from './sql-statements';
+import { applyPragmas } from './sql-pragmas';
+import { StatementCache } from './sql-statement-cache';
 import { runSteps } from './sql-steps';
-import type { BatchOptions, RawDb, SqlAnswers, SqlStep, SqlValue } from './sql-types';
+import type { BatchOptions, RawDb, SqlResults, SqlStep, SqlValue } from './sql-types';
 
 export * from './sql-types';
 
 class ExpoDb implements RawDb {
   readonly handle: SQLiteDatabase;
-  private readonly idle = new IdleStatements<SQLiteStatement>();
+  private readonly idle = new StatementCache<SQLiteStatement>();
 
   constructor(handle: SQLiteDatabase) {
     this.handle = handle;
@@ -46,7 +46,7 @@ class ExpoDb implements RawDb {
         changes: result.changes,
       }));
     const withTransaction = (body: () => Promise<void>) => this.handle.withTransactionAsync(body);
-    return runSteps<SqlAnswers<Rows>>({ ask, withTransaction }, steps, options);
+    return runSteps<SqlResults<Rows>>({ ask, withTransaction }, steps, options);
   }
 
   /** Reuses prepared statements: preparing and finalizing one each cost as much as running it. */
@@ -76,7 +76,7 @@ class ExpoDb implements RawDb {
 }
 
 export async function openDatabase(name: string): Promise<RawDb> {
-  return withSettings(new ExpoDb(await openDatabaseAsync(name, { useNewConnection: true })));
+  return applyPragmas(new ExpoDb(await openDatabaseAsync(name, { useNewConnection: true })));
 }
 
 export async function openMemoryDatabase(): Promise<RawDb> {
@@ -101,4 +101,4 @@ export function deleteDatabase(name: string): Promise<void> {
 }
 
 /** Only browsers have tabs that share databases. */
-export function onWrittenElsewhere(_listener: (tables: string[], name: string) => void): void {}
+export function onWriteInOtherTab(_listener: (tables: string[], name: string) => void): void {}

@@ -3,7 +3,7 @@ import type { RawDb } from './sql-types';
 
 export {
   deleteShared as deleteDatabase,
-  onWrittenElsewhere,
+  onWriteInOtherTab,
   openFile as openDatabase,
 } from './sql-in-worker';
 export * from './sql-types';

@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test, vi } from 'vitest';
-import type { FileAnswer, FilePlace, FileRequest } from './stored-files-worker';
+import type { FilePlace, FileRequest, FileResponse } from './stored-files-worker';
 
 setFlagsFromString('--expose-gc');
 const collectGarbage = runInNewContext('gc') as () => void;
@@ -26,10 +26,10 @@ async function openLater(entry: WeakRef<ForgetfulEntry>) {
 
 const folder = { getDirectoryHandle: async () => folder, getFileHandle: async () => new ForgetfulEntry() };
 
-const answers: FileAnswer[] = [];
-const worker = { postMessage: (answer: FileAnswer) => answers.push(answer) } as unknown as Worker;
+const answers: FileResponse[] = [];
+const worker = { postMessage: (answer: FileResponse) => answers.push(answer) } as unknown as Worker;
 
-async function ask(request: FileRequest): Promise<FileAnswer> {
+async function ask(request: FileRequest): Promise<FileResponse> {
   const question: FileRequest & FilePlace & { id: number } = { id: 1, ...request, isInMemory: false };
   worker.onmessage!({ data: question } as MessageEvent);
   await vi.waitFor(() => expect(answers).toHaveLength(1));

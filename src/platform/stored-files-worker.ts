@@ -1,6 +1,6 @@
-import { foundNoRoom, memoryFiles, openMemoryFile, type SyncFile } from './memory-files';
-import { startPacing } from './pacing';
-import type { WorkerAnswer } from './worker-calls';
+import { isStorageFull, memoryFiles, openMemoryFile, type SyncFile } from './memory-files';
+import { createPeriodicYield } from './periodic-yield';
+import type { WorkerResponse } from './worker-calls';
 
 /**
  * Keeps large files in the browser's own file system. Only a worker can write to a file there without copying
@@ -40,14 +40,14 @@ export interface FilePlace {
   isInMemory: boolean;
 }
 
-export interface FileAnswer extends WorkerAnswer {
+export interface FileResponse extends WorkerResponse {
   size?: number;
   /** A finished file in memory. */
   file?: Blob;
   bytes?: Uint8Array;
   status?: number;
 }
-type Result = Omit<FileAnswer, keyof WorkerAnswer>;
+type Result = Omit<FileResponse, keyof WorkerResponse>;
 
 const ROOT = 'kestrup-files';
 const opened = new Map<string, { file: Promise<SyncFile>; uses: number }>();
@@ -117,7 +117,7 @@ async function using<T>(name: string, work: (file: SyncFile) => T | Promise<T>):
 
 function put(file: SyncFile, bytes: Uint8Array, at: number): number {
   const written = file.write(bytes, { at });
-  if (foundNoRoom(written, bytes.length)) throw new DOMException('no room left', 'QuotaExceededError');
+  if (isStorageFull(written, bytes.length)) throw new DOMException('no room left', 'QuotaExceededError');
   if (written > bytes.length) throw new DOMException('the browser has lost the file', 'NotFoundError');
   return written;
 }
@@ -217,7 +217,7 @@ async function fetchInto(
     const begun = at;
     file.truncate(at);
     const reader = response.body!.getReader();
-    const pause = startPacing(); // otherwise a fast network would block all other file access
+    const pause = createPeriodicYield(); // otherwise a fast network would block all other file access
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;
@@ -324,7 +324,7 @@ async function serve(id: number, request: FileRequest): Promise<Result> {
   }
 }
 
-function answer(message: FileAnswer) {
+function answer(message: FileResponse) {
   (self as unknown as Worker).postMessage(message, message.bytes ? [message.bytes.buffer] : []);
 }
 

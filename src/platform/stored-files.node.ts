@@ -9,24 +9,26 @@ export const storedFilesReady: Promise<void> = Promise.resolve();
 /** Only browsers may be unable to store files. */
 export const areFilesInMemory = () => false;
 
-export function findStored(name: string): StoredFile | null {
+export function findStoredFile(name: string): StoredFile | null {
   const file = files.get(name);
   return file ? { name, size: file.bytes.length, changedAt: file.changedAt } : null;
 }
 
-export function listStored(folder: string): StoredFile[] {
-  return [...files.keys()].filter((name) => name.startsWith(`${folder}/`)).map((name) => findStored(name)!);
+export function listStoredFiles(folder: string): StoredFile[] {
+  return [...files.keys()]
+    .filter((name) => name.startsWith(`${folder}/`))
+    .map((name) => findStoredFile(name)!);
 }
 
 const put = (name: string, bytes: Uint8Array) => files.set(name, { bytes, changedAt: Date.now() });
 
 export const listLooseFiles = (): StoredFile[] =>
-  [...files.keys()].filter((name) => !name.includes('/')).map((name) => findStored(name)!);
+  [...files.keys()].filter((name) => !name.includes('/')).map((name) => findStoredFile(name)!);
 
-export const listLeftCopies = (): StoredFile[] => [];
-export const isLeftCopy = (_uri: string): boolean => false;
+export const listLeftoverCopies = (): StoredFile[] => [];
+export const isLeftoverCopy = (_uri: string): boolean => false;
 
-export async function openStored(name: string): Promise<OpenFile> {
+export async function openStoredFile(name: string): Promise<OpenFile> {
   if (!files.has(name)) put(name, new Uint8Array());
   const bytes = () => files.get(name)?.bytes ?? new Uint8Array();
   return {
@@ -43,29 +45,30 @@ export async function openStored(name: string): Promise<OpenFile> {
   };
 }
 
-export async function readStored(name: string, offset: number, length: number): Promise<Uint8Array> {
+export async function readStoredFile(name: string, offset: number, length: number): Promise<Uint8Array> {
   const file = files.get(name);
   if (!file) throw new Error(`no file ${name}`);
   return file.bytes.slice(offset, offset + length);
 }
 
-export async function deleteStored(name: string): Promise<void> {
+export async function deleteStoredFile(name: string): Promise<void> {
   for (const other of [...files.keys()]) {
     if (other === name || other.startsWith(`${name}/`)) files.delete(other);
   }
 }
 
-export async function moveStored(name: string, to: string): Promise<void> {
+export async function moveStoredFile(name: string, to: string): Promise<void> {
   const file = files.get(name);
   if (!file) throw new Error(`no file ${name}`);
   files.delete(name);
   put(to, file.bytes);
 }
 
-export const knownAddress = (name: string): string | null => (files.has(name) ? `memory:${name}` : null);
-export const storedAddress = async (name: string): Promise<string | null> => knownAddress(name);
+export const getStoredFileUriSync = (name: string): string | null =>
+  files.has(name) ? `memory:${name}` : null;
+export const getStoredFileUri = async (name: string): Promise<string | null> => getStoredFileUriSync(name);
 
-export const lastingAddress = (name: string): string => `stored:${name}`;
+export const getPersistentFileUri = (name: string): string => `stored:${name}`;
 
 /** Adds a file as if it had been picked. */
 export function addSourceForTest(uri: string, bytes: Uint8Array) {
@@ -85,7 +88,7 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
   };
 }
 
-export async function keepSource(uri: string, name: string): Promise<void> {
+export async function importFile(uri: string, name: string): Promise<void> {
   const bytes = sourceBytes(uri);
   if (!bytes) throw new Error('Source file not found');
   put(name, bytes);
@@ -99,7 +102,7 @@ export async function fetchInto(
 ): Promise<number> {
   const response = await fetch(url, { headers, signal });
   if (!response.ok || !response.body) return response.status;
-  const file = await openStored(name);
+  const file = await openStoredFile(name);
   let at = response.status === 206 ? offset : 0;
   const begun = at;
   put(name, (files.get(name)?.bytes ?? new Uint8Array()).slice(0, at));
@@ -111,7 +114,7 @@ export async function fetchInto(
   return response.status;
 }
 
-export async function sendStored(
+export async function uploadStoredFile(
   url: string,
   name: string,
   [start, end]: [number, number],

@@ -24,18 +24,18 @@ const described = (name: string, file: File): StoredFile => ({
   changedAt: file.modificationTime ?? 0,
 });
 
-export function findStored(name: string): StoredFile | null {
+export function findStoredFile(name: string): StoredFile | null {
   const file = fileOf(name);
   return file.exists ? described(name, file) : null;
 }
 
 /** Lists the files in a folder and its subfolders. */
-export function listStored(folder: string): StoredFile[] {
+export function listStoredFiles(folder: string): StoredFile[] {
   const directory = new Directory(Paths.cache, ...folder.split('/'));
   if (!directory.exists) return [];
   return directory.list().flatMap((entry) => {
     const name = `${folder}/${entry.name}`;
-    return entry instanceof File ? described(name, entry) : listStored(name);
+    return entry instanceof File ? described(name, entry) : listStoredFiles(name);
   });
 }
 
@@ -49,26 +49,26 @@ export const listLooseFiles = (): StoredFile[] =>
 const LEFT_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio', 'handed-over'];
 const LEFT_FILE = /^(VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
 
-export function isLeftCopy(uri: string): boolean {
-  const cache = lastingAddress('-').slice(0, -1);
+export function isLeftoverCopy(uri: string): boolean {
+  const cache = getPersistentFileUri('-').slice(0, -1);
   if (!uri.startsWith(cache)) return false;
   const name = uri.slice(cache.length);
   return LEFT_FILE.test(name) || LEFT_FOLDERS.some((folder) => name.startsWith(`${folder}/`));
 }
 
-export const listLeftCopies = (): StoredFile[] => [
+export const listLeftoverCopies = (): StoredFile[] => [
   ...listLooseFiles().filter(({ name }) => LEFT_FILE.test(name)),
-  ...LEFT_FOLDERS.flatMap(listStored),
+  ...LEFT_FOLDERS.flatMap(listStoredFiles),
 ];
 
-export async function openStored(name: string): Promise<OpenFile> {
+export async function openStoredFile(name: string): Promise<OpenFile> {
   const file = fileOf(name);
   if (!file.exists) file.create({ intermediates: true });
   return handleOf(file, FileMode.ReadWrite);
 }
 
 /** Reads a piece of an existing file, even while the file grows. Returns fewer bytes at its end. */
-export async function readStored(name: string, offset: number, length: number): Promise<Uint8Array> {
+export async function readStoredFile(name: string, offset: number, length: number): Promise<Uint8Array> {
   const file = handleOf(fileOf(name), FileMode.ReadOnly);
   try {
     return await file.read(offset, length);
@@ -104,7 +104,7 @@ function handleOf(file: File, mode: FileMode): OpenFile {
 }
 
 /** Deletes a file or a whole folder, if it exists. */
-export async function deleteStored(name: string): Promise<void> {
+export async function deleteStoredFile(name: string): Promise<void> {
   const file = fileOf(name);
   if (file.exists) return file.delete();
   const directory = new Directory(Paths.cache, ...name.split('/'));
@@ -112,23 +112,23 @@ export async function deleteStored(name: string): Promise<void> {
 }
 
 /** Replaces an existing file. */
-export async function moveStored(name: string, to: string): Promise<void> {
+export async function moveStoredFile(name: string, to: string): Promise<void> {
   const target = fileOf(to);
   if (!target.parentDirectory.exists) target.parentDirectory.create({ intermediates: true });
   await fileOf(name).move(target, { overwrite: true });
 }
 
 /** Returns the URI synchronously. */
-export function knownAddress(name: string): string | null {
+export function getStoredFileUriSync(name: string): string | null {
   const file = fileOf(name);
   return file.exists ? file.uri : null;
 }
 
 /** Returns a URI for images and players, or null if the file does not exist. */
-export const storedAddress = async (name: string): Promise<string | null> => knownAddress(name);
+export const getStoredFileUri = async (name: string): Promise<string | null> => getStoredFileUriSync(name);
 
 /** Returns a URI for `openSource` that is valid as long as the file exists. */
-export const lastingAddress = (name: string): string => fileOf(name).uri;
+export const getPersistentFileUri = (name: string): string => fileOf(name).uri;
 
 /** Opens a picked or recorded file. Returns null if its URI is no longer valid. */
 export async function openSource(uri: string): Promise<SourceFile | null> {
@@ -137,7 +137,7 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
 }
 
 /** Stores a picked file on the device. */
-export async function keepSource(uri: string, name: string): Promise<void> {
+export async function importFile(uri: string, name: string): Promise<void> {
   const source = new File(uri);
   if (!source.exists) throw new Error('Source file not found');
   const target = fileOf(name);
@@ -146,7 +146,7 @@ export async function keepSource(uri: string, name: string): Promise<void> {
 }
 
 async function copyPiece(from: string, [start, end]: [number, number], to: string, offset: number) {
-  const [source, target] = await Promise.all([openStored(from), openStored(to)]);
+  const [source, target] = await Promise.all([openStoredFile(from), openStoredFile(to)]);
   try {
     for (let at = start; at < end; at += COPY_AT_ONCE) {
       const bytes = await source.read(at, Math.min(COPY_AT_ONCE, end - at));
@@ -207,17 +207,17 @@ export async function fetchInto(
 }
 
 /** Sends the bytes from `start` up to `end` with PUT. Returns the HTTP status. */
-export async function sendStored(
+export async function uploadStoredFile(
   url: string,
   name: string,
   [start, end]: [number, number],
   { headers, onProgress, signal }: TransferOptions = {},
 ): Promise<number> {
-  const isWhole = start === 0 && end === findStored(name)?.size;
+  const isWhole = start === 0 && end === findStoredFile(name)?.size;
   const piece = isWhole ? name : `${name}.${start}.slice`;
   try {
     if (!isWhole) {
-      await deleteStored(piece);
+      await deleteStoredFile(piece);
       await copyPiece(name, [start, end], piece, 0);
     }
     const task = new UploadTask(fileOf(piece), url, {
@@ -231,6 +231,6 @@ export async function sendStored(
   } catch (error) {
     throw asTransferError(error);
   } finally {
-    if (!isWhole) await deleteStored(piece);
+    if (!isWhole) await deleteStoredFile(piece);
   }
 }

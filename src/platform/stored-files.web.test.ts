@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { addressOfFile } from './picked-files';
-import { keepSource } from './stored-files.web';
+import { createFileUrl } from './file-urls';
+import { importFile } from './stored-files.web';
 
 const write = vi.hoisted(() => vi.fn());
 vi.hoisted(() => {
@@ -8,7 +8,7 @@ vi.hoisted(() => {
   const folder = { getDirectoryHandle: async () => folder, getFileHandle: async () => handle };
   vi.stubGlobal('navigator', { storage: { getDirectory: async () => folder } });
 });
-vi.mock('./ask-worker', () => ({ askWorker: async () => true }));
+vi.mock('./run-in-worker', () => ({ runInWorker: async () => true }));
 
 test.each([
   ['has been modified since', 'NotReadableError', 'Source file not found'],
@@ -16,5 +16,5 @@ test.each([
   ['does not fit on the device', 'QuotaExceededError', 'refused'],
 ])('storing a picked file that %s fails with the right error', async (_, name, message) => {
   write.mockRejectedValue(new DOMException('refused', name));
-  await expect(keepSource(addressOfFile(new Blob(['sound'])), 'uploads/1')).rejects.toThrow(message);
+  await expect(importFile(createFileUrl(new Blob(['sound'])), 'uploads/1')).rejects.toThrow(message);
 });

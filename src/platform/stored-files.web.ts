@@ -1,16 +1,16 @@
-import { askWorker } from './ask-worker';
-import { deleteRecord, readRecords, writeRecord } from './browser-records';
-import { isAddressHeld } from './held-addresses';
-import { eventsBetweenTabs } from './other-tabs';
-import { fileBehind } from './picked-files';
+import { createCrossTabChannel } from './cross-tab-channel';
+import { getBlobByUrl } from './file-urls';
+import { deleteRecord, readRecords, writeRecord } from './indexed-db';
+import { isUrlRetained } from './retained-urls';
+import { runInWorker } from './run-in-worker';
 import { hasOpenedFile } from './sql-in-worker';
 import type { OpenFile, SourceFile, StoredFile, TransferOptions } from './stored-files-types';
-import type { FileAnswer, FilePlace, FileRequest, TransferRequest } from './stored-files-worker';
-import { createWorkerCalls, ownBytes } from './worker-calls';
+import type { FilePlace, FileRequest, FileResponse, TransferRequest } from './stored-files-worker';
+import { createWorkerCalls, toTransferableBytes } from './worker-calls';
 
 const MOST_ADDRESSES = 500;
 
-const call = createWorkerCalls<FileAnswer>(
+const call = createWorkerCalls<FileResponse>(
   () => new Worker(new URL('./stored-files-worker', window.location.href)),
 );
 
@@ -26,7 +26,7 @@ async function hasFiles(): Promise<boolean> {
   } catch {
     return false;
   }
-  return hasOpenedFile() || (await askWorker<boolean>(CAN_WRITE, ANSWER_LIMIT_MS)) !== false;
+  return hasOpenedFile() || (await runInWorker<boolean>(CAN_WRITE, ANSWER_LIMIT_MS)) !== false;
 }
 
 let isInMemory = false;
@@ -64,7 +64,7 @@ async function readKnown() {
 export const storedFilesReady: Promise<void> = readKnown();
 
 /** All tabs share the same files. */
-const tabs = eventsBetweenTabs<{ name: string; file: StoredFile | null }>('stored-files');
+const tabs = createCrossTabChannel<{ name: string; file: StoredFile | null }>('stored-files');
 tabs.listen(({ name, file }) => {
   forgetAddress(name);
   if (file) known.set(name, file);
@@ -89,7 +89,7 @@ function record(name: string) {
   const { size, changedAt } = file;
   const entry: FileRecord = { size, changedAt, isGrowing: growing.has(name) };
   writeRecord('stored-files', name, entry).catch(() => {}); // then the file is downloaded again some day
-  tabs.tell({ name, file });
+  tabs.send({ name, file });
 }
 
 function forget(name: string) {
@@ -100,14 +100,14 @@ function forget(name: string) {
     growing.delete(other);
     if (isInMemory) continue;
     deleteRecord('stored-files', other).catch(() => {});
-    tabs.tell({ name: other, file: null });
+    tabs.send({ name: other, file: null });
   }
 }
 
-export const findStored = (name: string): StoredFile | null => known.get(name) ?? null;
+export const findStoredFile = (name: string): StoredFile | null => known.get(name) ?? null;
 
 /** Lists the files in a folder and its subfolders. */
-export function listStored(folder: string): StoredFile[] {
+export function listStoredFiles(folder: string): StoredFile[] {
   return [...known.values()].filter(({ name }) => name.startsWith(`${folder}/`));
 }
 
@@ -115,10 +115,10 @@ export const listLooseFiles = (): StoredFile[] =>
   [...known.values()].filter(({ name }) => !name.includes('/'));
 
 /** Only phones copy picked files. */
-export const listLeftCopies = (): StoredFile[] => [];
-export const isLeftCopy = (_uri: string): boolean => false;
+export const listLeftoverCopies = (): StoredFile[] => [];
+export const isLeftoverCopy = (_uri: string): boolean => false;
 
-export async function openStored(name: string): Promise<OpenFile> {
+export async function openStoredFile(name: string): Promise<OpenFile> {
   await storedFilesReady;
   let { size = 0 } = await askFor({ op: 'open', name });
   let isWriter = !known.has(name);
@@ -128,7 +128,7 @@ export async function openStored(name: string): Promise<OpenFile> {
     read: async (offset, length) => (await askFor({ op: 'read', name, offset, length })).bytes!,
     async write(offset, bytes) {
       isWriter = true;
-      const own = ownBytes(bytes);
+      const own = toTransferableBytes(bytes);
       const question: FileRequest = { op: 'write', name, offset, bytes: own };
       size = (await ask(question, { given: [own.buffer] })).size!;
       note(name, size);
@@ -141,11 +141,11 @@ export async function openStored(name: string): Promise<OpenFile> {
 }
 
 /** Reads a piece of an existing file, even while the file grows. Returns fewer bytes at its end. */
-export const readStored = async (name: string, offset: number, length: number): Promise<Uint8Array> =>
+export const readStoredFile = async (name: string, offset: number, length: number): Promise<Uint8Array> =>
   (await askFor({ op: 'readPiece', name, offset, length })).bytes!;
 
 /** Deletes a file or a whole folder, if it exists. */
-export async function deleteStored(name: string): Promise<void> {
+export async function deleteStoredFile(name: string): Promise<void> {
   await storedFilesReady;
   await askFor({ op: 'delete', name }).catch((error: Error) => {
     if (error.name !== 'NotFoundError') throw error;
@@ -154,7 +154,7 @@ export async function deleteStored(name: string): Promise<void> {
 }
 
 /** Replaces an existing file. */
-export async function moveStored(name: string, to: string): Promise<void> {
+export async function moveStoredFile(name: string, to: string): Promise<void> {
   await storedFilesReady;
   await askFor({ op: 'move', name, to });
   const { size } = known.get(name) ?? { size: 0 };
@@ -201,13 +201,13 @@ function forgetAddress(name: string) {
 }
 
 /** Returns the URL synchronously, if the file was displayed recently. */
-export const knownAddress = (name: string): string | null => addresses.get(name) ?? null;
+export const getStoredFileUriSync = (name: string): string | null => addresses.get(name) ?? null;
 
 /** Returns false for picked and recorded files, and for files from elsewhere. */
-export const isStoredAddress = (address: string): boolean => [...addresses.values()].includes(address);
+export const isStoredFileUri = (address: string): boolean => [...addresses.values()].includes(address);
 
 /** Returns a URL for images and players, or null if the file does not exist. */
-export async function storedAddress(name: string): Promise<string | null> {
+export async function getStoredFileUri(name: string): Promise<string | null> {
   await storedFilesReady;
   const address = addresses.get(name);
   if (address) {
@@ -224,21 +224,21 @@ export async function storedAddress(name: string): Promise<string | null> {
   const made = addresses.get(name) ?? URL.createObjectURL(file);
   addresses.set(name, made);
   if (addresses.size > MOST_ADDRESSES) {
-    const [unused] = [...addresses].find(([, other]) => other !== made && !isAddressHeld(other)) ?? [];
+    const [unused] = [...addresses].find(([, other]) => other !== made && !isUrlRetained(other)) ?? [];
     if (unused) forgetAddress(unused);
   }
   return made;
 }
 
 /** Returns a URI for `openSource` that is valid as long as the file exists. */
-export const lastingAddress = (name: string): string => `stored:${name}`;
+export const getPersistentFileUri = (name: string): string => `stored:${name}`;
 
 /** Rejects if the URI is no longer valid. */
 async function sourceAt(uri: string): Promise<Blob> {
   await storedFilesReady;
   const [own] = [...addresses].find(([, address]) => address === uri) ?? [];
   const stored = uri.startsWith('stored:') ? uri.slice('stored:'.length) : own;
-  return stored ? fileOf(stored) : fileBehind(uri);
+  return stored ? fileOf(stored) : getBlobByUrl(uri);
 }
 
 /** Opens a picked, recorded or dropped file. Returns null if its URI is no longer valid. */
@@ -270,7 +270,7 @@ const notFound = () => new Error('Source file not found');
 const isUnreadable = ({ name }: Error) => name === 'NotReadableError' || name === 'NotFoundError';
 
 /** Stores a picked file on the device, because its URL is lost with the page. */
-export async function keepSource(uri: string, name: string): Promise<void> {
+export async function importFile(uri: string, name: string): Promise<void> {
   const blob = await sourceAt(uri).catch(() => {
     throw notFound();
   });
@@ -323,7 +323,7 @@ export async function fetchInto(
 }
 
 /** Sends the bytes from `start` up to `end` with PUT. Returns the HTTP status. */
-export async function sendStored(
+export async function uploadStoredFile(
   url: string,
   name: string,
   [start, end]: [number, number],

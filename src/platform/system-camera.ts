@@ -1,4 +1,4 @@
-import { takePicture } from './pickers';
+import { toPickedFile } from './pickers';
 import type { PickedFile } from './pickers-types';
 
 /** Loaded on demand, so that a build without the module lacks only this feature. */
@@ -19,10 +19,10 @@ export const systemCamera: SystemCamera | null = {
   requestAccess: async () => (await imagePicker().requestCameraPermissionsAsync()).granted,
   async takePhoto() {
     const { assets } = await imagePicker().launchCameraAsync({ mediaTypes: ['images'], quality: 1 });
-    return assets?.[0] ? takePicture(assets[0]) : null;
+    return assets?.[0] ? toPickedFile(assets[0]) : null;
   },
   async takeLostFiles() {
     const result = await imagePicker().getPendingResultAsync();
-    return result && 'assets' in result ? (result.assets ?? []).map(takePicture) : [];
+    return result && 'assets' in result ? (result.assets ?? []).map(toPickedFile) : [];
   },
 };

@@ -11,7 +11,7 @@ export interface VideoFrame {
   hasSound: boolean | null;
 }
 
-export interface VideoFrameWish {
+export interface VideoFrameOptions {
   /** The position of the frame. For a clip shorter than twice this time, the middle is used. */
   atSeconds: number;
   /** The longer side of the frame, in pixels. */

@@ -1,10 +1,10 @@
 import { File } from 'expo-file-system';
 import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
 import { createVideoPlayer, type VideoPlayer, type VideoThumbnail } from 'expo-video';
-import { VIDEO_FRAME_TIMEOUT_MS, type VideoFrame, type VideoFrameWish } from './video-frame-types';
+import { VIDEO_FRAME_TIMEOUT_MS, type VideoFrame, type VideoFrameOptions } from './video-frame-types';
 
 /** Returns null if the video has no image there. Rejects if it cannot be read, or not in time. */
-export async function takeVideoFrame(uri: string, wish: VideoFrameWish): Promise<VideoFrame | null> {
+export async function takeVideoFrame(uri: string, wish: VideoFrameOptions): Promise<VideoFrame | null> {
   // The package uses the URI literally as a path, including "%20" for a space.
   const player = createVideoPlayer(uri.startsWith('file:') ? decodeURI(uri) : uri);
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -19,7 +19,7 @@ export async function takeVideoFrame(uri: string, wish: VideoFrameWish): Promise
   }
 }
 
-async function takeFrom(player: VideoPlayer, { atSeconds, maxSide, quality }: VideoFrameWish) {
+async function takeFrom(player: VideoPlayer, { atSeconds, maxSide, quality }: VideoFrameOptions) {
   const canPlay = await untilLoaded(player);
   const durationSeconds = canPlay ? Math.max(0, player.duration || 0) : 0;
   const hasSound = canPlay ? player.availableAudioTracks.length > 0 : null;

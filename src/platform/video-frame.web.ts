@@ -1,9 +1,9 @@
-import { VIDEO_FRAME_TIMEOUT_MS, type VideoFrame, type VideoFrameWish } from './video-frame-types';
+import { VIDEO_FRAME_TIMEOUT_MS, type VideoFrame, type VideoFrameOptions } from './video-frame-types';
 
 type CapturableVideo = HTMLVideoElement & { captureStream?(): MediaStream };
 
 /** Returns null if the video has no image there. Rejects if it cannot be played, or not in time. */
-export async function takeVideoFrame(uri: string, wish: VideoFrameWish): Promise<VideoFrame | null> {
+export async function takeVideoFrame(uri: string, wish: VideoFrameOptions): Promise<VideoFrame | null> {
   const video: CapturableVideo = document.createElement('video');
   video.muted = true;
   video.playsInline = true;
@@ -36,7 +36,7 @@ function heard(video: HTMLVideoElement, event: 'loadeddata' | 'seeked', signal: 
   });
 }
 
-function draw(video: HTMLVideoElement, { maxSide, quality }: VideoFrameWish) {
+function draw(video: HTMLVideoElement, { maxSide, quality }: VideoFrameOptions) {
   const scale = Math.min(1, maxSide / Math.max(video.videoWidth, video.videoHeight));
   const width = Math.round(video.videoWidth * scale);
   const height = Math.round(video.videoHeight * scale);

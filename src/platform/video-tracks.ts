@@ -1,4 +1,4 @@
 import type { VideoPlayer } from 'expo-video';
 
 /** Phones report an error if they cannot display a video. */
-export const lacksPicture = (_player: VideoPlayer): boolean => false;
+export const isAudioOnly = (_player: VideoPlayer): boolean => false;

@@ -5,7 +5,7 @@ interface BrowserPlayer extends VideoPlayer {
 }
 
 /** If a browser does not support the format of the images, it plays only the sound and reports no error. */
-export const lacksPicture = (player: VideoPlayer): boolean =>
+export const isAudioOnly = (player: VideoPlayer): boolean =>
   [...(player as BrowserPlayer)._mountedVideos].some(
     ({ readyState, videoWidth }) => readyState > 0 && videoWidth === 0,
   );

@@ -1,5 +1,5 @@
 import type { Lens } from './camera-types';
-import type { Capture, CaptureDevice, CaptureWish, TurnedCamera } from './webrtc-types';
+import type { CaptureDevice, CaptureOptions, CaptureResult, SwitchedCamera } from './webrtc-types';
 
 /** What the user lets the app use, and what was captured in a test. */
 export const devices = {
@@ -176,7 +176,7 @@ export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate 
   return candidate as RTCIceCandidate;
 }
 
-export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
+export async function capture({ audio, video }: CaptureOptions): Promise<CaptureResult> {
   await devices.whenAsked();
   const { refused, cameras } = devices;
   if (refused && (refused === 'microphone' ? audio : video)) return { refused };
@@ -197,7 +197,7 @@ export function releaseTrack(track: MediaStreamTrack) {
 }
 
 /** Behaves like a browser. */
-export function darkenCamera(stream: MediaStream) {
+export function turnOffCamera(stream: MediaStream) {
   for (const track of stream.getVideoTracks()) {
     track.stop();
     stream.removeTrack(track);
@@ -206,7 +206,7 @@ export function darkenCamera(stream: MediaStream) {
 
 export const hasOtherCamera = async (): Promise<boolean> => devices.cameras > 1;
 
-export async function turnCamera(track: MediaStreamTrack): Promise<TurnedCamera | null> {
+export async function switchCameraLens(track: MediaStreamTrack): Promise<SwitchedCamera | null> {
   if (devices.cameras < 2) return null;
   const lens = (track as unknown as FakeTrack).lens === 'front' ? 'back' : 'front';
   track.stop();

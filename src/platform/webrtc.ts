@@ -1,6 +1,6 @@
 // biome-ignore lint/correctness/useReactNativePlatformComponents: Android is the only phone platform
 import { type Permission, PermissionsAndroid } from 'react-native';
-import type { Capture, CaptureWish, TurnedCamera } from './webrtc-types';
+import type { CaptureOptions, CaptureResult, SwitchedCamera } from './webrtc-types';
 
 /** Loaded with the first call, because importing the package starts its whole engine. */
 const webrtc = (): typeof import('react-native-webrtc') => require('react-native-webrtc');
@@ -26,7 +26,7 @@ export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate 
 }
 
 /** Asks the user for permission first. In a browser without a camera, the stream contains only sound. */
-export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
+export async function capture({ audio, video }: CaptureOptions): Promise<CaptureResult> {
   const { RECORD_AUDIO, CAMERA } = PermissionsAndroid.PERMISSIONS;
   const wanted: Permission[] = [...(audio ? [RECORD_AUDIO] : []), ...(video ? [CAMERA] : [])];
   const answers = await PermissionsAndroid.requestMultiple(wanted);
@@ -46,7 +46,7 @@ export function releaseTrack(track: MediaStreamTrack) {
 }
 
 /** Browsers release the camera and remove its track; on phones, the track only has to be enabled again. */
-export function darkenCamera(stream: MediaStream) {
+export function turnOffCamera(stream: MediaStream) {
   for (const track of stream.getVideoTracks()) track.enabled = false;
 }
 
@@ -56,10 +56,10 @@ export async function hasOtherCamera(): Promise<boolean> {
 }
 
 /** Switches between the front and the back camera. Returns null if there is only one. */
-export async function turnCamera(
+export async function switchCameraLens(
   track: MediaStreamTrack,
   video: MediaTrackConstraints,
-): Promise<TurnedCamera | null> {
+): Promise<SwitchedCamera | null> {
   if (!(await hasOtherCamera())) return null;
   const isBack = track.getSettings().facingMode === 'environment';
   await track.applyConstraints({ ...video, facingMode: isBack ? 'user' : 'environment' });

@@ -1,5 +1,5 @@
 import { lensOf, listCameras, openCamera, openTrack } from './browser-devices';
-import type { Capture, CaptureWish, TurnedCamera } from './webrtc-types';
+import type { CaptureOptions, CaptureResult, SwitchedCamera } from './webrtc-types';
 
 /** Some browsers do not support calls, or have them disabled. */
 export const canCall = () => typeof RTCPeerConnection !== 'undefined';
@@ -12,7 +12,7 @@ export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate 
   return new RTCIceCandidate(candidate);
 }
 
-export async function capture({ audio, video }: CaptureWish): Promise<Capture> {
+export async function capture({ audio, video }: CaptureOptions): Promise<CaptureResult> {
   try {
     return { stream: await navigator.mediaDevices.getUserMedia({ audio, video }) };
   } catch (error) {
@@ -38,7 +38,7 @@ export function releaseTrack(track: MediaStreamTrack) {
 }
 
 /** Releases the camera, because its light would stay on otherwise. */
-export function darkenCamera(stream: MediaStream) {
+export function turnOffCamera(stream: MediaStream) {
   for (const track of stream.getVideoTracks()) {
     track.stop();
     stream.removeTrack(track);
@@ -47,10 +47,10 @@ export function darkenCamera(stream: MediaStream) {
 
 export const hasOtherCamera = async (): Promise<boolean> => (await listCameras()).length > 1;
 
-export async function turnCamera(
+export async function switchCameraLens(
   track: MediaStreamTrack,
   video: MediaTrackConstraints,
-): Promise<TurnedCamera | null> {
+): Promise<SwitchedCamera | null> {
   if (!(await hasOtherCamera())) return null;
   const before = track.getSettings().deviceId;
   const lens = lensOf(track) === 'back' ? 'front' : 'back';

@@ -1,8 +1,8 @@
-import { onPageKept } from './kept-page';
-import { onScriptFailure } from './old-page';
+import { onEnterBackForwardCache } from './back-forward-cache';
+import { reportScriptFailure } from './outdated-build';
 
 /** Workers respond to every request with its id. */
-export interface WorkerAnswer {
+export interface WorkerResponse {
   id: number;
   /** The request is still running, and more responses follow. */
   progress?: number;
@@ -37,12 +37,12 @@ const rebuildError = ({ name, message }: { name: string; message: string }): Err
   name === 'TypeError' ? new TypeError(message) : Object.assign(new Error(message), { name });
 
 /** Sends requests to a worker, which is started with the first request, and again after a crash. */
-export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Worker) {
+export function createWorkerCalls<Answer extends WorkerResponse>(start: () => Worker) {
   let worker: Worker | null = null;
   let hasBegun = false;
   let lastId = 0;
   const waiting = new Map<number, Caller<Answer>>();
-  onPageKept(() => worker?.terminate()); // it stays set, so that no other worker is started: the page will reload
+  onEnterBackForwardCache(() => worker?.terminate()); // it stays set, so that no other worker is started: the page will reload
 
   function begin(limitMs = FIRST_SIGN_MS): Worker {
     const started = start();
@@ -73,7 +73,7 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
     };
     started.onerror = () => {
       clearInterval(limit);
-      if (!hasBegun) onScriptFailure(false); // every request tries again, even one for an image that has just appeared
+      if (!hasBegun) reportScriptFailure(false); // every request tries again, even one for an image that has just appeared
       started.terminate(); // releases what it holds for the next one
       worker = null;
       for (const { reject } of waiting.values()) reject(new Error('the worker has crashed'));
@@ -96,5 +96,5 @@ export function createWorkerCalls<Answer extends WorkerAnswer>(start: () => Work
 }
 
 /** Returns bytes that can be transferred. A part of a larger buffer would take the rest along. */
-export const ownBytes = (bytes: Uint8Array): Uint8Array =>
+export const toTransferableBytes = (bytes: Uint8Array): Uint8Array =>
   bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice();

@@ -2,12 +2,12 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { LateAnswerError, setDecoyMode, setOwnUserId } from '@/core/this-account';
+import { AccountChangedError, setDecoyMode, setOwnUserId } from '@/core/current-account';
 import { settings } from '@/settings';
 import {
-  ALWAYS,
   ApiError,
   AUTH,
+  AUTH_IN_DECOY_MODE,
   apiClient,
   isTransientNetworkError,
   type RequestOptions,
@@ -108,7 +108,7 @@ test.each([
     return true;
   });
   answer = () => ({ status: 401 });
-  await expect(apiClient.post('/x', { text: 'hi' }, { auth: true })).rejects.toThrow(LateAnswerError);
+  await expect(apiClient.post('/x', { text: 'hi' }, { auth: true })).rejects.toThrow(AccountChangedError);
   expect(seen.map(({ token }) => token)).toEqual([`Bearer ${first}`]);
 });
 
@@ -174,7 +174,7 @@ test.each<[string, string | null, RequestOptions, string]>([
   ['an authenticated request', 'anna', AUTH, 'refused'],
   ['a request without a token', 'anna', {}, 'refused'],
   ['a request without a token after signing out', null, {}, 'sent'],
-  ['a queued change', 'anna', ALWAYS, 'sent'],
+  ['a queued change', 'anna', AUTH_IN_DECOY_MODE, 'sent'],
 ])('behind the decoy PIN %s: %3$s', async (_what, userId, options, outcome) => {
   setOwnUserId(userId);
   setDecoyMode(true);
@@ -187,8 +187,8 @@ test.each<[string, string | null, RequestOptions, string]>([
 
 test('requests about decoy chats never reach the server and are not retried', async () => {
   const asked = [
-    apiClient.post('/conversations/decoy-1/read', {}, ALWAYS),
-    apiClient.post('/attachments/a/forward', { targetConversationId: 'decoy-1' }, ALWAYS),
+    apiClient.post('/conversations/decoy-1/read', {}, AUTH_IN_DECOY_MODE),
+    apiClient.post('/attachments/a/forward', { targetConversationId: 'decoy-1' }, AUTH_IN_DECOY_MODE),
   ];
   for (const request of asked) await expect(request).rejects.toMatchObject({ status: 404 });
   expect(seen).toEqual([]);

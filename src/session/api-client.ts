@@ -1,14 +1,14 @@
-import { getActiveAccountScope, onAccountScopeChange, signInWatch } from '@/core/account-scope';
+import { createSignInCheck, getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { learnServerTime, serverNow } from '@/core/clock';
-import { accountGuard, ownUserId, refuseDecoy } from '@/core/this-account';
-import { ifTold, isText, orNull, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
+import { createAccountGuard, ownUserId, throwInDecoyMode } from '@/core/current-account';
+import { isText, optional, orNull, parseOne, type RecordParser, recordParser } from '@/model/parsers/parser';
 import { appVersion } from '@/platform/device-info';
 import { randomUuid } from '@/platform/random';
 import { settings } from '@/settings';
 import { isOver } from '@/tools/is-over';
-import { namesDecoy } from './decoy-data';
-import { askAgain, once } from './repeats';
+import { hasDecoyId } from './decoy-data';
 import { ApiError, TimeoutError } from './request-errors';
+import { retryRequest, sendIdempotent } from './retries';
 import { getAccessToken } from './secure-vault';
 
 const DEFAULT_TIMEOUT_MS = 20_000;
@@ -23,7 +23,7 @@ export interface RequestOptions extends Omit<RequestInit, 'headers'> {
   /** Sends the access token, and refreshes it if the server rejects it. */
   auth?: boolean;
   /** Allows the request while the decoy chats are displayed. Otherwise it fails there as if offline. */
-  behindDecoy?: true;
+  isAllowedInDecoyMode?: true;
   timeoutMs?: number;
   headers?: Record<string, string>;
   /**
@@ -31,25 +31,25 @@ export interface RequestOptions extends Omit<RequestInit, 'headers'> {
    * response is lost. Defaults to true for PUT and PATCH. A POST has to set it, and otherwise counts as a
    * request that may take effect only once.
    */
-  isRepeatable?: boolean;
+  isIdempotent?: boolean;
   /** Identifies a repeated request whose body differs each time, as with encrypted texts. */
-  wish?: string;
+  idempotencyKey?: string;
 }
 
 /** For requests of the signed-in user. */
 export const AUTH: RequestOptions = { auth: true };
 /** The same for a POST that only reads or sets a value. */
-export const REPEATABLE: RequestOptions = { auth: true, isRepeatable: true };
+export const AUTH_IDEMPOTENT: RequestOptions = { auth: true, isIdempotent: true };
 /**
  * For requests that continue unnoticed behind the decoy PIN: the session itself, the keys, and what was done
  * before the PIN was entered. Their senders are responsible for retries, as queues are.
- * src/api/behind-decoy.test.ts lists all of them.
+ * src/api/decoy-mode-requests.test.ts lists all of them.
  */
-export const ALWAYS: RequestOptions = { auth: true, behindDecoy: true };
+export const AUTH_IN_DECOY_MODE: RequestOptions = { auth: true, isAllowedInDecoyMode: true };
 
 export {
   ApiError,
-  ifRefused,
+  fallbackIfRefused,
   isRetriableRequestFailure,
   isTransientNetworkError,
   TimeoutError,
@@ -67,9 +67,14 @@ export interface UpdateRequiredDetails {
   desktopUrl?: string;
 }
 
-const readUpdateRequired: ReadRecord<UpdateRequiredDetails & { apkUrl: string | null }> = recordReader(
+const readUpdateRequired: RecordParser<UpdateRequiredDetails & { apkUrl: string | null }> = recordParser(
   {},
-  { apkUrl: orNull(isText), reason: ifTold(isText), rustoreUrl: ifTold(isText), desktopUrl: ifTold(isText) },
+  {
+    apkUrl: orNull(isText),
+    reason: optional(isText),
+    rustoreUrl: optional(isText),
+    desktopUrl: optional(isText),
+  },
 );
 
 export type UpdateRequiredHandler = (apkUrl: string | null, details: UpdateRequiredDetails) => void;
@@ -139,7 +144,7 @@ async function getFreshAccessToken(): Promise<string | null> {
  * account, but one from before the sign-in may be.
  */
 function personWatch(): () => boolean {
-  return getActiveAccountScope() === null ? () => true : signInWatch();
+  return getActiveAccountScope() === null ? () => true : createSignInCheck();
 }
 
 function learnFromHeaders({ headers }: Response) {
@@ -159,9 +164,9 @@ interface Answer {
 async function send(path: string, options: RequestOptions, token: string | null): Promise<Answer> {
   const {
     auth: _auth,
-    behindDecoy: _behindDecoy,
-    isRepeatable: _isRepeatable,
-    wish: _wish,
+    isAllowedInDecoyMode: _behindDecoy,
+    isIdempotent: _isRepeatable,
+    idempotencyKey: _wish,
     timeoutMs = DEFAULT_TIMEOUT_MS,
     headers,
     signal,
@@ -205,23 +210,23 @@ async function send(path: string, options: RequestOptions, token: string | null)
 }
 
 /** Behind the decoy PIN, real data is not shown, changed or disclosed, and decoy data is never sent. */
-function guardAccount(path: string, { auth, behindDecoy, body }: RequestOptions) {
-  if (behindDecoy) {
+function guardAccount(path: string, { auth, isAllowedInDecoyMode, body }: RequestOptions) {
+  if (isAllowedInDecoyMode) {
     // The response of a server that does not know the chat: no one retries the request later, when the real
     // chats are back.
-    if (namesDecoy(`${path} ${body}`)) throw new ApiError(404);
+    if (hasDecoyId(`${path} ${body}`)) throw new ApiError(404);
     return;
   }
   // Some requests act for the account without a token, such as one for a new password. Signed-out users may
   // send them.
-  if (auth || ownUserId() !== null) refuseDecoy();
+  if (auth || ownUserId() !== null) throwInDecoyMode();
 }
 
 /** Rejects if another account or the decoy chats are active when the response arrives. */
 function request<T>(path: string, options: RequestOptions): Promise<T> {
-  const isForShown = options.auth && !options.behindDecoy && getActiveAccountScope() !== null;
+  const isForShown = options.auth && !options.isAllowedInDecoyMode && getActiveAccountScope() !== null;
   const answer = ask<T>(path, options);
-  return isForShown ? answer.finally(accountGuard()) : answer;
+  return isForShown ? answer.finally(createAccountGuard()) : answer;
 }
 
 async function ask<T>(path: string, options: RequestOptions): Promise<T> {
@@ -238,7 +243,7 @@ async function ask<T>(path: string, options: RequestOptions): Promise<T> {
   if (!response.ok) {
     const { body } = response;
     if (response.status === 426 && body?.errorCode === 'APP_UPDATE_REQUIRED') {
-      const { apkUrl, reason, rustoreUrl, desktopUrl } = readOne(body, readUpdateRequired);
+      const { apkUrl, reason, rustoreUrl, desktopUrl } = parseOne(body, readUpdateRequired);
       updateRequiredHandler?.(apkUrl, { reason, rustoreUrl, desktopUrl });
     }
     throw new ApiError(response.status, body);
@@ -254,12 +259,12 @@ function withBody(method: 'POST' | 'PUT' | 'PATCH') {
   return <T = unknown>(path: string, body?: unknown, options: RequestOptions = {}): Promise<T> => {
     const text = body ? JSON.stringify(body) : undefined;
     const ask = (query = '') => request<T>(path + query, { method, body: text, ...options });
-    if (options.behindDecoy) return ask();
-    if (options.isRepeatable ?? !isPost) return askAgain(ask);
+    if (options.isAllowedInDecoyMode) return ask();
+    if (options.isIdempotent ?? !isPost) return retryRequest(ask);
     // PUT and PATCH set values that may have changed since, so the same body is a new request.
-    const { wish = isPost ? text : randomUuid() } = options;
-    return once(`${path} ${wish}`, (id) =>
-      askAgain(
+    const { idempotencyKey = isPost ? text : randomUuid() } = options;
+    return sendIdempotent(`${path} ${idempotencyKey}`, (id) =>
+      retryRequest(
         () => ask(`?once=${id}`),
         () => doesServerKeepAnswers,
       ),

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
-import { answers, calls, callsOf } from '../../tests/helpers/phone-module';
+import { answers, calls, callsOf } from '../../tests/helpers/push-module-mock';
 import { setCallEventHandlers } from './call-events';
-import { tellServerEvent } from './server-events';
+import { emitServerEvent } from './server-events';
 
-vi.mock('./native-push-module', () => import('../../tests/helpers/phone-module'));
+vi.mock('./native-push-module', () => import('../../tests/helpers/push-module-mock'));
 
 let isInBackgroundMode = false;
 vi.mock('./realtime', () => ({ isBackgroundConnection: () => isInBackgroundMode }));
@@ -15,7 +15,7 @@ setCallEventHandlers({ onIncoming });
 
 function ring(id: string) {
   const call = { id, conversationId: 'c', media: 'VIDEO' as const };
-  tellServerEvent('call.incoming', {
+  emitServerEvent('call.incoming', {
     call,
     caller: { id: 'a', displayName: '', username: null, avatarUrl: null },
     expiresAt: '',
@@ -65,9 +65,9 @@ test('the phone’s own call screen closes when the call is over, and stays open
   const [[shown]] = callsOf('presentIncomingCall') as [[{ callerName: string; expiresAt: string }]];
   expect(shown.callerName).toBe('Неизвестный');
   expect(Date.parse(shown.expiresAt) - Date.now()).toBeGreaterThan(40_000);
-  tellServerEvent('call.accepted', { callId: '2' });
+  emitServerEvent('call.accepted', { callId: '2' });
   expect(callsOf('cancelIncomingCall')).toEqual([]);
-  tellServerEvent('call.ended', { callId: '2' });
-  tellServerEvent('call.ended', { callId: '2' });
+  emitServerEvent('call.ended', { callId: '2' });
+  emitServerEvent('call.ended', { callId: '2' });
   expect(callsOf('cancelIncomingCall')).toEqual([['2']]);
 });

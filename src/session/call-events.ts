@@ -42,12 +42,12 @@ export const ignoreCall = (callId: string) => void endedCalls.add(callId);
 function receiveIncomingCall(event: IncomingCallEvent) {
   if (endedCalls.has(event.call.id)) return;
   const isInFront = !isBackgroundConnection() && getAppState() === 'active' && isScreenOn();
-  if (!isInFront && presentNatively(event)) nativelyPresentedCalls.add(event.call.id);
+  if (!isInFront && showNativeCallScreen(event)) nativelyPresentedCalls.add(event.call.id);
   else handlers.onIncoming?.(event);
 }
 
 /** Returns true if the phone's own call screen has taken over the ringing. */
-export function presentNatively(event: IncomingCallEvent): boolean {
+export function showNativeCallScreen(event: IncomingCallEvent): boolean {
   const { call, caller } = event;
   const expiresAt = Date.parse(event.expiresAt);
   return presentIncomingCall({

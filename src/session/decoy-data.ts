@@ -1,5 +1,5 @@
-import { perWorld } from '@/core/account-store';
-import { ownUserId } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { ownUserId } from '@/core/current-account';
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
 import { pendingRowKey } from '@/model/row-keys';
@@ -9,8 +9,8 @@ import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { MessageRow } from '@/model/types/timeline';
 import { contactSteps } from '@/storage/contacts';
 import { conversationSteps } from '@/storage/conversations';
+import { DECOY_ID_PREFIX, setDecoyContent } from '@/storage/decoy-db';
 import { EMPTY_CHAT, EMPTY_MESSAGE } from '@/storage/fields';
-import { MADE_UP_ID, setMadeUpContent } from '@/storage/made-up-world';
 import { messageSteps, viewSteps, wholeHistorySteps } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { clearDecoyScenarioIds, getDecoyScenarioIds, setDecoyScenarioIds } from './secure-vault';
@@ -36,7 +36,7 @@ interface DecoyMessage {
   minutesAgo: number;
 }
 
-const NAMED = new RegExp(`[/="]${MADE_UP_ID}`);
+const NAMED = new RegExp(`[/="]${DECOY_ID_PREFIX}`);
 const NEWEST_MESSAGE_AGE_MINUTES = 2;
 
 /** Creates the messages of a chat. The other person writes first, and the two take turns. */
@@ -126,23 +126,23 @@ export async function clearDecoySelection(): Promise<void> {
 
 /** Also true for the ids of decoy people. */
 export function isDecoyConversationId(id: unknown): boolean {
-  return typeof id === 'string' && id.startsWith(MADE_UP_ID);
+  return typeof id === 'string' && id.startsWith(DECOY_ID_PREFIX);
 }
 
 /** Returns whether the path or the body of a request refers to decoy chats or people. */
-export const namesDecoy = (request: string): boolean => NAMED.test(request);
+export const hasDecoyId = (request: string): boolean => NAMED.test(request);
 
 function findScenario(conversationId: string): DecoyScenario | undefined {
-  const id = conversationId.slice(MADE_UP_ID.length);
+  const id = conversationId.slice(DECOY_ID_PREFIX.length);
   return isDecoyConversationId(conversationId) ? SCENARIOS.find((scenario) => scenario.id === id) : undefined;
 }
 
 function decoyUserId(scenario: DecoyScenario) {
-  return `${MADE_UP_ID}user-${scenario.id}`;
+  return `${DECOY_ID_PREFIX}user-${scenario.id}`;
 }
 
 /** Messages keep their time, however long the user looks at a chat. */
-const worldBegun = perWorld(() => ({ at: Date.now() }));
+const worldBegun = perAccountAndMode(() => ({ at: Date.now() }));
 
 function sentAt(scenario: DecoyScenario, message: DecoyMessage): string {
   const newest = Math.min(...scenario.messages.map(({ minutesAgo }) => minutesAgo));
@@ -156,7 +156,7 @@ export function getDecoyConversationRecords(): LocalConversationRecord[] {
     const lastSentAt = sentAt(scenario, last);
     return {
       ...EMPTY_CHAT,
-      conversationId: MADE_UP_ID + scenario.id,
+      conversationId: DECOY_ID_PREFIX + scenario.id,
       type: 'direct',
       spaceId: LEGACY_SPACE_ID,
       participantId: decoyUserId(scenario),
@@ -248,7 +248,7 @@ export function getDecoyRows(conversationId: string): MessageRow[] {
   const scenario = findScenario(conversationId);
   if (!scenario) return [];
   const rows = scenario.messages.map((message, index) => {
-    const id = `${MADE_UP_ID}msg-${scenario.id}-${index}`;
+    const id = `${DECOY_ID_PREFIX}msg-${scenario.id}-${index}`;
     return toRow({
       key: id,
       messageId: id,
@@ -294,7 +294,7 @@ function storedMessages(conversationId: string) {
   ];
 }
 
-setMadeUpContent(() => {
+setDecoyContent(() => {
   const chats = getDecoyConversationRecords();
   return [
     ["INSERT INTO local_inbox_state (id, revision, hasBaseline) VALUES (1, '0', 1)"], // the list is complete
@@ -306,7 +306,7 @@ setMadeUpContent(() => {
 
 /** Creates a message that the user types in a decoy chat. It is displayed and never leaves the device. */
 export function buildDecoyOutgoingRow(text: string): MessageRow {
-  const clientMessageId = `${MADE_UP_ID}pending-${Date.now()}-${Math.random().toString(36).slice(2)}`;
+  const clientMessageId = `${DECOY_ID_PREFIX}pending-${Date.now()}-${Math.random().toString(36).slice(2)}`;
   return toRow({
     key: pendingRowKey(clientMessageId),
     messageId: null,

@@ -1,4 +1,4 @@
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { endRingtone, playRingtone } from '@/platform/call-sound';
 import { hideOngoingCall, showOngoingCall } from '@/platform/ongoing-call';
 import { nativePushModule } from './native-push-module';

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { badge, drawer } from '@/platform/notifications.node';
-import { answers, calls, callsOf } from '../../tests/helpers/phone-module';
+import { answers, calls, callsOf } from '../../tests/helpers/push-module-mock';
 import { apiClient } from './api-client';
 import * as notifications from './notifications';
 
-vi.mock('./native-push-module', () => import('../../tests/helpers/phone-module'));
+vi.mock('./native-push-module', () => import('../../tests/helpers/push-module-mock'));
 
 const fail = () => {
   throw new Error('broken');

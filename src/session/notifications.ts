@@ -1,39 +1,39 @@
-import { getActiveAccountScope, signInWatch } from '@/core/account-scope';
-import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
-import { previewOf } from '@/model/letters';
+import { createSignInCheck, getActiveAccountScope } from '@/core/account-scope';
+import { isDecoyMode, onDecoyModeChange } from '@/core/current-account';
+import { previewOf } from '@/model/graphemes';
 import { stripMarkup } from '@/model/markup';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { appVersion } from '@/platform/device-info';
 import {
-  ASKS_AT_SIGN_IN,
-  answerOfTask,
-  createChannel,
+  consumeInitialInteraction,
+  createNotificationChannel,
   dismissNotification,
   getDevicePushToken,
   getNotificationPermission,
   getRelayPushToken,
-  listPresented,
-  type NotificationAnswer,
+  listShownNotifications,
   type NotificationData,
-  onNotificationAnswer,
+  type NotificationInteraction,
+  onNotificationInteraction,
   onNotificationReceived,
+  parseTaskInteraction,
+  REQUESTS_PERMISSION_AT_SIGN_IN,
   registerReplyCategory,
   requestNotificationPermission,
   setBadge,
-  setForegroundRule,
+  setForegroundNotificationFilter,
   showNotification,
-  takeInitialAnswer,
 } from '@/platform/notifications';
 import { settings } from '@/settings';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { getAccountDb } from '@/storage/local-db';
 import { readStoredMessages, type StoredMessage } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
-import { ALWAYS, AUTH, apiClient } from './api-client';
+import { AUTH, AUTH_IN_DECOY_MODE, apiClient } from './api-client';
 import { apiPath } from './api-path';
 import * as nativePush from './native-push';
 import type { Subscription } from './native-push-module-type';
-import { askAgain } from './repeats';
+import { retryRequest } from './retries';
 
 const log = createDevLogger('notifications');
 
@@ -50,12 +50,14 @@ const FOREGROUND_RETRIES = 3;
 // --- Push tokens
 
 function sendPushToken(deviceId: string, body: object): Promise<void> {
-  return askAgain(() => apiClient.post(apiPath`/devices/${deviceId}/push-token`, body, ALWAYS));
+  return retryRequest(() =>
+    apiClient.post(apiPath`/devices/${deviceId}/push-token`, body, AUTH_IN_DECOY_MODE),
+  );
 }
 
 async function registerRelayToken(deviceId: string): Promise<void> {
   const { pushProjectId } = settings;
-  if (!pushProjectId && !ASKS_AT_SIGN_IN) return;
+  if (!pushProjectId && !REQUESTS_PERMISSION_AT_SIGN_IN) return;
   if (
     (await getNotificationPermission()) !== 'granted' &&
     (await requestNotificationPermission()) !== 'granted'
@@ -117,7 +119,7 @@ export async function registerPushToken(deviceId: string): Promise<void> {
 
 export async function unregisterPushToken(deviceId: string, signal?: AbortSignal): Promise<void> {
   try {
-    await apiClient.delete(apiPath`/devices/${deviceId}/push-token`, { ...ALWAYS, signal });
+    await apiClient.delete(apiPath`/devices/${deviceId}/push-token`, { ...AUTH_IN_DECOY_MODE, signal });
   } catch (error) {
     log('unregistering the push token failed', { error: String(error) });
   }
@@ -134,7 +136,7 @@ let categoryRegistration: Promise<void> | null = null;
 
 async function ensureChannel(): Promise<void> {
   if (channelCreated) return;
-  await createChannel({ id: CHANNEL_ID, name: 'Сообщения', vibration: [0, 250, 250, 250] });
+  await createNotificationChannel({ id: CHANNEL_ID, name: 'Сообщения', vibration: [0, 250, 250, 250] });
   channelCreated = true;
 }
 
@@ -176,7 +178,7 @@ async function notify(kind: string, show: () => Promise<void>): Promise<void> {
   } catch (error) {
     log(`the notification of a ${kind} failed`, { error: String(error) });
   }
-  await clearBehindDecoy();
+  await clearNotificationsInDecoyMode();
 }
 
 export const notifyNewMessage = (notification: NewMessageNotification): Promise<void> =>
@@ -230,7 +232,7 @@ export const notifyIncomingCall = (callId: string, title: string, body: string):
   });
 
 export async function dismissCallNotification(callId: string): Promise<void> {
-  const presented = await listPresented().catch(() => []);
+  const presented = await listShownNotifications().catch(() => []);
   for (const { id, data } of presented) if (data.callId === callId) await dismissNotification(id);
 }
 
@@ -239,14 +241,14 @@ export async function hasPresentedNotificationForMessage(
   messageId: string,
 ): Promise<boolean> {
   if (nativePush.hasPresentedMessage(conversationId, messageId)) return true;
-  const presented = await listPresented().catch(() => []);
+  const presented = await listShownNotifications().catch(() => []);
   return presented.some(({ data }) => data.conversationId === conversationId && data.messageId === messageId);
 }
 
 export async function dismissNotificationsForConversation(conversationId: string): Promise<void> {
   try {
     nativePush.dismissConversation(conversationId);
-    const presented = await listPresented();
+    const presented = await listShownNotifications();
     const ofChat = presented.filter(({ data }) => data.conversationId === conversationId);
     await Promise.all(ofChat.map(({ id }) => dismissNotification(id)));
   } catch (error) {
@@ -256,14 +258,14 @@ export async function dismissNotificationsForConversation(conversationId: string
 
 /** Does not dismiss notifications shown by the native module, which go only with their whole chat. */
 export async function dismissNotificationsForMessages(messageIds: string[]): Promise<void> {
-  const presented = await listPresented().catch(() => []);
+  const presented = await listShownNotifications().catch(() => []);
   const ofMessages = presented.filter(({ data }) => messageIds.includes(data.messageId as string));
   await Promise.all(ofMessages.map(({ id }) => dismissNotification(id)));
 }
 
 /** Dismisses notifications of messages that match, according to what this device has stored. */
 export async function dismissNotificationsWhere(isOver: (message: StoredMessage) => boolean): Promise<void> {
-  const presented = await listPresented().catch(() => []);
+  const presented = await listShownNotifications().catch(() => []);
   const ids = presented.flatMap(({ data }) => (typeof data.messageId === 'string' ? data.messageId : []));
   const over = [...(await readStoredMessages(ids)).values()].filter(isOver);
   if (over.length > 0) await dismissNotificationsForMessages(over.map(({ messageId }) => messageId));
@@ -273,7 +275,7 @@ export async function dismissNotificationsWhere(isOver: (message: StoredMessage)
 export async function clearNotifications(pushedChats: string[] = []): Promise<void> {
   try {
     pushedChats.forEach(nativePush.dismissConversation);
-    const presented = await listPresented();
+    const presented = await listShownNotifications();
     await Promise.all(presented.map(({ id }) => dismissNotification(id)));
     if (nativePush.isNativeMessagePushAvailable && getActiveAccountScope()) {
       (await listLocalConversationIds(getAccountDb())).forEach(nativePush.dismissConversation);
@@ -285,7 +287,7 @@ export async function clearNotifications(pushedChats: string[] = []): Promise<vo
 }
 
 /** The phone may have shown notifications on its own, or been about to when the decoy PIN was entered. */
-export async function clearBehindDecoy(pushedChats?: string[]): Promise<void> {
+export async function clearNotificationsInDecoyMode(pushedChats?: string[]): Promise<void> {
   if (isDecoyMode()) await clearNotifications(pushedChats);
 }
 
@@ -328,7 +330,7 @@ export interface PushOpenTarget {
   messageId?: string;
 }
 
-function toResponse({ data, action, text, notificationId }: NotificationAnswer): NotificationResponse {
+function toResponse({ data, action, text, notificationId }: NotificationInteraction): NotificationResponse {
   return { data, actionIdentifier: action ?? 'tap', userText: text, notificationId };
 }
 
@@ -339,18 +341,18 @@ export function addNotificationReceivedListener(listener: (data: NotificationDat
 export function addNotificationResponseListener(
   listener: (response: NotificationResponse) => void,
 ): Subscription {
-  return { remove: onNotificationAnswer((answer) => listener(toResponse(answer))) };
+  return { remove: onNotificationInteraction((answer) => listener(toResponse(answer))) };
 }
 
 /** Returns the tap or action that launched the app, only once. */
 export async function consumeInitialNotificationResponse(): Promise<NotificationResponse | null> {
-  const answer = await takeInitialAnswer();
+  const answer = await consumeInitialInteraction();
   return answer && toResponse(answer);
 }
 
 /** Returns what the user did with a notification while the app was closed. Null for any other task. */
-export function responseOfTask(task: Record<string, unknown>): NotificationResponse | null {
-  const answer = answerOfTask(task);
+export function parseTaskResponse(task: Record<string, unknown>): NotificationResponse | null {
+  const answer = parseTaskInteraction(task);
   return answer && toResponse(answer);
 }
 
@@ -412,7 +414,7 @@ export async function syncBadgeCount(total: unknown, reason: BadgeReason = 'inbo
 
 /** Sets the badge to the server's number, never to one counted here. */
 export async function refreshBadgeFromServer(reason: BadgeReason): Promise<void> {
-  const isSameSignIn = signInWatch();
+  const isSameSignIn = createSignInCheck();
   try {
     const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', AUTH);
     if (isSameSignIn()) await syncBadgeCount(badgeCount, reason);
@@ -423,12 +425,12 @@ export async function refreshBadgeFromServer(reason: BadgeReason): Promise<void>
 
 // --- For the lifetime of the process
 
-setForegroundRule(async ({ conversationId, messageId }) => {
+setForegroundNotificationFilter(async ({ conversationId, messageId }) => {
   if (isDecoyMode()) return false;
   if (typeof conversationId !== 'string' || typeof messageId !== 'string') return true;
   return !(await hasPresentedNotificationForMessage(conversationId, messageId));
 });
-onDecoyModeChange(() => void clearBehindDecoy());
+onDecoyModeChange(() => void clearNotificationsInDecoyMode());
 nativePush.setAppForeground(getAppState() === 'active');
 onAppStateChange(() => reportForeground());
 nativePush.addScreenStateListener((on) => {

@@ -1,6 +1,6 @@
 import type { ServerEvents } from '@/model/server-events';
 import type { ListenerTurn } from '@/tools/event-hub';
-import { stopAll } from '@/tools/listeners';
+import { combineCleanups } from '@/tools/listeners';
 import { onChannelEvent, onServerEvent } from './server-events';
 
 type Hear<Name extends keyof ServerEvents> = (event: ServerEvents[Name]) => void;
@@ -94,5 +94,8 @@ export const onSpaceVisibilityChanged = subscriber('spaces.visibility_changed');
 
 /** The account's inbox has changed on the server, or may have while disconnected: time for the delta sync. */
 export function onInboxChanged(listener: () => void): () => void {
-  return stopAll(onServerEvent('inbox.changed', listener), onChannelEvent('connected', listener, 'messages'));
+  return combineCleanups(
+    onServerEvent('inbox.changed', listener),
+    onChannelEvent('connected', listener, 'messages'),
+  );
 }

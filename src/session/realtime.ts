@@ -1,6 +1,6 @@
 import { io, type Socket } from 'socket.io-client';
-import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
-import { getAppState, onAppStateChange, runsTimersUnseen } from '@/platform/app-state';
+import { isDecoyMode, onDecoyModeChange } from '@/core/current-account';
+import { getAppState, onAppStateChange, runsTimersInBackground } from '@/platform/app-state';
 import { onNetworkChange } from '@/platform/network';
 import { settings } from '@/settings';
 import { getLocalDeviceState } from '@/storage/device-state';
@@ -10,7 +10,7 @@ import { refreshAccessTokenNow } from './api-client';
 import { isDecoyConversationId } from './decoy-data';
 import { addScreenStateListener, isScreenOn } from './native-push';
 import { getAccessToken } from './secure-vault';
-import { onServerEventAlways, tellChannelEvent, tellServerEvent } from './server-events';
+import { emitChannelEvent, emitServerEvent, onServerEventAlways } from './server-events';
 
 const log = createDevLogger('presence');
 
@@ -82,16 +82,16 @@ function openSocket() {
   created.on('connect', handleConnect);
   created.on('disconnect', (reason) => {
     log('disconnected', { reason });
-    tellChannelEvent('interrupted', undefined);
+    emitChannelEvent('interrupted', undefined);
     // The server closes the channel of a session that was ended elsewhere, and the client library does not
     // reconnect on its own then. The refresh shows whether the session still exists.
     if (reason === 'io server disconnect') void refreshAccessTokenNow().then(wakeSocket);
   });
   created.on('connect_error', handleConnectError);
-  created.io.on('ping', () => tellChannelEvent('alive', undefined));
+  created.io.on('ping', () => emitChannelEvent('alive', undefined));
   created.onAny((event, payload) => {
     if (event !== 'call.ice') log(event);
-    tellServerEvent(event, payload ?? {});
+    emitServerEvent(event, payload ?? {});
   });
   heartbeatTimer = setInterval(() => {
     if (!created.active) {
@@ -136,12 +136,12 @@ function handleConnect() {
     clearTimeout(confirmationTimer);
     confirmationTimer = setTimeout(giveUpBackground, BACKGROUND_CONFIRMATION_MS);
   }
-  tellChannelEvent('connected', undefined);
+  emitChannelEvent('connected', undefined);
 }
 
 function handleConnectError(error: Error) {
   log('connection failed', { error: error.message });
-  tellChannelEvent('interrupted', undefined);
+  emitChannelEvent('interrupted', undefined);
   const trouble = socket?.active ? 'failure' : 'refusal'; // after a failure, the client library keeps trying
   if (renewedAfter === 'refusal' || renewedAfter === trouble) return;
   renewedAfter = trouble;
@@ -160,7 +160,7 @@ export function connectPresenceSocket() {
 export function disconnectPresenceSocket() {
   connectionWanted = false;
   closeSocket();
-  tellChannelEvent('closed', undefined);
+  emitChannelEvent('closed', undefined);
 }
 
 /** Called after the token has changed. */
@@ -171,7 +171,7 @@ export function reconnectPresenceSocket() {
 }
 
 /** The server knows this device now, maybe through another tab. Reopens a channel that lacks its id. */
-export function nameDevice() {
+export function reconnectWithDeviceId() {
   if (isNameless) reconnectPresenceSocket();
 }
 
@@ -261,7 +261,7 @@ onAppStateChange((state) => {
     returnToFront();
   } else if (socket && holds.size > 0) {
     log('staying connected in the background', { holds: [...holds] });
-  } else if (!runsTimersUnseen) {
+  } else if (!runsTimersInBackground) {
     pauseForBackground('pausing (app put away)');
   } else if (socket) {
     pauseTimer ??= setTimeout(() => {

@@ -38,7 +38,7 @@ export function isRetriableRequestFailure(error: unknown): boolean {
 }
 
 /** Returns `instead` if the server rejects the request. Connection errors are still thrown. */
-export async function ifRefused<Answer, Instead>(
+export async function fallbackIfRefused<Answer, Instead>(
   request: Promise<Answer>,
   instead: Instead,
 ): Promise<Answer | Instead> {
@@ -55,19 +55,19 @@ export async function ifRefused<Answer, Instead>(
 export const NO_CONNECTION = 'Проблема с сетью. Проверьте подключение и попробуйте снова';
 
 /** `apiClient` fails with its own message, any other `fetch` with that of the browser. */
-export const isLostLine = (error: unknown): boolean =>
+export const isConnectionError = (error: unknown): boolean =>
   error instanceof TimeoutError ||
   (error instanceof TypeError && /network|fetch|load failed/i.test(error.message));
 
 /** Returns the reason for an error, to be appended to what has failed. Empty if there is none. */
-export function reasonOf(error: unknown): string {
-  if (isLostLine(error)) return 'нет соединения';
+export function getErrorReason(error: unknown): string {
+  if (isConnectionError(error)) return 'нет соединения';
   return error instanceof Error ? error.message : '';
 }
 
 /** The same in brackets, with the reason given by the server. */
 export function reasonInBrackets(error: unknown): string {
-  if (!(error instanceof ApiError)) return reasonOf(error) && ` (${reasonOf(error)})`;
+  if (!(error instanceof ApiError)) return getErrorReason(error) && ` (${getErrorReason(error)})`;
   const message: unknown = error.body?.message;
   return ` (${error.status}${typeof message === 'string' ? `: ${message}` : ''})`;
 }

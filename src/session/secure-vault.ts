@@ -1,7 +1,7 @@
-import { readSessionUser } from '@/model/readers/people';
+import { parseSessionUser } from '@/model/parsers/people';
 import type { SessionUser } from '@/model/types/session';
-import { FIRST_FRAME_ENTRIES } from '@/platform/first-frame-names';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
+import { STARTUP_SETTINGS } from '@/platform/startup-settings';
 import { parseJson } from '@/tools/parse-json';
 
 /** All entries of this installation. Sign-out deletes only the tokens and the cached user. */
@@ -20,7 +20,7 @@ export const SecureVaultKeys = {
   downloadsFolderUri: 'downloads_folder_uri',
   lastKnownDisplayName: 'last_known_display_name',
   trustedLinkChats: 'trusted_link_chats',
-  ...FIRST_FRAME_ENTRIES,
+  ...STARTUP_SETTINGS,
 } as const;
 
 /** Whether the app is locked, and whether the last PIN was the decoy PIN. */
@@ -70,7 +70,7 @@ export function createSecureVault(storage: VaultStorage) {
       isLeaving ? storage.setItem(keys.leaving, '1') : storage.deleteItem(keys.leaving),
 
     getCachedUser: async (): Promise<SessionUser | null> =>
-      readSessionUser(parseJson(await storage.getItem(keys.cachedUser))),
+      parseSessionUser(parseJson(await storage.getItem(keys.cachedUser))),
     setCachedUser: (user: SessionUser) => storage.setItem(keys.cachedUser, JSON.stringify(user)),
     clearCachedUser: () => storage.deleteItem(keys.cachedUser),
 

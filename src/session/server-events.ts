@@ -1,9 +1,9 @@
-import { isDecoyMode } from '@/core/this-account';
-import { readServerEvent } from '@/model/readers/events';
+import { isDecoyMode } from '@/core/current-account';
+import { parseServerEvent } from '@/model/parsers/events';
 import type { ServerEvents } from '@/model/server-events';
 import { onNetworkChange } from '@/platform/network';
 import { createEventHub } from '@/tools/event-hub';
-import { stopAll } from '@/tools/listeners';
+import { combineCleanups } from '@/tools/listeners';
 
 const events = createEventHub<ServerEvents>('server-events');
 const unseen = createEventHub<ServerEvents>('server-events');
@@ -17,8 +17,8 @@ export const onServerEvent = events.on;
 export const onServerEventAlways = unseen.on;
 
 /** Called by the channel for every event it receives. */
-export function tellServerEvent(name: string, payload: unknown) {
-  const event = readServerEvent(name as keyof ServerEvents, payload);
+export function emitServerEvent(name: string, payload: unknown) {
+  const event = parseServerEvent(name as keyof ServerEvents, payload);
   if (!event) return;
   unseen.tell(name as keyof ServerEvents, event);
   if (!isDecoyMode()) events.tell(name as keyof ServerEvents, event);
@@ -37,14 +37,14 @@ interface ChannelEvents {
 
 const channel = createEventHub<ChannelEvents>('channel');
 export const onChannelEvent = channel.on;
-export const tellChannelEvent = channel.tell;
+export const emitChannelEvent = channel.tell;
 
 /**
  * For retrying what failed offline. Listens to both events: the channel does not notice short interruptions,
  * and does not reconnect once closed.
  */
-export const onLineBack = (act: () => unknown): (() => void) =>
-  stopAll(
+export const onBackOnline = (act: () => unknown): (() => void) =>
+  combineCleanups(
     onChannelEvent('connected', () => void act()),
     onNetworkChange((isOnline) => void (isOnline && act())),
   );
@@ -53,13 +53,13 @@ export const onLineBack = (act: () => unknown): (() => void) =>
  * For data that depends on an event. Calls `read` after every event that concerns it, and whenever the
  * connection is back, because events are lost while the channel is disconnected.
  */
-export function whenChanged<Name extends keyof ServerEvents>(
+export function onEventOrReconnect<Name extends keyof ServerEvents>(
   name: Name,
   read: () => unknown,
   concerns: (event: ServerEvents[Name]) => boolean = () => true,
 ): () => void {
-  return stopAll(
+  return combineCleanups(
     onServerEvent(name, (event) => void (concerns(event) && read())),
-    onLineBack(read),
+    onBackOnline(read),
   );
 }

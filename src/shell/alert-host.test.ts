@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers());
 
 test('rapid taps on a page do not answer an alert that appears under them', () => {
   const publish = vi.fn();
-  appAlert('Опубликовать?', undefined, [{ text: 'Да', onPress: publish }], { isOfPage: true });
+  appAlert('Опубликовать?', undefined, [{ text: 'Да', onPress: publish }], { isFromMiniApp: true });
   show(createElement(AppAlertHost));
   const tap = () => act(() => document.querySelector('button')?.click());
   for (let taps = 0; taps < 3; taps++) {

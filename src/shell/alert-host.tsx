@@ -17,7 +17,7 @@ export function AppAlertHost() {
 const TAPPING_MS = 700;
 
 function useIsSeen({ options }: AppAlertRequest): boolean {
-  const [isSeen, setSeen] = useState(!options?.isOfPage);
+  const [isSeen, setSeen] = useState(!options?.isFromMiniApp);
   useEffect(() => {
     const timer = setTimeout(() => setSeen(true), TAPPING_MS);
     return () => clearTimeout(timer);

@@ -14,9 +14,9 @@ import { clearDecoySelection } from '@/session/decoy-data';
 import { PIN_LENGTH, useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { ModalWindow } from '@/ui/modal-window';
-import { type Question, useQuestion } from '@/ui/question';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { openDecoyWorld, openRealWorld, prepareDecoyWorld } from './app-worlds';
+import { type ConfirmRequest, useConfirm } from '@/ui/use-confirm';
+import { openDecoyChats, openRealChats, prepareDecoyChats } from './switch-decoy-mode';
 
 const WRONG_PIN_MS = 250;
 
@@ -24,7 +24,7 @@ const WRONG_PIN_MS = 250;
 export function AppLockScreen() {
   const styles = useStyles();
   const user = useAuthStore((state) => state.user);
-  const question = useQuestion();
+  const question = useConfirm();
   const { isLow, isTight } = usePinLayout();
   const [digits, setDigits] = useState('');
   const [wrong, setWrong] = useState(false);
@@ -32,14 +32,14 @@ export function AppLockScreen() {
   const biometrics = useAppLockStore((state) => state.biometricEnabled && state.biometricAvailable);
 
   const unlockByBiometrics = async () => {
-    if (await useAppLockStore.getState().authenticateWithBiometrics()) await openRealWorld();
+    if (await useAppLockStore.getState().authenticateWithBiometrics()) await openRealChats();
   };
   const tryBiometricsAtOnce = useEffectEvent(() => {
     if (biometrics) void unlockByBiometrics();
   });
   useEffect(() => {
     tryBiometricsAtOnce();
-    prepareDecoyWorld().catch(() => {}); // on failure it is opened when needed
+    prepareDecoyChats().catch(() => {}); // on failure it is opened when needed
   }, []);
 
   const check = async (pin: string) => {
@@ -48,8 +48,8 @@ export function AppLockScreen() {
       .getState()
       .checkPin(pin)
       .catch(() => 'invalid' as const);
-    if (answer === 'real') return openRealWorld();
-    if (answer === 'decoy') return openDecoyWorld();
+    if (answer === 'real') return openRealChats();
+    if (answer === 'decoy') return openDecoyChats();
     setWrong(true);
     setChecking(false);
     setTimeout(() => setDigits(''), WRONG_PIN_MS);
@@ -88,7 +88,7 @@ export function AppLockScreen() {
 }
 
 /** Shown in the lock's own window, because the app's alerts are hidden behind it. */
-const SIGN_OUT_QUESTION: Question = {
+const SIGN_OUT_QUESTION: ConfirmRequest = {
   ...SIGN_OUT_TEXTS,
   destructive: true,
   async onConfirm() {

@@ -5,21 +5,21 @@ import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
 import { useMessageStore } from '@/store/message-store';
 import { usePhoneMenuStore } from '@/store/phone-menu-store';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 
-const ReportSheet = fetchedLater(() =>
+const ReportSheet = lazyComponent(() =>
   import('@/features/chat-actions/report-sheet').then((file) => file.ReportSheet),
 );
-const PhoneContextMenuHost = fetchedLater(() =>
+const PhoneContextMenuHost = lazyComponent(() =>
   import('@/features/chat/text/phone-menu').then((file) => file.PhoneContextMenuHost),
 );
-const AppReviewSheet = fetchedLater(() =>
+const AppReviewSheet = lazyComponent(() =>
   import('@/features/updates/app-review-sheet').then((file) => file.AppReviewSheet),
 );
-const AppUpdateSheet = fetchedLater(() =>
+const AppUpdateSheet = lazyComponent(() =>
   import('@/features/updates/app-update-sheet').then((file) => file.AppUpdateSheet),
 );
-const MiniAppConsentDialog = fetchedLater(() =>
+const MiniAppConsentDialog = lazyComponent(() =>
   import('@/features/mini-app-launch/consent-dialog').then((file) => file.MiniAppConsentDialog),
 );
 

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { useAuthStore } from '@/store/auth-store';
 import { useCallStore } from '@/store/call-store';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 
 /** The first chats have loaded by then. */
 const QUIET_AFTER_MS = 3000;
 
-const CallHosts = fetchedLater(() =>
-  import('@/features/calls/screen/call-hosts').then((file) => file.CallHosts),
+const LiveCallLayer = lazyComponent(() =>
+  import('@/features/calls/screen/live-call-layer').then((file) => file.LiveCallLayer),
 );
 
 /** Calls over every screen. Their code loads while the app is idle, so that the first one is not delayed. */
@@ -20,5 +20,5 @@ export function CallLayer() {
     const timer = setTimeout(() => setQuiet(true), QUIET_AFTER_MS);
     return () => clearTimeout(timer);
   }, [isSignedIn]);
-  return isCalling || isQuiet ? <CallHosts /> : null;
+  return isCalling || isQuiet ? <LiveCallLayer /> : null;
 }

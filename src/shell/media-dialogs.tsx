@@ -4,17 +4,17 @@ import { StyleSheet, View } from 'react-native';
 import { useMessageStore } from '@/store/message-store';
 import { hasUnsavedScreen } from '@/store/unsaved-work';
 import { useAvatarCropStore, useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
-import { fetchedLater } from '@/ui/fetched-later';
-import { lockedAway } from '@/ui/out-of-reach';
+import { lockedRef } from '@/ui/inert-ref';
+import { lazyComponent } from '@/ui/lazy-component';
 import { LockedContext } from '@/ui/window-layers';
 
-const ImageViewerModal = fetchedLater(() =>
+const ImageViewerModal = lazyComponent(() =>
   import('@/features/media/viewers/image-viewer').then((file) => file.ImageViewerModal),
 );
-const VideoViewerModal = fetchedLater(() =>
+const VideoViewerModal = lazyComponent(() =>
   import('@/features/media/viewers/video-viewer').then((file) => file.VideoViewerModal),
 );
-const AvatarCropModal = fetchedLater(() =>
+const AvatarCropModal = lazyComponent(() =>
   import('@/features/media/avatar/avatar-crop').then((file) => file.AvatarCropModal),
 );
 
@@ -43,7 +43,7 @@ export function MediaDialogs() {
     void VideoViewerModal.fetch();
   }, [isChatOpen]);
   return (
-    <View style={styles.layer} ref={lockedAway(isLocked)}>
+    <View style={styles.layer} ref={lockedRef(isLocked)}>
       {cropsAvatar ? <AvatarCropModal /> : null}
       {showsPictures ? <ImageViewerModal /> : null}
       {showsVideo ? <VideoViewerModal /> : null}

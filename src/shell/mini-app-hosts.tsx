@@ -4,15 +4,15 @@ import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { isMiniAppInFront, useMiniAppBarOffset, useMiniAppStore } from '@/store/mini-app-store';
-import { fetchedLater } from '@/ui/fetched-later';
-import { useKeyboardMotion } from '@/ui/keyboard-motion';
-import { lockedAway, outOfReach } from '@/ui/out-of-reach';
+import { inertRef, lockedRef } from '@/ui/inert-ref';
+import { useKeyboardAnimation } from '@/ui/keyboard-animation';
+import { lazyComponent } from '@/ui/lazy-component';
 import { LockedContext } from '@/ui/window-layers';
 
-const MiniAppLayers = fetchedLater(() =>
+const MiniAppLayers = lazyComponent(() =>
   import('@/features/bots/mini-apps/overlay/mini-app-layers').then((file) => file.MiniAppLayers),
 );
-const MiniAppWindowsHost = fetchedLater(() =>
+const MiniAppWindowsHost = lazyComponent(() =>
   import('@/features/bots/mini-apps/overlay/mini-app-windows-host').then((file) => file.MiniAppWindowsHost),
 );
 
@@ -22,7 +22,7 @@ export function MiniAppHosts() {
   const isNeeded = useMiniAppStore(({ activeId, launching }) => activeId !== null || launching !== null);
   const hasWindows = Boolean(getDesktopShell()?.onMiniAppDelegate);
   return (
-    <View ref={outOfReach(isLocked)} style={styles.layer}>
+    <View ref={inertRef(isLocked)} style={styles.layer}>
       {isNeeded ? <MiniAppLayers /> : null}
       {hasWindows ? <MiniAppWindowsHost /> : null}
     </View>
@@ -33,19 +33,19 @@ export function MiniAppHosts() {
  * Ends every screen above the bar of the minimised mini apps, which a phone's keyboard covers. While a mini
  * app is in front, no key press reaches the screens.
  */
-export function AboveMiniAppBar({ children }: { children: ReactNode }) {
+export function MiniAppBarInset({ children }: { children: ReactNode }) {
   const offset = useMiniAppBarOffset();
   const isCovered = useMiniAppStore(isMiniAppInFront);
   const isLocked = useContext(LockedContext);
   const isForwarding = usePathname() === '/forward'; // the bar is hidden there
-  const { height: keyboard } = useKeyboardMotion();
+  const { height: keyboard } = useKeyboardAnimation();
   const room = useAnimatedStyle(() => ({
     paddingBottom: isForwarding ? 0 : Math.max(0, offset + keyboard.get()),
   }));
   return (
     <Animated.View style={[styles.fill, room]}>
-      <View style={styles.fill} ref={lockedAway(isLocked)}>
-        <View style={styles.fill} ref={outOfReach(isCovered)}>
+      <View style={styles.fill} ref={lockedRef(isLocked)}>
+        <View style={styles.fill} ref={inertRef(isCovered)}>
           {children}
         </View>
       </View>

@@ -10,37 +10,37 @@ import { setNavigationBarStyle } from '@/platform/navigation-bar';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
-import { fetchedLater } from '@/ui/fetched-later';
+import { useFocusRecovery } from '@/ui/focus-recovery';
+import { useFreezeLayout } from '@/ui/freeze-layout';
 import { GestureRoot } from '@/ui/gesture-root';
-import { KeyboardRoot } from '@/ui/keyboard-motion';
-import { useKeyboardShown } from '@/ui/keyboard-shown';
-import { useKeptFocus } from '@/ui/lost-focus';
+import { KeyboardRoot } from '@/ui/keyboard-animation';
+import { lazyComponent } from '@/ui/lazy-component';
 import { useDefaultOrientationPolicy } from '@/ui/orientation';
 import { isMouseDevice } from '@/ui/pointer';
-import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { MediaToast } from '@/ui/toast-view';
+import { useIsKeyboardVisible } from '@/ui/use-is-keyboard-visible';
 import { LockedContext } from '@/ui/window-layers';
 import { AppAlertHost } from './alert-host';
 import { AppSheets } from './app-sheets';
-import { BelowCallBar } from './below-call-bar';
+import { CallBarInset } from './call-bar-inset';
 import { CallLayer } from './call-layer';
 import { InstallBanner } from './install-banner';
 import { MediaDialogs } from './media-dialogs';
-import { AboveMiniAppBar, MiniAppHosts } from './mini-app-hosts';
+import { MiniAppBarInset, MiniAppHosts } from './mini-app-hosts';
 import { navigationTheme } from './navigation-theme';
 import { RouteStack } from './route-stack';
 import { useStartupSteps } from './startup-steps';
 import './full-device-alert';
-import './old-page';
+import './reload-outdated-page';
 import './server-listeners';
-import '@/store/first-view';
+import '@/store/startup-snapshot';
 
 const INDICATOR_DELAY_MS = 300;
 
-const AppLockScreen = fetchedLater(() => import('./app-lock-screen').then((file) => file.AppLockScreen));
-const MiniAppWindowRoot = fetchedLater(() =>
+const AppLockScreen = lazyComponent(() => import('./app-lock-screen').then((file) => file.AppLockScreen));
+const MiniAppWindowRoot = lazyComponent(() =>
   import('./mini-app-window-root').then((file) => file.MiniAppWindowRoot),
 );
 
@@ -52,7 +52,7 @@ function AppRootLayout() {
   const { colors, isDark } = useTheme();
   useStartupSteps();
   useDefaultOrientationPolicy();
-  useKeptFocus();
+  useFocusRecovery();
   useEffect(() => {
     setBackgroundColorAsync(colors.background).catch(() => {});
   }, [colors.background]);
@@ -91,20 +91,20 @@ function LockedScreens() {
   }, [signedIn]);
   // On a phone, rotating does not change the layout while the keyboard is open: the screen would be replaced
   // and the keyboard closed.
-  useSteadyLayout(useKeyboardShown() && !isMouseDevice());
+  useFreezeLayout(useIsKeyboardVisible() && !isMouseDevice());
   if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
   return (
     <>
       <LockedContext value={isLocked}>
-        <BelowCallBar>
-          <AboveMiniAppBar>
+        <CallBarInset>
+          <MiniAppBarInset>
             <AudioPlayerLayout>
               <RouteStack key={decoyMode ? 'decoy' : 'real'} />
             </AudioPlayerLayout>
-          </AboveMiniAppBar>
+          </MiniAppBarInset>
           {signedIn ? <MiniAppHosts /> : null}
           <MediaDialogs />
-        </BelowCallBar>
+        </CallBarInset>
       </LockedContext>
       {isLocked ? (
         <>
@@ -113,10 +113,10 @@ function LockedScreens() {
           <AppLockScreen />
         </>
       ) : (
-        <BelowCallBar>
+        <CallBarInset>
           <AppSheets />
           <AppAlertHost />
-        </BelowCallBar>
+        </CallBarInset>
       )}
     </>
   );

@@ -5,10 +5,10 @@ import { useEffect } from 'react';
 import { useAuthStore } from '@/store/auth-store';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useDetailPopupLayout, WIDE_PAGES } from '@/ui/wide-layout';
-import { loneScreen } from './lone-screen';
-import { BareScreenOnItsWay, TabOnItsWay, TitledScreenOnItsWay } from './screen-on-its-way';
-import { UnlessHidden } from './unless-hidden';
+import { SETTINGS_PAGES, useDetailPopupLayout } from '@/ui/wide-layout';
+import { HiddenChatGuard } from './hidden-chat-guard';
+import { renderScreenBoundary } from './screen-boundary';
+import { BareScreenPlaceholder, TabPlaceholder, TitledScreenPlaceholder } from './screen-placeholder';
 
 type Options = React.ComponentProps<typeof Stack.Screen>['options'];
 
@@ -46,7 +46,7 @@ const SCREENS: Record<string, Options> = {
   'getstickers/[packId]': BARE,
   'group/join': titled('Вступление'),
   'miniapp/[bot]': BARE,
-  ...Object.fromEntries(WIDE_PAGES.map((page) => [`profile/${page}`, BARE])),
+  ...Object.fromEntries(SETTINGS_PAGES.map((page) => [`profile/${page}`, BARE])),
   'profile/blocked': BARE,
   'profile/edit-contact': titled('Изменить контакт'),
   'profile/parental-add': BARE,
@@ -105,23 +105,23 @@ function TabsBelow({ navigation }: Pick<Parameters<Layout>[0], 'navigation'>) {
 }
 
 const layout: Layout = ({ children, route, options, navigation }) => {
-  const onItsWay = options.headerShown === false ? BareScreenOnItsWay : TitledScreenOnItsWay;
+  const onItsWay = options.headerShown === false ? BareScreenPlaceholder : TitledScreenPlaceholder;
   const { chatId } = (route.params ?? {}) as { chatId?: string };
   const isChat = route.name === 'chats/[chatId]';
   const isCard = options.presentation === POPUP.presentation && !isChat;
   // The chat screen itself closes when its chat is hidden, and does not wait for the chat list.
   const screen =
     chatId && !isChat ? (
-      <UnlessHidden chatId={chatId} Meanwhile={onItsWay}>
+      <HiddenChatGuard chatId={chatId} Meanwhile={onItsWay}>
         {children}
-      </UnlessHidden>
+      </HiddenChatGuard>
     ) : (
       children
     );
   return (
-    <SuspenseFallbackContext value={route.name === '(tabs)' ? TabOnItsWay : onItsWay}>
+    <SuspenseFallbackContext value={route.name === '(tabs)' ? TabPlaceholder : onItsWay}>
       {isCard ? <TabsBelow navigation={navigation} /> : null}
-      {loneScreen({ children: screen })}
+      {renderScreenBoundary({ children: screen })}
     </SuspenseFallbackContext>
   );
 };

@@ -40,4 +40,4 @@ async function takeInitialShare() {
 }
 
 /** Opens shared content as long as there are screens to open it on. */
-export const openShares = () => setShareOpener(() => router.push('/share'));
+export const openSharedContent = () => setShareOpener(() => router.push('/share'));

@@ -1,29 +1,29 @@
 import { usePathname, useRootNavigationState, useRouter } from 'expo-router';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { openAccountStores } from '@/core/account-store';
-import { startAfresh } from '@/features/auth/start-afresh';
+import { resetNavigation } from '@/features/auth/reset-navigation';
 import { hasPendingShare } from '@/features/chat-list/sharing/pending-share';
 import { startShareTargetSync, stopShareTargets } from '@/features/chat-list/sharing/share-targets';
-import { forgetPress } from '@/features/navigation/open-chat';
-import { keepHiddenSpacesAway } from '@/features/spaces/space-visibility';
+import { cancelChatOpening } from '@/features/navigation/open-chat';
+import { rehideRevealedSpaces } from '@/features/spaces/space-visibility';
 import { useAppReviewStore } from '@/features/updates/app-review-store';
 import { useAppUpdateStore } from '@/features/updates/app-update-store';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/profile-rules';
 import { applyBaseAudioMode } from '@/platform/audio-mode';
-import { fetchAhead } from '@/platform/old-page';
-import { keepPageForOffline } from '@/platform/page-cache';
+import { preloadScripts } from '@/platform/outdated-build';
+import { registerServiceWorker } from '@/platform/service-worker';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { startAutoDeleteSweep } from '@/store/message-store/arriving/expiry-sweep';
 import { useBackHaptics } from '@/ui/back-press';
-import { findWallpaperPhotos } from '@/ui/theme/wallpaper-photo';
-import { followOtherTabs } from './app-worlds';
-import { startPushWiring } from './push-wiring';
-import { lockAfterAbsence } from './relock';
-import { listenForShares, openShares } from './share-intake';
+import { preloadWallpaperPhotos } from '@/ui/theme/wallpaper-photo';
+import { startAutoLock } from './auto-lock';
+import { startPushHandling } from './push-handling';
+import { listenForShares, openSharedContent } from './share-intake';
 import { releaseSplash } from './splash';
-import { useVanishedPlaces } from './use-vanished-places';
+import { subscribeToOtherTabs } from './switch-decoy-mode';
+import { useCloseRemovedChats } from './use-close-removed-chats';
 
 /** Paths that are available without a session. */
 const PUBLIC_ROUTES: ReadonlySet<string> = new Set([
@@ -51,7 +51,7 @@ type Step = () => void | (() => void);
  */
 const SIGNED_IN_STEPS: Step[] = [
   openAccountStores,
-  keepHiddenSpacesAway,
+  rehideRevealedSpaces,
   startAutoDeleteSweep,
   offerShareTargets,
   clearOldFiles,
@@ -61,7 +61,7 @@ const SIGNED_IN_STEPS: Step[] = [
 /** Delayed, so that it does not run during the first render. */
 function clearOldFiles() {
   const clear = async () =>
-    (await fetchAhead(() => import('@/messaging/storage-usage'))).applyStorageLimits();
+    (await preloadScripts(() => import('@/messaging/storage-usage'))).applyStorageLimits();
   const timer = setTimeout(() => clear().catch(() => {}), FILES_CLEARED_AFTER_MS);
   return () => clearTimeout(timer);
 }
@@ -81,13 +81,13 @@ export function useStartupSteps() {
   useSignedInSteps();
   useEffect(listenForShares, []);
   usePushWiring();
-  useEffect(lockAfterAbsence, []);
-  useEffect(followOtherTabs, []);
+  useEffect(startAutoLock, []);
+  useEffect(subscribeToOtherTabs, []);
   useRouteGuard();
   useProfileGate();
   useSplashRelease();
   useBackHaptics();
-  useVanishedPlaces();
+  useCloseRemovedChats();
   useLeavingForgetsPress();
 }
 
@@ -95,8 +95,8 @@ function useBootstrap() {
   useEffect(() => {
     void useAuthStore.getState().bootstrap();
     void useAppLockStore.getState().bootstrap();
-    keepPageForOffline();
-    findWallpaperPhotos();
+    registerServiceWorker();
+    preloadWallpaperPhotos();
     applyBaseAudioMode().catch(() => {}); // on failure sounds follow the system's settings
     void useAppUpdateStore.getState().checkForUpdate();
   }, []);
@@ -153,8 +153,8 @@ function usePushWiring() {
   const [isInside, setInside] = useState(false);
   if (isInside && !signedIn) setInside(false);
   if (!isInside && signedIn && !SIGN_IN_SCREENS.has(path)) setInside(true);
-  useEffect(() => (isInside ? startPushWiring() : undefined), [isInside]);
-  useEffect(() => (isInside ? openShares() : undefined), [isInside]);
+  useEffect(() => (isInside ? startPushHandling() : undefined), [isInside]);
+  useEffect(() => (isInside ? openSharedContent() : undefined), [isInside]);
 }
 
 /** Without a session, every other route redirects to the sign-in screen. */
@@ -163,7 +163,7 @@ function useRouteGuard() {
   const ready = useRootNavigationState()?.key !== undefined;
   const signedOut = useAuthStore((state) => state.status === 'unauthenticated');
   useEffect(() => {
-    if (ready && signedOut && !PUBLIC_ROUTES.has(path)) startAfresh('/login');
+    if (ready && signedOut && !PUBLIC_ROUTES.has(path)) resetNavigation('/login');
   }, [ready, signedOut, path]);
 }
 
@@ -192,7 +192,7 @@ const isPlace = (path: string) => !path.startsWith('/profile/u/');
 /** Cancels a chat that is still loading once the user goes elsewhere, before the next screen is usable. */
 function useLeavingForgetsPress() {
   const path = usePathname();
-  useLayoutEffect(() => (isPlace(path) ? forgetPress : undefined), [path]);
+  useLayoutEffect(() => (isPlace(path) ? cancelChatOpening : undefined), [path]);
 }
 
 /** Releases the splash screen for the sign-in screen and the lock; the chat list releases it itself. */

@@ -9,9 +9,9 @@ import { FeedPlusButton } from '@/features/feed/composer/feed-plus-button';
 import { DesktopUpdateBar } from '@/features/updates/desktop-update-bar';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { useHasUnsavedScreen } from '@/store/unsaved-work';
-import { Covered } from '@/ui/cover';
-import { fetchedLater } from '@/ui/fetched-later';
-import { outOfSight } from '@/ui/out-of-reach';
+import { CoverableArea } from '@/ui/cover';
+import { coveredRef } from '@/ui/inert-ref';
+import { lazyComponent } from '@/ui/lazy-component';
 import { makeStyles } from '@/ui/theme/make-styles';
 import {
   CHAT_CHROME_HEADER_HEIGHT,
@@ -21,11 +21,11 @@ import {
   useWidePaneStore,
   useWidePaneWidth,
 } from '@/ui/wide-layout';
-import { loneScreen } from './lone-screen';
+import { renderScreenBoundary } from './screen-boundary';
 import { TabBar, useTabBarHeight } from './tab-bar';
 import { WideChatPane } from './wide-chat-pane';
 
-const FeedComposer = fetchedLater(() =>
+const FeedComposer = lazyComponent(() =>
   import('@/features/feed/composer/feed-composer').then((file) => file.FeedComposer),
 );
 
@@ -78,11 +78,11 @@ export function TabsLayout() {
         {hasComposer ? <FeedComposerLayer /> : null}
       </Animated.View>
       {wide ? (
-        <View style={styles.pane} ref={outOfSight(isFeedOpen)} aria-hidden={isFeedOpen}>
+        <View style={styles.pane} ref={coveredRef(isFeedOpen)} aria-hidden={isFeedOpen}>
           <View style={[styles.paneContent, { width: paneWidth }]}>
-            <Covered isCovered={isFeedOpen}>
+            <CoverableArea isCovered={isFeedOpen}>
               <WideChatPane />
-            </Covered>
+            </CoverableArea>
           </View>
         </View>
       ) : null}
@@ -142,7 +142,7 @@ function MainTabs() {
     <Tabs
       tabBar={(props) => <TabBar {...props} />}
       screenOptions={{ headerShown: false, sceneStyle: scene(listWidth) }}
-      screenLayout={loneScreen}
+      screenLayout={renderScreenBoundary}
     >
       <Tabs.Screen
         name="chats"

@@ -1,25 +1,27 @@
 import { usePathname } from 'expo-router';
 import { Activity } from 'react';
 import { Text, View } from 'react-native';
-import { FailsAlone } from '@/ui/fails-alone';
-import { fetchedLater } from '@/ui/fetched-later';
+import { ErrorBoundary } from '@/ui/error-boundary';
+import { lazyComponent } from '@/ui/lazy-component';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import { useFetchedAhead } from './use-fetched-ahead';
+import { usePreloadScreen } from './use-preload-screen';
 
-const Chat = fetchedLater(() =>
+const Chat = lazyComponent(() =>
   import('@/features/chat/view/conversation-message-view').then((file) => file.ConversationMessageView),
 );
-const JoinPreview = fetchedLater(() =>
+const JoinPreview = lazyComponent(() =>
   import('@/features/groups/joining/join-group-view').then((file) => file.JoinGroupView),
 );
-const SettingsPage = fetchedLater(() => import('./wide-settings-page').then((file) => file.WideSettingsPage));
+const SettingsPage = lazyComponent(() =>
+  import('./wide-settings-page').then((file) => file.WideSettingsPage),
+);
 
 /** Right pane of a wide window. A chat is rendered out of sight when touched, and shown on release. */
 export function WideChatPane() {
   const { chatId, pressedChatId } = useWidePaneStore();
   const besideProfile = usePathname() === '/profile';
-  useFetchedAhead(besideProfile ? SettingsPage.fetch : Chat.fetch);
+  usePreloadScreen(besideProfile ? SettingsPage.fetch : Chat.fetch);
   const chats = [chatId, pressedChatId === chatId ? null : pressedChatId];
   return (
     <>
@@ -35,11 +37,11 @@ function PaneChat({ chatId, isAhead }: { chatId: string; isAhead: boolean }) {
     ? { jumpAt: String(choices + 1), startInSearch: false }
     : { jumpAt: String(choices), startInSearch, targetMessageId: targetMessageId ?? undefined };
   return (
-    <FailsAlone key={String(way.startInSearch)} text="Не удалось показать чат" onLeave={clear}>
+    <ErrorBoundary key={String(way.startInSearch)} text="Не удалось показать чат" onLeave={clear}>
       <Activity mode={isAhead ? 'hidden' : 'visible'}>
         <Chat chatId={chatId} {...way} embedded />
       </Activity>
-    </FailsAlone>
+    </ErrorBoundary>
   );
 }
 
@@ -49,16 +51,16 @@ function NoChat() {
   const { page, joinPreview, clear } = useWidePaneStore();
   if (page) {
     return (
-      <FailsAlone key={page} text="Не удалось показать этот раздел" onLeave={clear}>
+      <ErrorBoundary key={page} text="Не удалось показать этот раздел" onLeave={clear}>
         <SettingsPage page={page} />
-      </FailsAlone>
+      </ErrorBoundary>
     );
   }
   if (joinPreview) {
     return (
-      <FailsAlone key={joinPreview.chatId} text="Не удалось показать группу" onLeave={clear}>
+      <ErrorBoundary key={joinPreview.chatId} text="Не удалось показать группу" onLeave={clear}>
         <JoinPreview preview={joinPreview} embedded />
-      </FailsAlone>
+      </ErrorBoundary>
     );
   }
   return (

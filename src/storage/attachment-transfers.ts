@@ -1,4 +1,4 @@
-import type { RecordOf } from './field-kinds';
+import type { RecordOf } from './field-types';
 import { TRANSFER_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
 import { rowWriter } from './rows';

@@ -7,10 +7,10 @@ import {
   removeLocalCall,
   upsertLocalCalls,
 } from './calls';
-import { signInSomebodyNew } from './test-records';
+import { signInNewUser } from './test-fixtures';
 
 beforeEach(() => {
-  signInSomebodyNew();
+  signInNewUser();
 });
 
 const at = (minute: number) => `2026-03-01T10:0${minute}:00.000Z`;

@@ -2,7 +2,7 @@ import { MISSED_OUTCOMES } from '@/model/calls';
 import type { LocalCallRecord } from '@/model/types/calls';
 import { CALL_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { LISTED, rowReader, rowWriter } from './rows';
+import { JSON_LIST, rowReader, rowWriter } from './rows';
 
 const toCall = rowReader(CALL_FIELDS);
 const callSteps = rowWriter('local_calls', CALL_FIELDS);
@@ -46,7 +46,7 @@ export async function countMissedCallsSince(time = ''): Promise<number> {
   const db = await getLocalDb();
   const row = await db.getFirst<{ count: number }>(
     `SELECT COUNT(*) AS count FROM local_calls
-      WHERE isOutgoing = 0 AND outcome IN ${LISTED} AND createdAt > ?
+      WHERE isOutgoing = 0 AND outcome IN ${JSON_LIST} AND createdAt > ?
         AND conversationId NOT IN (SELECT conversationId FROM local_conversations WHERE secret = 1)`,
     [JSON.stringify(MISSED_OUTCOMES), time],
   );

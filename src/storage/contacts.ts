@@ -4,7 +4,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { writeBatch } from './db-queues';
 import { CONTACT_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { insertRows, LISTED, rowReader, rowWriter, takeIncoming } from './rows';
+import { insertRows, JSON_LIST, overwriteColumns, rowReader, rowWriter } from './rows';
 import type { ContactAliasCache, ContactNoteCache, ContactPhotoCache, LocalContactRecord } from './types';
 
 const log = createDevLogger('local-contacts');
@@ -41,7 +41,7 @@ export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
 
 /** Deletes all other contacts: the user removed them, here or on another device. */
 export async function deleteLocalContactsNotIn(ids: string[]): Promise<void> {
-  await deleteWhere(`id NOT IN ${LISTED}`, JSON.stringify(ids));
+  await deleteWhere(`id NOT IN ${JSON_LIST}`, JSON.stringify(ids));
 }
 
 export const deleteLocalContact = (id: string): Promise<void> => deleteWhere('id = ?', id);
@@ -67,12 +67,12 @@ export async function listRemovedContacts(): Promise<Set<string>> {
 
 export async function forgetRemovedContacts(ids: string[]): Promise<void> {
   const db = await getLocalDb();
-  await db.run(`DELETE FROM local_removed_contacts WHERE userId IN ${LISTED}`, [JSON.stringify(ids)]);
+  await db.run(`DELETE FROM local_removed_contacts WHERE userId IN ${JSON_LIST}`, [JSON.stringify(ids)]);
 }
 
 // Decrypted values of a contact, with the version they were decrypted from
 
-function openedCache<Row extends { contactUserId: string }>(table: string, text: string, version: string) {
+function decryptedCache<Row extends { contactUserId: string }>(table: string, text: string, version: string) {
   return {
     async get(contactUserId: string): Promise<Row | null> {
       const db = await getLocalDb();
@@ -94,7 +94,7 @@ function openedCache<Row extends { contactUserId: string }>(table: string, text:
         table,
         ['contactUserId', text, version],
         [[row.contactUserId, values[text] ?? null, values[version] ?? 0]],
-        `ON CONFLICT(contactUserId) DO UPDATE SET ${takeIncoming([text, version])}`,
+        `ON CONFLICT(contactUserId) DO UPDATE SET ${overwriteColumns([text, version])}`,
       );
     },
     async delete(contactUserId: string): Promise<void> {
@@ -106,22 +106,22 @@ function openedCache<Row extends { contactUserId: string }>(table: string, text:
 
 export const {
   get: getContactAliasCache,
-  list: listOpenedAliases,
+  list: listDecryptedAliases,
   upsert: upsertContactAliasCache,
   delete: deleteContactAliasCache,
-} = openedCache<ContactAliasCache>('local_contact_aliases', 'decryptedAlias', 'decryptedAliasVersion');
+} = decryptedCache<ContactAliasCache>('local_contact_aliases', 'decryptedAlias', 'decryptedAliasVersion');
 
 export const {
-  list: listOpenedNotes,
+  list: listDecryptedNotes,
   upsert: upsertContactNoteCache,
   delete: deleteContactNoteCache,
-} = openedCache<ContactNoteCache>('local_contact_notes', 'decryptedNote', 'decryptedNoteVersion');
+} = decryptedCache<ContactNoteCache>('local_contact_notes', 'decryptedNote', 'decryptedNoteVersion');
 
 export const {
-  list: listOpenedPhotos,
+  list: listDecryptedPhotos,
   upsert: upsertContactPhotoCache,
   delete: deleteContactPhotoCache,
-} = openedCache<ContactPhotoCache>('local_contact_photos', 'decryptedPhoto', 'decryptedPhotoVersion');
+} = decryptedCache<ContactPhotoCache>('local_contact_photos', 'decryptedPhoto', 'decryptedPhotoVersion');
 
 // Photos from the phone book
 

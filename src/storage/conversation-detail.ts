@@ -1,10 +1,10 @@
-import { readPin } from '@/model/readers/chats';
-import { listOr } from '@/model/readers/reader';
+import { parsePin } from '@/model/parsers/chats';
+import { listOr } from '@/model/parsers/parser';
 import { spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { parseJson } from '@/tools/parse-json';
-import { fill, type NamesBy, namesBy } from './field-kinds';
+import { type FieldNamesByRule, fieldNamesByRule, fill } from './field-types';
 import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
 import type { LocalConversationRecord } from './types';
 
@@ -13,18 +13,18 @@ import type { LocalConversationRecord } from './types';
  * here.
  */
 
-const SERVER = namesBy(CHAT_FIELDS, 'server', 'inbox', 'own');
+const SERVER = fieldNamesByRule(CHAT_FIELDS, 'server', 'inbox', 'own');
 
-type ParticipantColumn = NamesBy<typeof CHAT_FIELDS, 'participant'>;
+type ParticipantColumn = FieldNamesByRule<typeof CHAT_FIELDS, 'participant'>;
 type ParticipantColumns = Pick<LocalConversationRecord, ParticipantColumn>;
 type InPerson<Column> = Column extends `participant${infer Name}` ? Uncapitalize<Name> : never;
-const PARTICIPANT = namesBy(CHAT_FIELDS, 'participant').map((column) => {
+const PARTICIPANT = fieldNamesByRule(CHAT_FIELDS, 'participant').map((column) => {
   const name = column.slice('participant'.length);
   return { column, name: (name.charAt(0).toLowerCase() + name.slice(1)) as InPerson<ParticipantColumn> };
 });
 
 const TOLD = [
-  ...namesBy(CHAT_FIELDS, 'first', 'latest', 'participant'),
+  ...fieldNamesByRule(CHAT_FIELDS, 'first', 'latest', 'participant'),
   ...SERVER,
   'spaceId',
   'topicsMode',
@@ -74,7 +74,7 @@ export function conversationDetailFromRecord(
     myRole: record.myRole ?? undefined,
     participant: record.participantId ? participantOf(record) : null,
     members: members.length > 0 ? members : undefined,
-    pinnedMessages: listOr([], readPin)(parseJson(record.pinnedMessagesJson)),
+    pinnedMessages: listOr([], parsePin)(parseJson(record.pinnedMessagesJson)),
     discussionsEnabled: record.discussionsEnabled === null ? undefined : record.discussionsEnabled === 1,
     ...(topicsMode === null
       ? {}

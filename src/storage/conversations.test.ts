@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { conversationDetailFromRecord } from './conversation-detail';
 import {
+  advancePreviews,
   changeLocalConversation,
   deleteLocalConversation,
   deleteLocalConversationsNotIn,
@@ -12,21 +13,20 @@ import {
   listFirstLocalConversations,
   listLocalConversations,
   listLocalSecretConversations,
-  relistLocalConversations,
+  mergeIntoConversationList,
   setLocalConversationPins,
   setLocalConversationTopics,
   setLocalSecretConversations,
-  touchConversations,
   upsertLocalConversation,
   upsertLocalConversationMembers,
   upsertLocalConversations,
 } from './conversations';
-import { chat, signInSomebodyNew } from './test-records';
+import { chat, signInNewUser } from './test-fixtures';
 import type { LocalConversationRecord } from './types';
 import { saveActiveSpaceId } from './ui-state';
 
 beforeEach(() => {
-  signInSomebodyNew();
+  signInNewUser();
 });
 
 const dayOf = (day: number) => `2026-03-0${day}T00:00:00.000Z`;
@@ -123,7 +123,7 @@ test('a new device learns of an unseen reaction with the chat, and from the delt
 
 test('the last message only moves forward', async () => {
   const touch = (sequence: string, previewText: string) =>
-    touchConversations([
+    advancePreviews([
       {
         conversationId: 'chat',
         sequence,
@@ -205,9 +205,9 @@ test('no list of chats to keep is too long, and an empty one keeps none', async 
 });
 
 test.each<[string, () => Promise<void>]>([
-  ['a new message', () => touchConversations([{ ...TOUCH, createdAt: '2026-03-05T00:00:00.000Z' }])],
-  ['an older last message', () => touchConversations([{ ...TOUCH, createdAt: '2026-03-02T12:00:00.000Z' }])],
-  ['a message with the same time', () => touchConversations([{ ...TOUCH, createdAt: dayOf(4) }])],
+  ['a new message', () => advancePreviews([{ ...TOUCH, createdAt: '2026-03-05T00:00:00.000Z' }])],
+  ['an older last message', () => advancePreviews([{ ...TOUCH, createdAt: '2026-03-02T12:00:00.000Z' }])],
+  ['a message with the same time', () => advancePreviews([{ ...TOUCH, createdAt: dayOf(4) }])],
   ['a pin', () => changeLocalConversation('chat-2', { pinned: true })],
   ['moving to the archive', () => changeLocalConversation('chat-2', { archived: true })],
   ['moving out of the archive', () => changeLocalConversation('chat-5', { archived: false })],
@@ -224,7 +224,7 @@ test.each<[string, () => Promise<void>]>([
   const before = await listLocalConversations();
   await change();
   const ids = ['chat-2', 'chat-5', 'chat-9'];
-  const relisted = relistLocalConversations(before, ids, await getLocalConversations(ids));
+  const relisted = mergeIntoConversationList(before, ids, await getLocalConversations(ids));
   expect(relisted).toEqual(await listLocalConversations());
 });
 

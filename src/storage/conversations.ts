@@ -1,4 +1,4 @@
-import { isSequence } from '@/model/readers/reader';
+import { isSequence } from '@/model/parsers/parser';
 import type {
   ConversationDetail,
   ConversationMember,
@@ -10,11 +10,19 @@ import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { conversationDetailFromRecord } from './conversation-detail';
 import { writeBatch } from './db-queues';
-import { type NamesBy, namesBy } from './field-kinds';
+import { type FieldNamesByRule, fieldNamesByRule } from './field-types';
 import { CHAT_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
-import { flag, insertSteps, LISTED, rowReader, takeIncoming, takeKnown, toSql } from './rows';
-import type { ConversationTouch, LocalConversationRecord, MemberProfile } from './types';
+import {
+  flag,
+  insertSteps,
+  JSON_LIST,
+  overwriteColumns,
+  overwriteColumnsUnlessNull,
+  rowReader,
+  toSql,
+} from './rows';
+import type { ConversationPreview, LocalConversationRecord, MemberProfile } from './types';
 
 /** The account's chats, their members, and the latest message of each for the chat list. */
 
@@ -66,7 +74,7 @@ export async function getArchivedDirectConversation(userId: string): Promise<Loc
 
 /** In any order, from any list. */
 export const getLocalConversations = (conversationIds: string[]) =>
-  readConversations(`WHERE conversationId IN ${LISTED}`, [JSON.stringify(conversationIds)]);
+  readConversations(`WHERE conversationId IN ${JSON_LIST}`, [JSON.stringify(conversationIds)]);
 
 const ascending = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 const lastChange = (chat: LocalConversationRecord) => chat.lastMessageAt ?? chat.updatedAt;
@@ -75,7 +83,7 @@ const lastChange = (chat: LocalConversationRecord) => chat.lastMessageAt ?? chat
  * Returns what `listLocalConversations` would read now, if only these chats have changed since it read
  * `listed`.
  */
-export function relistLocalConversations(
+export function mergeIntoConversationList(
   listed: LocalConversationRecord[],
   conversationIds: string[],
   changed: LocalConversationRecord[],
@@ -168,8 +176,8 @@ export async function getLocalConversationDescription(conversationId: string): P
 
 // Writing
 
-const REPLACED = namesBy(CHAT_FIELDS, 'latest', 'server', 'inbox', 'own', 'participant');
-const INSERTED = [...namesBy(CHAT_FIELDS, 'first', 'known', 'merged'), ...REPLACED];
+const REPLACED = fieldNamesByRule(CHAT_FIELDS, 'latest', 'server', 'inbox', 'own', 'participant');
+const INSERTED = [...fieldNamesByRule(CHAT_FIELDS, 'first', 'known', 'merged'), ...REPLACED];
 
 const isNewer = (comparison: '>' | '>=') =>
   `excluded.lastMessageSequence IS NOT NULL AND (local_conversations.lastMessageSequence IS NULL OR
@@ -179,7 +187,7 @@ const isNewer = (comparison: '>' | '>=') =>
 const ofLastMessage = (column: string) =>
   `CASE WHEN ${isNewer('>=')} THEN excluded.${column} ELSE ${column} END`;
 
-const MERGED: Record<NamesBy<typeof CHAT_FIELDS, 'merged'>, string> = {
+const MERGED: Record<FieldNamesByRule<typeof CHAT_FIELDS, 'merged'>, string> = {
   decryptedTitleVersion:
     'CASE WHEN excluded.decryptedTitle IS NULL THEN decryptedTitleVersion ELSE excluded.decryptedTitleVersion END',
   lastMessageSequence: `CASE WHEN ${isNewer('>')} THEN excluded.lastMessageSequence ELSE lastMessageSequence END`,
@@ -188,12 +196,12 @@ const MERGED: Record<NamesBy<typeof CHAT_FIELDS, 'merged'>, string> = {
   lastPreviewStatus: ofLastMessage('lastPreviewStatus'),
 };
 const MERGE = [
-  takeKnown(namesBy(CHAT_FIELDS, 'known')),
+  overwriteColumnsUnlessNull(fieldNamesByRule(CHAT_FIELDS, 'known')),
   ...Object.entries(MERGED).map(([column, value]) => `${column} = ${value}`),
 ].join(', ');
-export type ServerColumn = NamesBy<typeof CHAT_FIELDS, 'server' | 'inbox' | 'own'>;
-export const OWN_COLUMNS = namesBy(CHAT_FIELDS, 'own');
-export const INBOX_COLUMNS = [...namesBy(CHAT_FIELDS, 'inbox'), ...OWN_COLUMNS];
+export type ServerColumn = FieldNamesByRule<typeof CHAT_FIELDS, 'server' | 'inbox' | 'own'>;
+export const OWN_COLUMNS = fieldNamesByRule(CHAT_FIELDS, 'own');
+export const INBOX_COLUMNS = [...fieldNamesByRule(CHAT_FIELDS, 'inbox'), ...OWN_COLUMNS];
 export type InboxColumn = (typeof INBOX_COLUMNS)[number];
 
 /** Inserts the chat, or merges it into the stored record. */
@@ -215,7 +223,7 @@ export function conversationSteps(
 ): SqlStep[] {
   const rows = records.map((record) => INSERTED.map((column) => toSql(record[column])));
   const replaced = REPLACED.filter((column) => !kept.some((name) => name === column));
-  const ending = `ON CONFLICT(conversationId) DO UPDATE SET ${takeIncoming(replaced)}, ${MERGE}`;
+  const ending = `ON CONFLICT(conversationId) DO UPDATE SET ${overwriteColumns(replaced)}, ${MERGE}`;
   return insertSteps('local_conversations', INSERTED, rows, ending);
 }
 
@@ -234,11 +242,11 @@ export async function changeLocalConversation(
 }
 
 /** Moves the last messages forward, never back. The same message again updates its text. */
-export async function touchConversations(touches: ConversationTouch[]): Promise<void> {
-  if (touches.length > 0) await writeBatch(touches.map(touchConversation));
+export async function advancePreviews(touches: ConversationPreview[]): Promise<void> {
+  if (touches.length > 0) await writeBatch(touches.map(advancePreviewStep));
 }
 
-export function touchConversation(touch: ConversationTouch): SqlStep {
+export function advancePreviewStep(touch: ConversationPreview): SqlStep {
   return [
     `UPDATE local_conversations SET lastMessageAt = ?, lastMessageSequence = ?, lastMessageSenderId = ?,
       lastPreviewText = ?, lastPreviewStatus = ?, lastPreviewKind = ?, lastPreviewCallerId = ?,
@@ -270,7 +278,7 @@ export const setLocalConversationPins = (id: string, entries: PinnedMessage[]) =
 /** Sets the contents of the hidden folder to exactly these chats. */
 export async function setLocalSecretConversations(conversationIds: string[]): Promise<void> {
   const db = await getLocalDb();
-  await db.run(`UPDATE local_conversations SET secret = conversationId IN ${LISTED}`, [
+  await db.run(`UPDATE local_conversations SET secret = conversationId IN ${JSON_LIST}`, [
     JSON.stringify(conversationIds),
   ]);
 }
@@ -282,7 +290,7 @@ export async function deleteLocalConversation(conversationId: string): Promise<v
 
 export async function deleteLocalConversationsNotIn(conversationIds: string[]): Promise<void> {
   const db = await getLocalDb();
-  await db.run(`DELETE FROM local_conversations WHERE conversationId NOT IN ${LISTED}`, [
+  await db.run(`DELETE FROM local_conversations WHERE conversationId NOT IN ${JSON_LIST}`, [
     JSON.stringify(conversationIds),
   ]);
 }

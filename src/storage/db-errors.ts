@@ -11,7 +11,7 @@ export const isDatabaseCorruptError = matcher(
 );
 
 /** The file is still in use elsewhere: waiting helps, or reloading the page. */
-export const isContended = matcher(
+export const isDatabaseBusyError = matcher(
   /access handle|createSyncAccessHandle|sqlite3_open_v2|unable to open database file|cannot create file|error code[\s:]*14\b|SQLITE_CANTOPEN/i,
 );
 
@@ -20,15 +20,15 @@ const saysFull = matcher(
 );
 
 /** Nothing is corrupt, but nothing can be written either. */
-export const isDeviceFull = (error: unknown) =>
+export const isDeviceFullError = (error: unknown) =>
   saysFull(error) || (error as Error | undefined)?.name === 'QuotaExceededError';
 
 /** The engine's file layer failed to start, and will not work until the page is reloaded. */
-export const isStorageWedged = matcher(
+export const isStorageStuckError = matcher(
   /Invalid VFS state|Failed to initialize (?:AccessHandlePoolVFS|MemoryVFS|wa-sqlite)/i,
 );
 
 /** The engine itself has crashed. The database is not necessarily corrupt. */
-export const isEngineTrap = matcher(
+export const isEngineCrashError = matcher(
   /memory access out of bounds|table index is out of bounds|unreachable executed|cannot start a transaction within a transaction/,
 );

@@ -1,5 +1,12 @@
-import { signInWatch } from '@/core/account-scope';
-import { CHANGED, type SqlAnswer, type SqlSeen, type SqlStep, type SqlValue, valuesOf } from '@/platform/sql';
+import { createSignInCheck } from '@/core/account-scope';
+import {
+  DATA_CHANGED_ERROR,
+  type SqlPrecondition,
+  type SqlResult,
+  type SqlStep,
+  type SqlValue,
+  serializeRows,
+} from '@/platform/sql';
 import { getLocalDb, type LocalDb } from './local-db';
 import { DB_QUEUE_RELEASE_MS, withTimeout } from './serial-queue';
 
@@ -12,7 +19,7 @@ let tail: Promise<unknown> = Promise.resolve();
  * meanwhile.
  */
 export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> {
-  const isSameSignIn = signInWatch();
+  const isSameSignIn = createSignInCheck();
   const result = tail.then(() => (isSameSignIn() ? task() : undefined));
   tail = result.catch(() => {});
   return result;
@@ -22,7 +29,7 @@ export function runExclusive<T>(task: () => Promise<T>): Promise<T | undefined> 
  * Runs several writes that are known in advance, in one transaction and one call of the engine. Resolves with
  * undefined if another account has signed in meanwhile.
  */
-export async function writeBatch(steps: SqlStep[], opening = getLocalDb()): Promise<SqlAnswer[] | undefined> {
+export async function writeBatch(steps: SqlStep[], opening = getLocalDb()): Promise<SqlResult[] | undefined> {
   const db = await opening;
   return runExclusive(() => db.batch(steps, { transaction: true }));
 }
@@ -51,11 +58,11 @@ export async function writeTransaction(
 }
 
 async function tryToWrite(db: LocalDb, body: (raw: Transaction) => Promise<void>): Promise<boolean> {
-  const seen: SqlSeen[] = [];
+  const preconditions: SqlPrecondition[] = [];
   const steps: SqlStep[] = [];
   const getAll = async <T>(sql: string, params?: SqlValue[]) => {
     const rows = await db.getAll<T>(sql, params);
-    seen.push([[sql, params], valuesOf(rows)]);
+    preconditions.push([[sql, params], serializeRows(rows)]);
     return rows;
   };
   const raw: Transaction = {
@@ -68,10 +75,10 @@ async function tryToWrite(db: LocalDb, body: (raw: Transaction) => Promise<void>
   await withTimeout(body(raw), DB_QUEUE_RELEASE_MS, 'transaction');
   if (steps.length === 0) return true;
   try {
-    await db.batch([...steps], { transaction: true, seen });
+    await db.batch([...steps], { transaction: true, preconditions });
     return true;
   } catch (error) {
-    if ((error as Error).name === CHANGED) return false;
+    if ((error as Error).name === DATA_CHANGED_ERROR) return false;
     throw error;
   }
 }

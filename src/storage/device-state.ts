@@ -1,6 +1,6 @@
 import { perAccount } from '@/core/account-store';
 import { getAccountDb } from './local-db';
-import { insertRows, takeIncoming } from './rows';
+import { insertRows, overwriteColumns } from './rows';
 
 /** The registration of this device with the server for the signed-in account. */
 export interface LocalDeviceState {
@@ -46,7 +46,7 @@ async function readDeviceState(): Promise<LocalDeviceState | null> {
 
 export async function saveLocalDeviceState(state: LocalDeviceState): Promise<void> {
   const values = [1, ...FIELDS.map((field) => state[field])];
-  const ending = `ON CONFLICT(id) DO UPDATE SET ${takeIncoming(FIELDS)}`;
+  const ending = `ON CONFLICT(id) DO UPDATE SET ${overwriteColumns(FIELDS)}`;
   await change(async () =>
     insertRows(await getAccountDb(), 'local_device_state', ['id', ...FIELDS], [values], ending),
   );

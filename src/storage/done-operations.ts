@@ -7,7 +7,7 @@
 const PREFIX = 'kestrup:done:';
 const done = new Set<string>();
 
-export function noteDone(operationIds: string[]): void {
+export function markOperationsDone(operationIds: string[]): void {
   for (const id of operationIds) done.add(id);
   try {
     for (const id of operationIds) localStorage.setItem(PREFIX + id, '1');
@@ -25,7 +25,7 @@ export function isDone(operationId: string): boolean {
 }
 
 /** Call once the device has deleted them. */
-export function forgetDone(operationIds: string[]): void {
+export function unmarkOperationsDone(operationIds: string[]): void {
   for (const id of operationIds) done.delete(id);
   try {
     for (const id of operationIds) localStorage.removeItem(PREFIX + id);

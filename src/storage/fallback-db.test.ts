@@ -5,12 +5,12 @@ import { readDatabaseImage, writeDatabaseImage } from '@/platform/database-image
 import { openDatabase, openMemoryDatabase, type RawDb } from '@/platform/sql';
 import { databaseFolder } from '@/platform/sql.node';
 import { listLocalConversations } from './conversations';
-import { importFallback, takeOverUnsent } from './fallback-db';
-import { openKeptInMemory } from './kept-in-memory';
+import { importFallback, importUnsentData } from './fallback-db';
 import { listAllUnsentPendingOutgoing } from './messages';
 import { enqueuePendingOperation, listPendingOperations } from './pending-operations';
+import { openPersistedMemoryDb } from './persisted-memory-db';
 import { initializeSchema } from './schema';
-import { signInSomebodyNew } from './test-records';
+import { signInNewUser } from './test-fixtures';
 
 const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
   VALUES (?, 'group', '', '', '')`;
@@ -34,16 +34,16 @@ async function emptyDatabase() {
 }
 
 test('what was written is there after a restart', async () => {
-  const db = await openKeptInMemory('restart.db');
+  const db = await openPersistedMemoryDb('restart.db');
   await db.run(CHAT, ['kept']);
   await db.save!();
-  expect(await chats(await openKeptInMemory('restart.db'))).toEqual(['kept']);
+  expect(await chats(await openPersistedMemoryDb('restart.db'))).toEqual(['kept']);
 });
 
 test('a burst of writes is saved once, after it has ended', async () => {
   vi.useFakeTimers();
   try {
-    const db = await openKeptInMemory('burst.db');
+    const db = await openPersistedMemoryDb('burst.db');
     for (const id of ['a', 'b', 'c']) {
       await db.run(CHAT, [id]);
       await vi.advanceTimersByTimeAsync(500);
@@ -59,7 +59,7 @@ test('a burst of writes is saved once, after it has ended', async () => {
 test('continuous writes are saved along the way', async () => {
   vi.useFakeTimers();
   try {
-    const db = await openKeptInMemory('busy.db');
+    const db = await openPersistedMemoryDb('busy.db');
     for (let written = 0; written < 25; written++) {
       await db.run(CHAT, [`chat ${written}`]);
       await vi.advanceTimersByTimeAsync(500);
@@ -71,7 +71,7 @@ test('continuous writes are saved along the way', async () => {
 });
 
 test('an engine crash during a save keeps the previous image, and the next save catches up', async () => {
-  const db = await openKeptInMemory('crash.db');
+  const db = await openPersistedMemoryDb('crash.db');
   await db.run(CHAT, ['a']);
   await db.save!();
   const before = await readDatabaseImage('crash.db');
@@ -81,7 +81,7 @@ test('an engine crash during a save keeps the previous image, and the next save 
   await expect(db.save!()).rejects.toThrow('out of bounds');
   expect(Buffer.compare(before!, (await readDatabaseImage('crash.db'))!)).toBe(0);
   await db.save!();
-  expect(await chats(await openKeptInMemory('crash.db'))).toEqual(['a', 'b']);
+  expect(await chats(await openPersistedMemoryDb('crash.db'))).toEqual(['a', 'b']);
 });
 
 test.each([
@@ -89,12 +89,12 @@ test.each([
   ['without the header', new Uint8Array(1024)],
 ])('an image that is %s is removed instead of opened', async (_, image) => {
   await writeDatabaseImage('odd.db', image);
-  expect(await chats(await openKeptInMemory('odd.db'))).toEqual([]);
+  expect(await chats(await openPersistedMemoryDb('odd.db'))).toEqual([]);
   expect(await readDatabaseImage('odd.db')).toBeNull();
 });
 
 test('a file that works again takes over unsent messages and keeps its own chats', async () => {
-  const fallback = await openKeptInMemory('back.db');
+  const fallback = await openPersistedMemoryDb('back.db');
   await fallback.run(CHAT, ['older']);
   await fallback.run(UNSENT, ['local-1', '1']);
   await fallback.save!();
@@ -108,7 +108,7 @@ test('a file that works again takes over unsent messages and keeps its own chats
 });
 
 test('an image that the engine cannot open now survives the next save', async () => {
-  const before = await openKeptInMemory('later.db');
+  const before = await openPersistedMemoryDb('later.db');
   await before.run(UNSENT, ['local-1', '1']);
   await before.save!();
   const good = await readDatabaseImage('later.db');
@@ -117,7 +117,7 @@ test('an image that the engine cannot open now survives the next save', async ()
   unreadable[47] = 9; // a future format: the engine refuses it, but nothing is corrupt
   await writeDatabaseImage('later.db', unreadable);
 
-  const fresh = await openKeptInMemory('later.db');
+  const fresh = await openPersistedMemoryDb('later.db');
   await fresh.run(CHAT, ['new']);
   await fresh.save!();
   expect(Buffer.compare(unreadable, (await readDatabaseImage('later.db-kept'))!)).toBe(0);
@@ -135,24 +135,24 @@ test('an image is deleted only once its unsent messages are stored elsewhere', a
   const broken = await emptyDatabase();
   await broken.run(UNSENT, ['local-1', '1']);
   await writeDatabaseImage('left.db-rescued', await broken.serialize());
-  const db = await openKeptInMemory('left.db');
+  const db = await openPersistedMemoryDb('left.db');
   vi.spyOn(Object.getPrototypeOf(broken) as RawDb, 'serialize').mockRejectedValueOnce(new Error('no memory'));
-  await takeOverUnsent(db, 'left.db');
+  await importUnsentData(db, 'left.db');
   expect(await readDatabaseImage('left.db-rescued')).not.toBeNull();
-  await takeOverUnsent(db, 'left.db');
+  await importUnsentData(db, 'left.db');
   expect(await readDatabaseImage('left.db-rescued')).toBeNull();
-  expect(await waiting(await openKeptInMemory('left.db'))).toEqual(['local-1']);
+  expect(await waiting(await openPersistedMemoryDb('left.db'))).toEqual(['local-1']);
 });
 
 test('a change restored from an image is sent before those queued since', async () => {
-  const name = `brantlow-${signInSomebodyNew()}.db`;
+  const name = `brantlow-${signInNewUser()}.db`;
   const newer = { operationId: 'newer', dedupeKey: 'newer', kind: 'message_edit', payload: null } as const;
   await enqueuePendingOperation({ ...newer, conversationId: 'chat', targetId: 'message' });
   const image = await emptyDatabase();
   await image.run(`INSERT INTO pending_operations (operationId, dedupeKey, kind, conversationId, createdAt)
     VALUES ('older', 'older', 'message_edit', 'chat', '2026-01-01T00:00:00.000Z')`);
   await writeDatabaseImage(`${name}-rescued`, await image.serialize());
-  await takeOverUnsent(await openDatabase(name), name);
+  await importUnsentData(await openDatabase(name), name);
   const waiting = await listPendingOperations();
   expect(waiting.map(({ operationId }) => operationId)).toEqual(['older', 'newer']);
 });
@@ -182,7 +182,7 @@ test('a corrupt image does not damage the file, which takes over what is still r
 });
 
 test('a corrupt in-memory database is replaced by a new one, which keeps the unsent messages', async () => {
-  const name = `brantlow-${signInSomebodyNew()}.db`;
+  const name = `brantlow-${signInNewUser()}.db`;
   const file = path.join(databaseFolder, name);
   mkdirSync(file); // the engine cannot open it
   await writeDatabaseImage(name, await brokenImage());

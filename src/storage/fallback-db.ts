@@ -2,8 +2,8 @@ import { deleteDatabaseImage, listDatabaseImages, writeDatabaseImage } from '@/p
 import { copyDatabase, openMemoryDatabase, type RawDb, type SqlValue } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isDatabaseCorruptError } from './db-errors';
-import { openImage } from './images';
-import { insertRows, RAISE_READ_MARK } from './rows';
+import { openDbImage } from './db-images';
+import { ADVANCE_READ_MARK, insertRows } from './rows';
 import { createTables, initializeSchema } from './schema';
 
 /**
@@ -28,7 +28,7 @@ const READ_MARKS = 'own_read_marks';
 /**
  * Saves the unsent data of a corrupt database in an image. It is imported when the database is next opened.
  */
-export async function rescueUnsent(broken: RawDb, name: string): Promise<void> {
+export async function backUpUnsentData(broken: RawDb, name: string): Promise<void> {
   const db = await openMemoryDatabase();
   try {
     await createTables(db, [...UNSENT_TABLES, READ_MARKS]);
@@ -55,11 +55,11 @@ export async function importFallback(db: RawDb, name: string): Promise<void> {
   } catch (error) {
     log('importing the fallback database failed', { error: String(error) });
   }
-  await takeOverUnsent(db, name);
+  await importUnsentData(db, name);
 }
 
 async function importImage(db: RawDb, name: string) {
-  const image = await openImage(name);
+  const image = await openDbImage(name);
   if (!image) return;
   if ((await isUnused(db)) && (await isSound(image))) {
     await copyDatabase(image, db);
@@ -83,11 +83,11 @@ async function isSound(db: RawDb): Promise<boolean> {
 }
 
 /** Imports unsent messages and changes into `db` from all images except the database's own. */
-export async function takeOverUnsent(db: RawDb, name: string): Promise<void> {
+export async function importUnsentData(db: RawDb, name: string): Promise<void> {
   for (const imageName of await imagesOf(name)) {
     if (imageName === name) continue;
     try {
-      const image = await openImage(imageName);
+      const image = await openDbImage(imageName);
       if (!image) continue;
       await addUnsent(image, db).finally(() => image.close().catch(() => {}));
       await db.save?.();
@@ -103,7 +103,7 @@ async function addUnsent(from: RawDb, to: RawDb): Promise<void> {
   for (const [table, condition] of Object.entries(UNSENT)) {
     await addRows(from, to, table, condition, 'ON CONFLICT DO NOTHING');
   }
-  await addRows(from, to, READ_MARKS, 'WHERE sequence > toldSequence', RAISE_READ_MARK);
+  await addRows(from, to, READ_MARKS, 'WHERE sequence > toldSequence', ADVANCE_READ_MARK);
 }
 
 async function addRows(from: RawDb, to: RawDb, table: string, condition: string, ending: string) {

@@ -3,7 +3,7 @@ import type { CallMedia, CallOutcome } from '@/model/types/calls';
 import type { ConversationType, MemberRole } from '@/model/types/chats';
 import type { ContentKind, CryptoFormat } from '@/model/types/messages';
 import type { ReadinessReason } from '@/model/types/people';
-import { emptyOf, fieldsWritten } from './field-kinds';
+import { createFieldTypes, emptyOf } from './field-types';
 
 /**
  * The larger records that the device stores, in column order. To add a field, add one line at the end of its
@@ -12,24 +12,24 @@ import { emptyOf, fieldsWritten } from './field-kinds';
  */
 
 /** The last value written wins, null included. */
-const latest = fieldsWritten('latest');
+const latest = createFieldTypes('latest');
 /** The first value written wins. */
-const first = fieldsWritten('first');
+const first = createFieldTypes('first');
 /** Like `latest`, but null keeps the known value. */
-const known = fieldsWritten('known');
+const known = createFieldTypes('known');
 /** Depends on both the new and the old row, by a rule next to the table's other statements. */
-const merged = fieldsWritten('merged');
+const merged = createFieldTypes('merged');
 /** Not changed when the record is written again: it has its own statements. */
-const apart = fieldsWritten('apart');
+const apart = createFieldTypes('apart');
 
 /** Like `latest`, taken from the field of the same name in the server's chat. */
-const server = fieldsWritten('server');
+const server = createFieldTypes('server');
 /** Like `server`, and also updated by the inbox on every change. */
-const inbox = fieldsWritten('inbox');
+const inbox = createFieldTypes('inbox');
 /** Like `inbox`, for settings that users choose for themselves, on any device. */
-const own = fieldsWritten('own');
+const own = createFieldTypes('own');
 /** Like `server`, for the other person in a direct chat: `participantEmail` is their `email`. */
-const participant = fieldsWritten('participant');
+const participant = createFieldTypes('participant');
 
 export const CHAT_FIELDS = {
   conversationId: first.key(),

@@ -1,4 +1,4 @@
-import { isDeviceFull } from './db-errors';
+import { isDeviceFullError } from './db-errors';
 
 /** Notifies the user when the device is full. The module that can show this registers itself here. */
 
@@ -9,8 +9,8 @@ export function setFullDeviceHandler(handler: () => void) {
 }
 
 /** Notifies once per run of the app: the device stays full until the user frees some space. */
-export function noticeFullDevice(error: unknown) {
-  if (!tell || !isDeviceFull(error)) return;
+export function notifyIfDeviceFull(error: unknown) {
+  if (!tell || !isDeviceFullError(error)) return;
   tell();
   tell = null;
 }

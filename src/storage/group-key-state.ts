@@ -1,4 +1,4 @@
-import { signInWatch } from '@/core/account-scope';
+import { createSignInCheck } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
 import { getAccountDb } from './local-db';
 
@@ -41,7 +41,7 @@ export async function ensureActiveKeyState(
   if (conversationType === 'direct' || activeVersion == null) return DIRECT_KEY_VERSION;
   const noted = notedVersions();
   if (noted.get(conversationId) === activeVersion) return activeVersion;
-  const isSameSignIn = signInWatch();
+  const isSameSignIn = createSignInCheck();
   const state = await readGroupKeyState(conversationId);
   const isNoted = state?.activeVersion === activeVersion && state.status === 'active';
   // Another user may have signed in meanwhile, whose database does not know this group.

@@ -2,10 +2,10 @@ import { existsSync, mkdirSync, readFileSync, rmdirSync, writeFileSync } from 'n
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { lostDatabases } from '@/platform/gone-tabs';
+import { lostDatabaseChannel } from '@/platform/closed-tabs';
 import { openDatabase, openMemoryDatabase, type RawDb } from '@/platform/sql';
 import { databaseFolder } from '@/platform/sql.node';
-import { computingClock } from '../../tests/helpers/computing-time';
+import { startCpuTimer } from '../../tests/helpers/cpu-time';
 import { listLocalConversations, upsertLocalConversation } from './conversations';
 import { isDatabaseCorruptError } from './db-errors';
 import { runExclusive, runWebDbOperation, writeTransaction } from './db-queues';
@@ -17,9 +17,9 @@ import {
   upsertPendingOutgoing,
 } from './messages';
 import { initializeSchema } from './schema';
-import { chat, message, signInSomebodyNew, unsent } from './test-records';
+import { chat, message, signInNewUser, unsent } from './test-fixtures';
 
-vi.mock('@/platform/other-tabs', () => import('../../tests/helpers/tabs-in-one'));
+vi.mock('@/platform/cross-tab-channel', () => import('../../tests/helpers/other-tabs-mock'));
 
 const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
   VALUES (?, 'group', '', '', '')`;
@@ -60,7 +60,7 @@ const readColumns = (db: RawDb) =>
   );
 
 test('a database of the first version opens with all its data and the current schema', async () => {
-  const scope = signInSomebodyNew();
+  const scope = signInNewUser();
   const first = await openDatabase(`brantlow-${scope}.db`);
   await first.exec(readFileSync(path.join(import.meta.dirname, 'first-database.sql'), 'utf8'));
   expect(await listLocalConversations()).toEqual([
@@ -132,7 +132,7 @@ test.each([
 });
 
 test('a file that is not a database is replaced by an empty one', async () => {
-  const scope = signInSomebodyNew();
+  const scope = signInNewUser();
   writeFileSync(path.join(databaseFolder, `brantlow-${scope}.db`), 'nothing of the kind'.repeat(100));
   await upsertLocalConversation(chat());
   expect(await countChats()).toBe(1);
@@ -140,7 +140,7 @@ test('a file that is not a database is replaced by an empty one', async () => {
 
 test('a file that is in use elsewhere is waited for and never replaced', async () => {
   const held = (scope: string) => path.join(databaseFolder, `brantlow-${scope}.db`);
-  const first = signInSomebodyNew();
+  const first = signInNewUser();
   mkdirSync(held(first)); // the engine cannot open it
   vi.useFakeTimers();
   const write = upsertLocalConversation(chat());
@@ -150,7 +150,7 @@ test('a file that is in use elsewhere is waited for and never replaced', async (
   await write;
   expect(existsSync(held(first))).toBe(true);
 
-  const second = signInSomebodyNew();
+  const second = signInNewUser();
   mkdirSync(held(second));
   const elsewhere = upsertLocalConversation(chat());
   await vi.advanceTimersByTimeAsync(10_000);
@@ -160,7 +160,7 @@ test('a file that is in use elsewhere is waited for and never replaced', async (
 });
 
 test('unsent messages, and writes right after a corruption was detected, are kept', async () => {
-  const scope = signInSomebodyNew();
+  const scope = signInNewUser();
   await upsertLocalConversation(chat());
   await upsertPendingOutgoing(unsent('1'));
   const engine = Object.getPrototypeOf(await openMemoryDatabase()) as RawDb;
@@ -182,15 +182,15 @@ test('unsent messages, and writes right after a corruption was detected, are kep
 });
 
 test('a database that was lost with another tab has its tables again', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await (await getAccountDb()).exec('DROP TABLE local_conversations');
   await expect(countChats()).rejects.toThrow('no such table');
-  lostDatabases.tell(null);
+  lostDatabaseChannel.send(null);
   expect(await countChats()).toBe(0);
 });
 
 test('a failed transaction leaves nothing behind, and the next one runs', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const failing = writeTransaction(async (raw) => {
     await raw.run(CHAT, ['half']);
     throw new Error('malformed ciphertext');
@@ -204,7 +204,7 @@ test('a failed transaction leaves nothing behind, and the next one runs', async 
 });
 
 test('a transaction runs again if what it has read changes in the meantime', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const seen: number[] = [];
   await writeTransaction(async (raw) => {
     const chats = await raw.getAll('SELECT conversationId FROM local_conversations');
@@ -238,7 +238,7 @@ test('an operation that hangs lets the next one run 45 s after its own start, ho
 });
 
 test('a transaction that hangs lets the next one run, and writes nothing', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await getLocalDb();
   vi.useFakeTimers();
   const hanging = writeTransaction(async (raw) => {
@@ -254,12 +254,12 @@ test('a transaction that hangs lets the next one run, and writes nothing', async
 });
 
 test('work queued before the account changed is dropped, even if the account comes back', async () => {
-  const first = signInSomebodyNew();
+  const first = signInNewUser();
   let finish = () => {};
   const running = runExclusive(() => new Promise<string>((resolve) => (finish = () => resolve('done'))));
   const waiting = runExclusive(async () => 'must not run');
   await pause(0); // the first one has started
-  signInSomebodyNew();
+  signInNewUser();
   setActiveAccountScope(first);
   const later = runExclusive(async () => 'runs');
   finish();
@@ -267,9 +267,9 @@ test('work queued before the account changed is dropped, even if the account com
 });
 
 test('each account sees its own database', async () => {
-  const first = signInSomebodyNew();
+  const first = signInNewUser();
   await upsertLocalConversation(chat());
-  signInSomebodyNew();
+  signInNewUser();
   expect(await countChats()).toBe(0);
   setActiveAccountScope(first);
   expect(await countChats()).toBe(1);
@@ -278,10 +278,10 @@ test('each account sees its own database', async () => {
 });
 
 test('50,000 messages do not slow down opening the database', async () => {
-  const scope = signInSomebodyNew();
+  const scope = signInNewUser();
   const all = Array.from({ length: 50_000 }, (_, index) => message(index + 1));
   await upsertMessages(all);
-  const spent = computingClock();
+  const spent = startCpuTimer();
   const file = await openDatabase(`brantlow-${scope}.db`);
   await initializeSchema(file);
   expect(spent()).toBeLessThan(150);

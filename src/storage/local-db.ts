@@ -1,31 +1,36 @@
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
-import { perWorld } from '@/core/account-store';
-import { accountGuard, isDecoyMode } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { createAccountGuard, isDecoyMode } from '@/core/current-account';
 import { onAppStateChange, onPageHide } from '@/platform/app-state';
-import { lostDatabases } from '@/platform/gone-tabs';
-import { writePageNote } from '@/platform/page-notes';
+import { lostDatabaseChannel } from '@/platform/closed-tabs';
+import { writeSessionStorage } from '@/platform/session-storage';
 import {
   type BatchOptions,
   deleteDatabase,
-  onWrittenElsewhere,
+  onWriteInOtherTab,
   openDatabase,
   type RawDb,
-  type SqlAnswers,
+  type SqlResults,
   type SqlStep,
   type SqlValue,
 } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
-import { takeOverCopies } from './copied-messages';
-import { isContended, isDatabaseCorruptError, isEngineTrap, isStorageWedged } from './db-errors';
-import { hasFallback, importFallback, rescueUnsent, takeOverUnsent } from './fallback-db';
-import { noticeFullDevice } from './full-device';
-import { openEmpty } from './images';
-import { deleteKeptInMemory, openKeptInMemory } from './kept-in-memory';
-import { fillMadeUp } from './made-up-world';
+import {
+  isDatabaseBusyError,
+  isDatabaseCorruptError,
+  isEngineCrashError,
+  isStorageStuckError,
+} from './db-errors';
+import { openEmptyDb } from './db-images';
+import { fillDecoyDb } from './decoy-db';
+import { backUpUnsentData, hasFallback, importFallback, importUnsentData } from './fallback-db';
+import { notifyIfDeviceFull } from './full-device';
+import { deletePersistedMemoryDb, openPersistedMemoryDb } from './persisted-memory-db';
 import { isPersistentSqliteSupported } from './persistent-support';
 import { reloadOnce } from './reload-once';
 import { initializeSchema } from './schema';
 import { runUninterrupted, runWebDbOperation, withTimeout } from './serial-queue';
+import { restoreUnsentBackups } from './unsent-backup';
 
 const log = createDevLogger('local-db');
 
@@ -41,7 +46,7 @@ export interface LocalDb {
   getFirst<T>(sql: string, params?: SqlValue[]): Promise<T | null>;
   getAll<T>(sql: string, params?: SqlValue[]): Promise<T[]>;
   /** For steps that write, use `writeBatch`. */
-  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlAnswers<Rows>>;
+  batch<Rows extends unknown[]>(steps: SqlStep[], options?: BatchOptions): Promise<SqlResults<Rows>>;
   /**
    * Resolves once everything written will survive a restart, even if the database is in memory. Never
    * rejects.
@@ -61,8 +66,8 @@ const fileNameOf = (scope: string) => `brantlow-${sanitizeAccountScope(scope)}.d
  * results for chats that are no longer displayed are rejected, so they cannot mix with the others.
  */
 export async function getLocalDb(): Promise<LocalDb> {
-  const checkInTime = accountGuard();
-  const db = await (isDecoyMode() ? getMadeUpDb() : getAccountDb());
+  const checkInTime = createAccountGuard();
+  const db = await (isDecoyMode() ? getDecoyDb() : getAccountDb());
   return {
     exec: (sql) => db.exec(sql).finally(checkInTime),
     run: (sql, params) => db.run(sql, params).finally(checkInTime),
@@ -91,7 +96,7 @@ export function getAccountDb(): Promise<LocalDb> {
   return opening;
 }
 
-const madeUp = perWorld(
+const madeUp = perAccountAndMode(
   () => ({ opening: null as Promise<RawDb> | null }),
   ({ opening }) => void opening?.then((raw) => raw.close()).catch(() => {}), // one that failed to open needs no closing
 );
@@ -99,24 +104,24 @@ const madeUp = perWorld(
 /** Opened while the PIN is being entered: the decoy chats must appear as quickly as the real ones. */
 let ahead: Promise<RawDb> | null = null;
 
-export function prepareMadeUpDb() {
-  ahead ??= openEmpty();
+export function prepareDecoyDb() {
+  ahead ??= openEmptyDb();
   ahead.catch(() => {
     ahead = null;
   });
 }
 
-async function openMadeUp(): Promise<RawDb> {
-  const opening = ahead ?? openEmpty();
+async function openDecoyDb(): Promise<RawDb> {
+  const opening = ahead ?? openEmptyDb();
   ahead = null;
   const raw = await opening;
-  await fillMadeUp(raw);
+  await fillDecoyDb(raw);
   return raw;
 }
 
-async function getMadeUpDb(): Promise<LocalDb> {
+async function getDecoyDb(): Promise<LocalDb> {
   const world = madeUp();
-  world.opening ??= openMadeUp();
+  world.opening ??= openDecoyDb();
   try {
     return queued(await world.opening, () => {});
   } catch (error) {
@@ -129,21 +134,21 @@ async function getMadeUpDb(): Promise<LocalDb> {
  * Reports writes by other tabs to the current database. The decoy database exists in this page only, so
  * nothing is reported for it.
  */
-export function onTablesWrittenElsewhere(listener: (tables: string[]) => void): void {
-  onWrittenElsewhere((tables, name) => {
+export function onOtherTabWrites(listener: (tables: string[]) => void): void {
+  onWriteInOtherTab((tables, name) => {
     if (!isDecoyMode() && name === fileNameOf(activeScope())) listener(tables);
   });
 }
 
 /** Stores what other tabs could not write before they were closed. Returns whether there was anything. */
-export async function takeOverClosedTabs(): Promise<boolean> {
+export async function restoreClosedTabBackups(): Promise<boolean> {
   const scope = activeScope();
-  return takeOverCopies(await getAccountDb(), scope);
+  return restoreUnsentBackups(await getAccountDb(), scope);
 }
 
 async function open(scope: string): Promise<LocalDb> {
   const db = await openPlace(scope);
-  await takeOverCopies(db, scope).catch((error) =>
+  await restoreUnsentBackups(db, scope).catch((error) =>
     log('importing unsent messages from copies failed, the copies are kept', { error: String(error) }),
   );
   return db;
@@ -162,9 +167,9 @@ async function openPlace(scope: string): Promise<LocalDb> {
     return queued(raw, () => evict(scope, name, raw, deleteDatabase));
   } catch (error) {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
-    const raw = await openWithRetries(name, openKeptInMemory, deleteKeptInMemory);
-    await takeOverUnsent(raw, name);
-    return queued(raw, () => evict(scope, name, raw, deleteKeptInMemory));
+    const raw = await openWithRetries(name, openPersistedMemoryDb, deletePersistedMemoryDb);
+    await importUnsentData(raw, name);
+    return queued(raw, () => evict(scope, name, raw, deletePersistedMemoryDb));
   }
 }
 
@@ -173,12 +178,12 @@ async function openFile(name: string): Promise<RawDb> {
   const opening = openWithRetries(name, openDatabase, deleteDatabase);
   try {
     const raw = await withTimeout(opening, OPEN_TIMEOUT_MS, 'local database open');
-    writePageNote(trouble, null);
+    writeSessionStorage(trouble, null);
     return raw;
   } catch (error) {
     // If it opens after all, no one waits for it any more.
     opening.then((late) => late.close()).catch(() => {});
-    if (isContended(error) || isStorageWedged(error)) await reloadOnce(trouble);
+    if (isDatabaseBusyError(error) || isStorageStuckError(error)) await reloadOnce(trouble);
     throw error;
   }
 }
@@ -204,7 +209,7 @@ async function openWithRetries(name: string, openPlain: typeof openDatabase, rem
         log('local database is corrupt — recreating it from scratch', { error: String(error) });
         recreated = true;
         await runWebDbOperation(() => remove(name));
-      } else if (isContended(error) && attempt < MAX_ATTEMPTS) {
+      } else if (isDatabaseBusyError(error) && attempt < MAX_ATTEMPTS) {
         await new Promise((resolve) => setTimeout(resolve, CONTENTION_PAUSE_MS));
       } else {
         throw error;
@@ -228,7 +233,7 @@ type Remove = (name: string) => Promise<void>;
 function evict(scope: string, name: string, raw: RawDb, remove: Remove) {
   databases.delete(scope);
   const removal = runWebDbOperation(async () => {
-    await rescueUnsent(raw, name).catch((error) => log('unsent messages lost', { error: String(error) }));
+    await backUpUnsentData(raw, name).catch((error) => log('unsent messages lost', { error: String(error) }));
     await raw.close().catch(() => {});
     await remove(name);
   })
@@ -243,7 +248,7 @@ function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
     try {
       return await work;
     } catch (error) {
-      noticeFullDevice(error);
+      notifyIfDeviceFull(error);
       if (!isCorrupt && isDatabaseCorruptError(error)) {
         isCorrupt = true;
         log('local database corrupted at runtime — evicting cached handle', { error: String(error) });
@@ -268,13 +273,13 @@ function queued(raw: RawDb, onCorrupt: () => unknown): LocalDb {
 
 async function reloadIfTrapped(error: unknown) {
   log('not everything is saved — will retry on next write', { error: String(error) });
-  if (isEngineTrap(error)) await reloadOnce('sqlite-wasm-trap-reload');
+  if (isEngineCrashError(error)) await reloadOnce('sqlite-wasm-trap-reload');
 }
 
 /**
  * Saves before the reload: the new database is again in the memory of a single tab, which may close as well.
  */
-async function beginAnew() {
+async function startOver() {
   if (databases.size === 0) return;
   databases.clear();
   const db = await getAccountDb();
@@ -282,8 +287,8 @@ async function beginAnew() {
   await reloadOnce('database-lost');
 }
 
-lostDatabases.listen(() => {
-  beginAnew().catch((error) => log('replacing the lost database failed', { error: String(error) }));
+lostDatabaseChannel.listen(() => {
+  startOver().catch((error) => log('replacing the lost database failed', { error: String(error) }));
 });
 
 /** Saves the databases that are kept in memory. */

@@ -12,7 +12,7 @@ export interface MessagePlan {
   payload: Record<string, unknown>;
 }
 
-export async function keepMessagePlan({ planId, kind, conversationId, payload }: MessagePlan): Promise<void> {
+export async function saveMessagePlan({ planId, kind, conversationId, payload }: MessagePlan): Promise<void> {
   const db = await getAccountDb();
   await db.run(
     `INSERT INTO message_plans (planId, kind, conversationId, payload, createdAt) VALUES (?, ?, ?, ?, ?)

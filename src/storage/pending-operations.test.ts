@@ -16,7 +16,7 @@ async function openTab() {
 }
 
 test('a full phone frees space to delete a sent change, which its next start would otherwise send again', async () => {
-  const { setRoomMaker } = await import('@/platform/room');
+  const { setStorageCleaner } = await import('@/platform/storage-cleanup');
   const { deletePendingOperation, enqueuePendingOperation } = await import('./pending-operations');
   const { getAccountDb } = await import('./local-db');
   const change = { conversationId: 'c', targetId: 'm', payload: null, kind: 'message_edit' } as const;
@@ -24,7 +24,7 @@ test('a full phone frees space to delete a sent change, which its next start wou
   const db = await getAccountDb();
   await db.exec(`CREATE TRIGGER full BEFORE DELETE ON pending_operations
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
-  setRoomMaker(async () => {
+  setStorageCleaner(async () => {
     await db.exec('DROP TRIGGER full');
     return true;
   });
@@ -54,7 +54,7 @@ test('a change that a full device could not delete counts as done in all tabs', 
   await tab.db.exec('DROP TRIGGER full');
   const newer = { operationId: 'newer', dedupeKey: 'replaced', mergePayload: true };
   await other.enqueuePendingOperation({ ...change, ...newer });
-  await other.deleteLeftOperations();
+  await other.deleteDoneOperations();
   expect(await tab.db.getAll('SELECT operationId FROM pending_operations ORDER BY rowid')).toEqual([
     { operationId: 'waiting' },
     { operationId: 'newer' },

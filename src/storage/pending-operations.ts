@@ -1,11 +1,11 @@
 import type { ConversationPrefs } from '@/model/types/chats';
-import { withRoom } from '@/platform/room';
+import { retryAfterStorageCleanup } from '@/platform/storage-cleanup';
 import { parseJson } from '@/tools/parse-json';
-import { isDeviceFull } from './db-errors';
+import { isDeviceFullError } from './db-errors';
 import { type Transaction, writeTransaction } from './db-queues';
-import { forgetDone, isDone, noteDone } from './done-operations';
+import { isDone, markOperationsDone, unmarkOperationsDone } from './done-operations';
 import { getAccountDb, type LocalDb } from './local-db';
-import { LISTED } from './rows';
+import { JSON_LIST } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
 
 /** Changes that the server has not received yet. */
@@ -49,7 +49,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
       ],
     );
   }, getAccountDb());
-  if (replacedId) forgetDone([replacedId]);
+  if (replacedId) unmarkOperationsDone([replacedId]);
 }
 
 /** Oldest first, including changes that were imported later from an image. */
@@ -60,24 +60,24 @@ export async function listPendingOperations(): Promise<PendingOperation[]> {
 }
 
 /** Chat settings that may have to be queued. */
-export interface ChatWishes extends ConversationPrefs {
+export interface ChatPrefsChange extends ConversationPrefs {
   /** The chat's last message when it was hidden; a later one brings the chat back. */
   hiddenAfter?: string;
 }
 
-type WaitingPrefs = Omit<ChatWishes, 'mutedUntil'> & { mutedUntil?: string | null };
+type PendingPrefs = Omit<ChatPrefsChange, 'mutedUntil'> & { mutedUntil?: string | null };
 
 /**
  * Returns, by chat, the settings that the server has not received yet. Until then they take precedence over
  * its responses. `db` is the open transaction that stores such a response.
  */
-export async function readWaitingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map<string, WaitingPrefs>> {
+export async function readPendingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map<string, PendingPrefs>> {
   const rows = await db.getAll<StoredOperation>(
     "SELECT * FROM pending_operations WHERE kind = 'conversation_prefs'",
   );
   return new Map(
     withoutDone(rows).map(({ conversationId, payload }) => {
-      const prefs: WaitingPrefs = readPayload(payload) ?? {};
+      const prefs: PendingPrefs = readPayload(payload) ?? {};
       // Muting without an end replaces a mute that had one.
       return [conversationId, 'muted' in prefs ? { mutedUntil: null, ...prefs } : prefs];
     }),
@@ -85,11 +85,11 @@ export async function readWaitingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map
 }
 
 /** Cancels pending requests to hide these chats. `db` is the open transaction, as above. */
-export async function undoWaitingHides(db: Transaction, conversationIds: string[]): Promise<void> {
+export async function cancelPendingHides(db: Transaction, conversationIds: string[]): Promise<void> {
   if (conversationIds.length === 0) return;
   await db.run(
     `UPDATE pending_operations SET payload = json_set(json_remove(payload, '$.hiddenAfter'), '$.hidden', json('false'))
-      WHERE kind = 'conversation_prefs' AND conversationId IN ${LISTED}`,
+      WHERE kind = 'conversation_prefs' AND conversationId IN ${JSON_LIST}`,
     [JSON.stringify(conversationIds)],
   );
 }
@@ -101,7 +101,7 @@ export async function deletePendingOperation(operationId: string): Promise<void>
 }
 
 /** Deletes what a full device could not delete before. Does nothing while the device is still full. */
-export async function deleteLeftOperations(): Promise<void> {
+export async function deleteDoneOperations(): Promise<void> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations');
   const left = rows.map(({ operationId }) => operationId).filter(isDone);
@@ -111,11 +111,13 @@ export async function deleteLeftOperations(): Promise<void> {
 async function deleteDone(db: LocalDb, operationIds: string[]): Promise<void> {
   const ids = JSON.stringify(operationIds);
   try {
-    await withRoom(() => db.run(`DELETE FROM pending_operations WHERE operationId IN ${LISTED}`, [ids]));
-    forgetDone(operationIds);
+    await retryAfterStorageCleanup(() =>
+      db.run(`DELETE FROM pending_operations WHERE operationId IN ${JSON_LIST}`, [ids]),
+    );
+    unmarkOperationsDone(operationIds);
   } catch (error) {
-    noteDone(operationIds); // even if the engine failed: the server has them
-    if (!isDeviceFull(error)) throw error;
+    markOperationsDone(operationIds); // even if the engine failed: the server has them
+    if (!isDeviceFullError(error)) throw error;
   }
 }
 

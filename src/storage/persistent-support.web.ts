@@ -1,5 +1,5 @@
-import { askWorker } from '@/platform/ask-worker';
-import { readPageNote, writePageNote } from '@/platform/page-notes';
+import { runInWorker } from '@/platform/run-in-worker';
+import { readSessionStorage, writeSessionStorage } from '@/platform/session-storage';
 import { hasOpenedFile } from '@/platform/sql-in-worker';
 
 /**
@@ -38,12 +38,12 @@ export function isPersistentSqliteSupported(): Promise<boolean> {
 }
 
 async function find(): Promise<boolean> {
-  const known = readPageNote(MARK);
+  const known = readSessionStorage(MARK);
   if (known) return known === '1';
   // Page notes end with the tab, so without this every new tab would have to wait for the worker.
   if (hasOpenedFile()) return true;
-  const found = await askWorker<boolean>(SCRIPT, ANSWER_LIMIT_MS);
+  const found = await runInWorker<boolean>(SCRIPT, ANSWER_LIMIT_MS);
   // Without a result the database is opened anyway, and the next page tests again.
-  if (found !== null) writePageNote(MARK, found ? '1' : '0');
+  if (found !== null) writeSessionStorage(MARK, found ? '1' : '0');
   return found !== false;
 }

@@ -5,10 +5,10 @@ import {
   recordEmojiUsage,
   recordReactionUsage,
 } from './reaction-usage';
-import { signInSomebodyNew } from './test-records';
+import { signInNewUser } from './test-fixtures';
 
 beforeEach(() => {
-  signInSomebodyNew();
+  signInNewUser();
   vi.useFakeTimers({ toFake: ['Date'] });
 });
 afterEach(() => vi.useRealTimers());

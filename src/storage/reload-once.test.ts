@@ -4,7 +4,7 @@ import { reloadOnce } from './reload-once';
 
 const reloadPage = vi.hoisted(() => vi.fn(() => true));
 vi.mock('@/platform/app-state', () => ({ reloadPage }));
-vi.mock('@/platform/page-notes', () => import('@/platform/page-notes.web'));
+vi.mock('@/platform/session-storage', () => import('@/platform/session-storage.web'));
 
 test('the caller continues if the page is not reloaded, and does not reload it again', async () => {
   vi.useFakeTimers();

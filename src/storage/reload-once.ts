@@ -1,5 +1,5 @@
 import { reloadPage } from '@/platform/app-state';
-import { readPageNote, writePageNote } from '@/platform/page-notes';
+import { readSessionStorage, writeSessionStorage } from '@/platform/session-storage';
 
 /** By then the page is closed, unless the user has cancelled the reload. */
 const GOES_MS = 30_000;
@@ -9,6 +9,6 @@ const GOES_MS = 30_000;
  * if there is no page to reload, it was tried before, or the page stays.
  */
 export async function reloadOnce(trouble: string): Promise<void> {
-  if (readPageNote(trouble) || !writePageNote(trouble, '1')) return;
+  if (readSessionStorage(trouble) || !writeSessionStorage(trouble, '1')) return;
   if (reloadPage()) await new Promise((resolve) => setTimeout(resolve, GOES_MS));
 }

@@ -1,6 +1,6 @@
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { parseJson } from '@/tools/parse-json';
-import { type Fields, flagsOf, type RecordOf } from './field-kinds';
+import { type Fields, flagsOf, type RecordOf } from './field-types';
 
 /** Below the engine's limit on bound values. Full chunks have the same SQL text, which engines cache. */
 const ROWS_PER_STATEMENT = 100;
@@ -31,23 +31,25 @@ export async function insertRows(
 }
 
 /** For `own_read_marks`, which only move forward. */
-export const RAISE_READ_MARK = `ON CONFLICT(conversationId) DO UPDATE SET sequence = MAX(sequence, excluded.sequence),
+export const ADVANCE_READ_MARK = `ON CONFLICT(conversationId) DO UPDATE SET sequence = MAX(sequence, excluded.sequence),
   toldSequence = MAX(toldSequence, excluded.toldSequence)`;
 
 /**
  * True while the server still counts messages that the user has read, because it has not received the read
  * mark.
  */
-export const isReadUntold = (conversationId: string) => `EXISTS (SELECT 1 FROM own_read_marks AS mark
+export const unsentReadMarkCondition = (
+  conversationId: string,
+) => `EXISTS (SELECT 1 FROM own_read_marks AS mark
   WHERE mark.conversationId = ${conversationId} AND mark.sequence > mark.toldSequence)`;
 
 /** `column = excluded.column` for each column. */
-export function takeIncoming(columns: readonly string[]): string {
+export function overwriteColumns(columns: readonly string[]): string {
   return columns.map((column) => `${column} = excluded.${column}`).join(', ');
 }
 
-/** Like `takeIncoming`, but null keeps the existing value. */
-export function takeKnown(columns: readonly string[]): string {
+/** Like `overwriteColumns`, but null keeps the existing value. */
+export function overwriteColumnsUnlessNull(columns: readonly string[]): string {
   return columns.map((column) => `${column} = COALESCE(excluded.${column}, ${column})`).join(', ');
 }
 
@@ -76,7 +78,9 @@ export function rowReader<Described extends Fields>(fields: Described) {
 export function rowWriter<Described extends Fields>(table: string, fields: Described, otherwise = '') {
   const columns = Object.keys(fields).filter((name) => fields[name]!.by !== 'apart');
   const by = (word: string) => columns.filter((name) => fields[name]!.by === word);
-  const merged = [takeIncoming(by('latest')), takeKnown(by('known'))].filter(Boolean).join(', ');
+  const merged = [overwriteColumns(by('latest')), overwriteColumnsUnlessNull(by('known'))]
+    .filter(Boolean)
+    .join(', ');
   const ending = `ON CONFLICT(${columns[0]}) DO UPDATE SET ${merged} ${otherwise}`;
   return (records: Partial<RecordOf<Described>>[]): SqlStep[] => {
     const rows = records.map((record) =>
@@ -86,8 +90,8 @@ export function rowWriter<Described extends Fields>(table: string, fields: Descr
   };
 }
 
-/** Binds a list of strings of any length as one value: `id IN ${LISTED}` with `JSON.stringify(ids)`. */
-export const LISTED = '(SELECT value FROM json_each(?))';
+/** Binds a list of strings of any length as one value: `id IN ${JSON_LIST}` with `JSON.stringify(ids)`. */
+export const JSON_LIST = '(SELECT value FROM json_each(?))';
 
 export const flag = (value: boolean | null | undefined): number => (value ? 1 : 0);
 

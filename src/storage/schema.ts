@@ -1,6 +1,6 @@
 import type { RawDb } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
-import { columnsOf } from './field-kinds';
+import { columnsOf } from './field-types';
 import {
   CALL_FIELDS,
   CHAT_FIELDS,

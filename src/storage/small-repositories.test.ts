@@ -19,7 +19,7 @@ import { ensureActiveKeyState, getActiveKeyVersion, readGroupKeyState } from './
 import { getLocalDb } from './local-db';
 import { enqueuePendingOperation, listPendingOperations } from './pending-operations';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from './spaces';
-import { signInSomebodyNew, space } from './test-records';
+import { signInNewUser, space } from './test-fixtures';
 import {
   getContactSyncSettings,
   getProfileReminderDismissals,
@@ -30,7 +30,7 @@ import {
 } from './ui-state';
 
 beforeEach(() => {
-  signInSomebodyNew();
+  signInNewUser();
 });
 
 const contact = (id: string, fields: Partial<Contact> = {}) =>
@@ -163,7 +163,7 @@ test('a device is registered for one account only', async () => {
   await saveLocalDeviceState(state);
   await updatePrekeyUploadState('later', 5);
   expect(await getLocalDeviceState()).toEqual({ ...state, lastPrekeyUploadAt: 'later', lastPrekeyCount: 5 });
-  signInSomebodyNew();
+  signInNewUser();
   expect(await getLocalDeviceState()).toBeNull();
   await saveLocalDeviceState(state);
   await clearLocalDeviceState();

@@ -1,7 +1,7 @@
 import type { Space } from '@/model/types/spaces';
 import { SPACE_FIELDS } from './fields';
 import { getLocalDb } from './local-db';
-import { LISTED, rowReader, rowWriter } from './rows';
+import { JSON_LIST, rowReader, rowWriter } from './rows';
 import type { LocalSpaceRecord } from './types';
 
 const toSpace = rowReader(SPACE_FIELDS);
@@ -26,5 +26,5 @@ export async function upsertLocalSpaces(
 
 export async function deleteLocalSpacesNotIn(ids: string[]): Promise<void> {
   const db = await getLocalDb();
-  await db.run(`DELETE FROM local_spaces WHERE id NOT IN ${LISTED}`, [JSON.stringify(ids)]);
+  await db.run(`DELETE FROM local_spaces WHERE id NOT IN ${JSON_LIST}`, [JSON.stringify(ids)]);
 }

@@ -2,7 +2,7 @@ import type { OutgoingAttachment } from '@/model/contents/attachments';
 import type { ConversationMember } from '@/model/types/chats';
 import type { MessageReaction } from '@/model/types/messages';
 import type { MessageDecodeStatus } from '@/model/types/timeline';
-import type { RecordOf } from './field-kinds';
+import type { RecordOf } from './field-types';
 import type { CHAT_FIELDS, CONTACT_FIELDS, MESSAGE_FIELDS, OUTGOING_FIELDS, SPACE_FIELDS } from './fields';
 
 /** The records of the account's database, as the repositories return them. Types only. */
@@ -12,7 +12,7 @@ export type { ConversationMember, MessageDecodeStatus, MessageReaction };
 export interface LocalConversationRecord extends RecordOf<typeof CHAT_FIELDS> {}
 
 /** The newest message of a chat, as shown in the chat list. */
-export interface ConversationTouch {
+export interface ConversationPreview {
   conversationId: string;
   sequence: string;
   createdAt: string;

@@ -1,5 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
-import { isLostLine, NO_CONNECTION, reasonOf } from '@/session/request-errors';
+import { getErrorReason, isConnectionError, NO_CONNECTION } from '@/session/request-errors';
 
 export interface AppAlertButton {
   /** "ОК" when absent. */
@@ -18,9 +18,9 @@ export interface AppAlertOptions {
   /** Called when the alert is dismissed and no button handles that. */
   onDismiss?: () => void;
   /** Identifies the caller, so that the alert can be withdrawn. */
-  asker?: string;
+  alertKey?: string;
   /** Opened by a mini app's page, possibly right where the user is tapping. */
-  isOfPage?: boolean;
+  isFromMiniApp?: boolean;
 }
 
 export interface AppAlertRequest {
@@ -38,7 +38,7 @@ interface AppAlertState {
   push(request: AppAlertRequest): void;
   shift(): void;
   /** Removes the caller's pending alerts, as if they had been dismissed. */
-  withdraw(asker: string): void;
+  withdraw(alertKey: string): void;
 }
 
 const MAX_BUTTONS = 3;
@@ -47,17 +47,17 @@ export const useAppAlertStore = createAccountStore<AppAlertState>((set, get) => 
   queue: [],
   push: (request) => set((state) => ({ queue: [...state.queue, request] })),
   shift: () => set((state) => (state.queue.length === 0 ? state : { queue: state.queue.slice(1) })),
-  withdraw(asker) {
+  withdraw(alertKey) {
     const { queue } = get();
-    const withdrawn = queue.filter(({ options }) => options?.asker === asker);
+    const withdrawn = queue.filter(({ options }) => options?.alertKey === alertKey);
     if (withdrawn.length === 0) return;
     set({ queue: queue.filter((request) => !withdrawn.includes(request)) });
     for (const { options } of withdrawn) options?.onDismiss?.();
   },
 }));
 
-export const isAsking = (asker: string): boolean =>
-  useAppAlertStore.getState().queue.some(({ options }) => options?.asker === asker);
+export const isAlertOpen = (alertKey: string): boolean =>
+  useAppAlertStore.getState().queue.some(({ options }) => options?.alertKey === alertKey);
 
 let lastId = 0;
 
@@ -79,20 +79,20 @@ export function appAlert(
 }
 
 /** Shows an alert for a failure, with the error's message. */
-export const alertOfFailure = (title: string, error: unknown) =>
-  appAlert(title, isLostLine(error) ? NO_CONNECTION : reasonOf(error) || String(error));
+export const alertError = (title: string, error: unknown) =>
+  appAlert(title, isConnectionError(error) ? NO_CONNECTION : getErrorReason(error) || String(error));
 
 /**
- * Asks for confirmation before an irreversible action. Repeated taps open a single dialog. Returns the asker,
+ * Asks for confirmation before an irreversible action. Repeated taps open a single dialog. Returns the alertKey,
  * for withdrawing the dialog.
  */
-export function askBefore(title: string, message: string | undefined, label: string, act: () => unknown) {
-  const asker = `${title} ${message}`;
-  if (isAsking(asker)) return asker;
+export function confirmAction(title: string, message: string | undefined, label: string, act: () => unknown) {
+  const alertKey = `${title} ${message}`;
+  if (isAlertOpen(alertKey)) return alertKey;
   const buttons: AppAlertButton[] = [
     { text: 'Отмена', style: 'cancel' },
     { text: label, style: 'destructive', onPress: () => void act() },
   ];
-  appAlert(title, message, buttons, { asker });
-  return asker;
+  appAlert(title, message, buttons, { alertKey });
+  return alertKey;
 }

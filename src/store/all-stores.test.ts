@@ -3,7 +3,7 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import type { StoreApi } from 'zustand';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 
 /** Device-level stores, and the session itself. Anything a user sees belongs in a `createAccountStore`. */
 const OF_THE_DEVICE = [

@@ -78,7 +78,7 @@ test('a new process restores what the last PIN unlocked, and takes only newer ch
   const { lock, vault } = await startLock();
   await vault.setAccessToken('token');
   await vault.setAppLockChange(change);
-  await lock().recallDecoyMode();
+  await lock().restoreDecoyMode();
   expect(lock().decoyMode).toBe(false); // no PIN would lead back
   const withPin = await startLock();
   await withPin.vault.setAccessToken('token');
@@ -87,12 +87,12 @@ test('a new process restores what the last PIN unlocked, and takes only newer ch
   await withPin.lock().bootstrap();
   expect(withPin.lock()).toMatchObject({ locked: true, decoyMode: true });
 
-  expect(await withPin.lock().readOtherTabs()).toBeNull(); // otherwise a second read would unlock a locked tab
+  expect(await withPin.lock().readChangesFromOtherTabs()).toBeNull(); // otherwise a second read would unlock a locked tab
   const opened = { locked: false, decoyMode: false, changedAt: change.changedAt + 1 };
   await withPin.vault.setAppLockChange(opened);
-  expect(await withPin.lock().readOtherTabs()).toEqual(opened);
+  expect(await withPin.lock().readChangesFromOtherTabs()).toEqual(opened);
   withPin.lock().unlock();
-  expect(await withPin.lock().readOtherTabs()).toBeNull();
+  expect(await withPin.lock().readChangesFromOtherTabs()).toBeNull();
 });
 
 test('an app with a PIN starts locked', async () => {
@@ -107,44 +107,44 @@ test('a PIN from an older version belongs to the user signed in at the next star
   await setItem(SecureVaultKeys.appLockPinHash, JSON.stringify({ salt: 'c2FsdA==', hash: 'aGFzaA==' }));
   await vault.setCachedUser({ id: 'anna', email: 'anna@example.com' } as SessionUser);
   await lock().bootstrap();
-  await lock().handOver('anna');
+  await lock().switchUser('anna');
   expect(lock().pinEnabled).toBe(true);
-  await lock().handOver('boris');
+  await lock().switchUser('boris');
   expect(lock().pinEnabled).toBe(false);
 });
 
 test('a lock that cannot be read or set aside during sign-in stays in place', async () => {
   const { lock, vault } = await startLock();
-  const { setOwnUserId } = await import('@/core/this-account');
+  const { setOwnUserId } = await import('@/core/current-account');
   setOwnUserId('anna');
   await lock().setPin('1234', '');
   vi.spyOn(vault, 'getAppLockPinHash').mockRejectedValueOnce(new Error('it cannot be read'));
-  await lock().handOver('boris');
+  await lock().switchUser('boris');
   vi.spyOn(vault.secureVault, 'setItem').mockRejectedValueOnce(new Error('the device is full'));
-  await expect(lock().handOver('boris')).rejects.toThrow();
+  await expect(lock().switchUser('boris')).rejects.toThrow();
   expect(await vault.getAppLockPinHash()).toContain('anna');
 });
 
 test('the real PIN still works when the decoy PIN is damaged', async () => {
   const { lock, vault } = await startLock();
-  const { setOwnUserId } = await import('@/core/this-account');
+  const { setOwnUserId } = await import('@/core/current-account');
   setOwnUserId('anna');
   await lock().setPin('1234', '4321');
   await vault.setAppLockDecoyPinHash('damaged');
-  for (const next of ['anna', 'boris', 'anna']) await lock().handOver(next);
+  for (const next of ['anna', 'boris', 'anna']) await lock().switchUser(next);
   expect([await lock().checkPin('1234'), await lock().checkPin('4321')]).toEqual(['real', 'invalid']);
 });
 
 test('an earlier interrupted sign-in does not restore a removed PIN', async () => {
   const { lock, vault } = await startLock();
-  const { setOwnUserId } = await import('@/core/this-account');
+  const { setOwnUserId } = await import('@/core/current-account');
   setOwnUserId('anna');
   await lock().setPin('1234', '');
   vi.spyOn(vault, 'clearAppLockPinHash').mockRejectedValueOnce(new Error('the app has ended'));
-  await expect(lock().handOver('boris')).rejects.toThrow();
-  await lock().handOver('anna');
+  await expect(lock().switchUser('boris')).rejects.toThrow();
+  await lock().switchUser('anna');
   await lock().disablePin();
-  for (const next of ['boris', 'anna']) await lock().handOver(next);
+  for (const next of ['boris', 'anna']) await lock().switchUser(next);
   expect(lock().pinEnabled).toBe(false);
 });
 

@@ -2,11 +2,11 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { create } from 'zustand';
 import { sanitizeAccountScope } from '@/core/account-scope';
-import { ownUserId, setDecoyMode } from '@/core/this-account';
+import { ownUserId, setDecoyMode } from '@/core/current-account';
 import { bytesToBase64 } from '@/crypto/encoding';
 import { authenticate, isBiometricsAvailable } from '@/platform/biometrics';
 import { randomBytes } from '@/platform/random';
-import { secureItemsChanged } from '@/platform/secure-store';
+import { onSecureItemChange } from '@/platform/secure-store';
 import { ensureDecoyScenariosSelected } from '@/session/decoy-data';
 import {
   type AppLockChange,
@@ -58,14 +58,14 @@ interface AppLockState {
   changedAt: number;
   bootstrap(): Promise<void>;
   /** For background work, which runs before the start-up read or without it. */
-  recallDecoyMode(): Promise<void>;
+  restoreDecoyMode(): Promise<void>;
   /** Returns what another tab has changed since this tab last checked. */
-  readOtherTabs(): Promise<AppLockChange | null>;
+  readChangesFromOtherTabs(): Promise<AppLockChange | null>;
   refreshBiometricAvailability(): Promise<void>;
   setPin(pin: string, decoyPin: string): Promise<void>;
   disablePin(): Promise<void>;
   /** Switches to the lock of the user signing in, and sets the previous user's aside for their return. */
-  handOver(userId: string): Promise<void>;
+  switchUser(userId: string): Promise<void>;
   setBiometricEnabled(enabled: boolean): Promise<void>;
   checkPin(pin: string): Promise<PinCheck>;
   authenticateWithBiometrics(): Promise<boolean>;
@@ -130,7 +130,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       getAppLockBiometricEnabled(),
       isStart && get().refreshBiometricAvailability(), // the lock screen asks for a fingerprint as soon as it appears
     ]);
-    if (isStart) await get().recallDecoyMode();
+    if (isStart) await get().restoreDecoyMode();
     realHash = parsePinHash(real);
     decoyHash = parseDecoyHash(decoy);
     const pinEnabled = realHash !== null;
@@ -171,7 +171,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
   }
 
   // A PIN set or removed in another tab applies here from the next time the user leaves the app.
-  secureItemsChanged((name) => {
+  onSecureItemChange((name) => {
     if (name !== SecureVaultKeys.appLockPinHash || !get().isRead) return;
     readVault(false).catch((error) => log('reading the changed lock failed', { error: String(error) }));
   });
@@ -187,7 +187,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
 
     bootstrap: readOrCover,
 
-    async recallDecoyMode() {
+    async restoreDecoyMode() {
       if (get().changedAt > 0) return;
       const [last, pin, token] = await Promise.all([
         getAppLockChange(),
@@ -202,7 +202,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       set({ decoyMode, changedAt: last.changedAt });
     },
 
-    async readOtherTabs() {
+    async readChangesFromOtherTabs() {
       const last = await getAppLockChange();
       if (!get().isRead || !last || last.changedAt <= get().changedAt) return null;
       await readVault(false); // a tab that slept may not know the current PIN
@@ -236,7 +236,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       await clearAppLockDecoyPinHash();
     },
 
-    async handOver(userId) {
+    async switchUser(userId) {
       const reading = Promise.all([
         getAppLockPinHash(),
         getAppLockDecoyPinHash(),

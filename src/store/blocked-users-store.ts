@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
 import { blockUser, getBlockedUsers, unblockUser } from '@/api/blocks-api';
-import { createAccountStore, perWorld } from '@/core/account-store';
-import { oncePerBurst } from '@/core/burst';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { createAccountStore, perAccountAndMode } from '@/core/account-store';
+import { isDecoyMode, ownUserId } from '@/core/current-account';
+import { debouncePerAccount } from '@/core/debounce';
 import type { UserSummary } from '@/model/types/people';
 import { onAppStateChange } from '@/platform/app-state';
-import { whenChanged } from '@/session/server-events';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { onEventOrReconnect } from '@/session/server-events';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 
 interface BlockedUsersState {
   /** Most recently blocked first. */
@@ -23,7 +23,7 @@ interface BlockedUsersState {
   unblock(userId: string): Promise<void>;
 }
 
-const lists = perWorld(createFreshAnswers);
+const lists = perAccountAndMode(createStaleResponseGuard);
 
 export const useBlockedUsersStore = createAccountStore<BlockedUsersState>((set, get) => {
   let running: Promise<void> | null = null;
@@ -88,7 +88,7 @@ function readAgain() {
   lists().outdate();
   if (isWanted) load().catch(() => {}); // retried next time
 }
-whenChanged('contacts.changed', oncePerBurst(readAgain));
+onEventOrReconnect('contacts.changed', debouncePerAccount(readAgain));
 onAppStateChange((state) => void (state === 'active' && readAgain()));
 
 export function useIsBlocked(userId: string | null | undefined): boolean {

@@ -1,4 +1,4 @@
-import { createAccountStore, perWorld } from '@/core/account-store';
+import { createAccountStore, perAccountAndMode } from '@/core/account-store';
 import { serverNow } from '@/core/clock';
 import { contentFields } from '@/model/message-content';
 import { PLAIN_ROW } from '@/model/plain-row';
@@ -32,14 +32,14 @@ interface BotDraftState {
 
 const NO_DRAFTS: BotDraft[] = [];
 /** By chat and draft. */
-const worldTimers = perWorld(
+const worldTimers = perAccountAndMode(
   () => new Map<string, ReturnType<typeof setTimeout>>(),
   (timers) => timers.forEach(clearTimeout),
 );
 
 /** Keys of finished drafts by message ID: each message keeps the position of its draft. */
-const keysOfFinished = perWorld(() => new Map<string, string>());
-export const draftKeyOf = (messageId: string) => keysOfFinished().get(messageId);
+const keysOfFinished = perAccountAndMode(() => new Map<string, string>());
+export const botDraftKeyOf = (messageId: string) => keysOfFinished().get(messageId);
 
 /** A bot may send another message while it writes. That one does not belong to the draft, which continues. */
 function releaseKey(draftKey: string) {

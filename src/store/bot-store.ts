@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { getBotInfo } from '@/api/bot-platform-api';
 import { createAccountStore } from '@/core/account-store';
-import { accountWatch } from '@/core/this-account';
+import { createAccountCheck } from '@/core/current-account';
 import { asObject } from '@/model/contents/values';
-import { readBotInfo } from '@/model/readers/bots';
+import { parseBotInfo } from '@/model/parsers/bots';
 import type { BotInfo } from '@/model/types/bots';
 import { getSavedBotCards, saveBotCards } from '@/storage/ui-state';
 import { isOver } from '@/tools/is-over';
@@ -35,7 +35,7 @@ export const useBotStore = createAccountStore<BotState>(
 
     function saveLater() {
       clearTimeout(saving);
-      const isStillHere = accountWatch();
+      const isStillHere = createAccountCheck();
       saving = setTimeout(() => {
         if (!isStillHere()) return;
         const infos = Object.entries(get().byKey).map(([key, { info }]) => [key, info]);
@@ -66,7 +66,7 @@ export const useBotStore = createAccountStore<BotState>(
     async load({ setState }) {
       const saved = asObject(JSON.parse((await getSavedBotCards()) ?? '{}')) ?? {};
       const cards = Object.entries(saved).flatMap(([key, value]) => {
-        const info = readBotInfo(value);
+        const info = parseBotInfo(value);
         return info ? [[key, { info, fetchedAt: 0 }] as const] : [];
       });
       // Cards fetched in the meantime are newer.

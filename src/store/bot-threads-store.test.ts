@@ -8,7 +8,7 @@ const api = vi.hoisted(() => ({
 }));
 vi.mock('@/api/bot-platform-api', () => api);
 
-const { makeThreadInTime, useBotThreadsStore } = await import('./bot-threads-store');
+const { createThreadWithTimeout, useBotThreadsStore } = await import('./bot-threads-store');
 const { useConnectionStore } = await import('./connection-store');
 const { useDraftStore } = await import('./draft-store');
 
@@ -39,7 +39,7 @@ test.each([
 ])('a thread for a message $name', async ({ answer, id, waits, removed }) => {
   api.createBotThread.mockImplementation(answer);
   const start = Date.now();
-  const made = makeThreadInTime('bot', 'chat', 'Дача').then((result) => [result, Date.now() - start]);
+  const made = createThreadWithTimeout('bot', 'chat', 'Дача').then((result) => [result, Date.now() - start]);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await made).toEqual([id, waits]);
   expect(shown()).toEqual(id ? [id] : []);
@@ -48,7 +48,7 @@ test.each([
 
 test('no thread is created while offline', async () => {
   useConnectionStore.setState({ isOnline: false });
-  expect(await makeThreadInTime('bot', 'chat', 'Дача')).toBeNull();
+  expect(await createThreadWithTimeout('bot', 'chat', 'Дача')).toBeNull();
   expect(api.createBotThread).not.toHaveBeenCalled();
 });
 

@@ -1,8 +1,8 @@
 import { createBotThread, deleteBotThread, listBotThreads, renameBotThread } from '@/api/bot-platform-api';
 import { createAccountStore } from '@/core/account-store';
-import { accountWatch } from '@/core/this-account';
+import { createAccountCheck } from '@/core/current-account';
 import type { BotThread } from '@/model/types/bots';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { useConnectionStore } from './connection-store';
 import { useDraftStore } from './draft-store';
 
@@ -23,12 +23,12 @@ interface BotThreadsState {
 
 /** The threads of chats with bots. */
 export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get) => {
-  const lists = createFreshAnswers();
+  const lists = createStaleResponseGuard();
 
   /** Shows the complete list of threads. Drafts of threads that no longer exist move to the chat. */
   function show(chatId: string, threads: readonly BotThread[]) {
     const ids = threads.map(({ id }) => id);
-    useDraftStore.getState().leaveTopics(chatId, ids); // first, so that the chat already has the draft when the thread disappears
+    useDraftStore.getState().moveDraftsOfRemovedTopics(chatId, ids); // first, so that the chat already has the draft when the thread disappears
     set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: threads } }));
   }
 
@@ -75,13 +75,13 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
  * Creates a thread for a message that waits for it, and returns its ID. Returns null when offline or after 3
  * seconds: the message is then sent without one, and a thread created too late is deleted.
  */
-export async function makeThreadInTime(
+export async function createThreadWithTimeout(
   botUserId: string,
   chatId: string,
   title: string,
 ): Promise<string | null> {
   if (!useConnectionStore.getState().isOnline) return null;
-  const isSameAccount = accountWatch();
+  const isSameAccount = createAccountCheck();
   let isLate = false;
   const made = createBotThread(botUserId, chatId, title).then(
     (thread) => {

@@ -8,7 +8,7 @@ import type {
   CallPhase,
 } from '@/model/types/calls';
 import { onCallInOtherTab } from '@/platform/calls-in-tabs';
-import { stopAll } from '@/tools/listeners';
+import { combineCleanups } from '@/tools/listeners';
 
 /** The current call. Stays readable after its end until it is dismissed. */
 export interface CallState {
@@ -87,8 +87,8 @@ export const isCallInFront = ({ phase, minimized }: CallState): boolean => phase
  * Runs `act` as soon as an incoming or outgoing call rings, in this tab or another one. Returns a function
  * that stops listening.
  */
-export function onCallBegin(act: () => void) {
-  return stopAll(
+export function onCallStart(act: () => void) {
+  return combineCleanups(
     onCallInOtherTab(act),
     useCallStore.subscribe((now, before) => {
       if (isInCall(now) && !isInCall(before)) act();

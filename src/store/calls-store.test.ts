@@ -1,16 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { isServerTimeKnown, learnServerTime } from '@/core/clock';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import type { CallHistoryEntry, LocalCallRecord } from '@/model/types/calls';
-import { tellServerEvent } from '@/session/server-events';
+import { emitServerEvent } from '@/session/server-events';
 import { listLocalCalls, upsertLocalCalls } from '@/storage/calls';
 import { upsertLocalConversations } from '@/storage/conversations';
 import { upsertLocalSpaces } from '@/storage/spaces';
-import { chat, signInSomebodyNew, space } from '@/storage/test-records';
+import { chat, signInNewUser, space } from '@/storage/test-fixtures';
 import { getCallsSeenAt, setCallsSeenAt } from '@/storage/ui-state';
 import { useAuthStore } from './auth-store';
-import { vanished } from './conversation-list-store/vanished';
+import { chatRemovals } from './conversation-list-store/removed-chats';
 import { rememberRevealedSpaces } from './revealed-spaces';
 
 const server = vi.hoisted(() => ({
@@ -105,7 +105,7 @@ function signInAgain() {
 
 beforeEach(() => {
   setDecoyMode(false);
-  person = signInSomebodyNew();
+  person = signInNewUser();
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   server.calls = [past('c', 3), past('b', 2), past('a', 1)];
   server.fails = false;
@@ -183,7 +183,7 @@ test('older pages are appended and kept, but not one that the log has moved past
 });
 
 test('a response for the previous account, or for the other PIN, changes nothing', async () => {
-  for (const change of [signInSomebodyNew, () => setDecoyMode(true)]) {
+  for (const change of [signInNewUser, () => setDecoyMode(true)]) {
     const release = holdAnswers();
     const answers = [
       store().refresh(),
@@ -246,7 +246,7 @@ test('calls of a hidden space do not come back with a page requested earlier', a
   const refreshed = store().refresh();
   await vi.waitFor(() => expect(server.pages).toBe(1));
   server.calls = [];
-  vanished.tell('chats', new Set(['chat']));
+  chatRemovals.tell('chats', new Set(['chat']));
   release();
   await refreshed;
   expect([shown(), await listLocalCalls()]).toEqual([[], []]);
@@ -277,7 +277,7 @@ test('a call answered on another device appears in the log immediately', async (
     sequence: '1',
     contentKind: 'SYSTEM_NOTICE',
   };
-  tellServerEvent('message.new', {
+  emitServerEvent('message.new', {
     conversationId: 'chat',
     message: { ...message, createdAt: at(4), systemNoticePayload: { type: 'CALL', callId: 'd' } },
   });

@@ -1,7 +1,7 @@
 import { clearCallHistory, deleteCallFromHistory, getCallHistory } from '@/api/calls-api';
 import { createAccountStore } from '@/core/account-store';
 import { isServerTimeKnown, serverNow } from '@/core/clock';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { isDecoyMode, ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import { toLocalCallRecord } from '@/model/calls';
 import type { LocalCallRecord } from '@/model/types/calls';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
@@ -16,7 +16,7 @@ import { listLocalConversationIds } from '@/storage/conversations';
 import { getCallsSeenAt, setCallsSeenAt } from '@/storage/ui-state';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useAuthStore } from './auth-store';
-import { onChatsVanished } from './conversation-list-store';
+import { onChatsRemoved } from './conversation-list-store';
 import { hideCallNotices } from './message-store';
 import { hasWithheldSpaces, removeRevealedSpaces } from './revealed-spaces';
 
@@ -99,7 +99,7 @@ export const useCallsStore = createAccountStore<CallsState>(
     async function showNewest() {
       set({ isRefreshing: true });
       try {
-        const { calls, nextCursor } = await forThisAccount(fetchPage()).finally(() => {
+        const { calls, nextCursor } = await rejectIfAccountChanged(fetchPage()).finally(() => {
           running = null; // later callers want a newer page
         });
         set((state) => ({ ...withOlder(calls, nextCursor, state, told), isLoaded: true }));
@@ -262,7 +262,7 @@ export const useCallsStore = createAccountStore<CallsState>(
 );
 
 /** The space of these chats was hidden on this device, or left. */
-onChatsVanished((chats) => {
+onChatsRemoved((chats) => {
   useCallsStore.setState(({ calls }) => ({
     calls: calls.filter(({ conversationId }) => !chats.has(conversationId)),
   }));

@@ -1,8 +1,8 @@
 import { getSpaceMembers } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
 import { getSavedContactSpaces, saveContactSpaces } from '@/storage/ui-state';
-import { createFreshAnswers } from '@/tools/fresh-answers';
 import { parseJson } from '@/tools/parse-json';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 
 /** Maps a user ID to the spaces shared with that user, in the order of the signed-in user's list. */
 type ContactSpaces = Readonly<Record<string, readonly string[]>>;
@@ -37,7 +37,7 @@ function spacesByUser(spaceIds: string[], lists: Lists, known: ContactSpaces): C
 
 export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
   (set, get) => {
-    const answers = createFreshAnswers();
+    const answers = createStaleResponseGuard();
     let reading: Promise<void> | undefined;
     async function read() {
       const stored = parseJson(await getSavedContactSpaces());

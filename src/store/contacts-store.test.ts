@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { useAuthStore } from './auth-store';
 import { useContactsStore } from './contacts-store';
 
 test('refreshIfOld reloads the contacts only when loading them has failed, or they are old', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   useAuthStore.setState({ status: 'authenticated' });
   const ask = vi.fn(async () => Response.json({ contacts: [] }));
   vi.stubGlobal('fetch', ask.mockRejectedValueOnce(new TypeError('Network request failed')));
-  const comeBy = () => useContactsStore.getState().refreshIfOld();
+  const comeBy = () => useContactsStore.getState().refreshIfStale();
   await comeBy();
   expect(useContactsStore.getState().hasFailed).toBe(true);
   for (let times = 0; times < 3; times += 1) await comeBy();

@@ -1,23 +1,23 @@
 import type { StateCreator } from 'zustand';
 import { addContact, getContacts, removeContact, removeImportedContacts } from '@/api/contacts-api';
 import { createAccountStore } from '@/core/account-store';
-import { oncePerBurst } from '@/core/burst';
-import { forThisAccount, LateAnswerError } from '@/core/this-account';
+import { AccountChangedError, rejectIfAccountChanged } from '@/core/current-account';
+import { debouncePerAccount } from '@/core/debounce';
 import { getAccountKey } from '@/crypto/account-key';
 import {
   aliasSecret,
   type ContactSecret,
-  deleteOpenedSecrets,
+  decryptContacts,
+  deleteDecryptedSecrets,
   noteSecret,
-  openContacts,
   photoSecret,
   storeSecret,
-  valueInOlderForm,
+  valueInLegacyFormat,
 } from '@/messaging/contact-secrets';
 import type { Contact } from '@/model/types/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import { prefetchNotificationAvatar } from '@/session/notifications';
-import { whenChanged } from '@/session/server-events';
+import { onEventOrReconnect } from '@/session/server-events';
 import {
   deleteLocalContact,
   deleteLocalContactsNotIn,
@@ -25,15 +25,15 @@ import {
   upsertLocalContacts,
 } from '@/storage/contacts';
 import { createDevLogger } from '@/tools/dev-logger';
-import { createFreshAnswers } from '@/tools/fresh-answers';
 import { isOver } from '@/tools/is-over';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { useAuthStore } from './auth-store';
 import { useDeviceContactPhotoStore } from './device-contact-photo-store';
 import { toast } from './toast';
 
 const log = createDevLogger('contacts-store');
 
-/** The server reports changes, so `refreshIfOld` reloads the list only after this time. */
+/** The server reports changes, so `refreshIfStale` reloads the list only after this time. */
 const LIST_AGE_MS = 600_000;
 
 interface ContactsState {
@@ -45,7 +45,7 @@ interface ContactsState {
   hasFailed: boolean;
   loadLocalFirst(): Promise<void>;
   refresh(): Promise<void>;
-  refreshIfOld(): Promise<void>;
+  refreshIfStale(): Promise<void>;
   add(userId: string, imported?: boolean): Promise<void>;
   remove(userId: string): Promise<void>;
   /** Removes the contacts added by the phone-book import and returns their number. */
@@ -59,7 +59,7 @@ interface ContactsState {
 
 async function fetchContacts() {
   const fetched = await getContacts();
-  return { fetched, opened: await forThisAccount(openContacts(fetched)) };
+  return { fetched, opened: await rejectIfAccountChanged(decryptContacts(fetched)) };
 }
 
 const initialize: StateCreator<ContactsState> = (set, get) => {
@@ -85,10 +85,10 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
   async function showLocalContacts() {
     const stored = await listLocalContacts();
-    if (stored.length > 0) show(await forThisAccount(openContacts(stored)));
+    if (stored.length > 0) show(await rejectIfAccountChanged(decryptContacts(stored)));
   }
 
-  const lists = createFreshAnswers();
+  const lists = createStaleResponseGuard();
   let fetchedAt = 0;
 
   async function take({ fetched, opened }: Awaited<ReturnType<typeof fetchContacts>>) {
@@ -118,7 +118,9 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   }
 
   async function changeSecret(secret: ContactSecret, userId: string, value: string | null) {
-    const sealed = await forThisAccount(storeSecret(secret, userId, get().contactsById[userId], value));
+    const sealed = await rejectIfAccountChanged(
+      storeSecret(secret, userId, get().contactsById[userId], value),
+    );
     lists.outdate();
     change(userId, secret.fields(sealed, value));
     try {
@@ -142,11 +144,11 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       try {
         for (const secret of [aliasSecret, noteSecret, photoSecret]) {
           const contact = get().contactsById[id];
-          const value = contact && valueInOlderForm(secret, contact);
+          const value = contact && valueInLegacyFormat(secret, contact);
           if (value) await changeSecret(secret, id, value);
         }
       } catch (error) {
-        if (error instanceof LateAnswerError) return;
+        if (error instanceof AccountChangedError) return;
         log('encrypting a contact again failed', { id, error });
       }
     }
@@ -182,7 +184,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     },
 
     refresh,
-    async refreshIfOld() {
+    async refreshIfStale() {
       if (get().hasFailed || isOver(fetchedAt, LIST_AGE_MS)) await refresh();
     },
 
@@ -203,7 +205,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       try {
         await deleteLocalContact(userId);
         await useDeviceContactPhotoStore.getState().remove(userId);
-        await deleteOpenedSecrets(userId);
+        await deleteDecryptedSecrets(userId);
       } catch (error) {
         // The next refresh deletes the row, too.
         log('removed contact still stored locally', { userId, error });
@@ -242,8 +244,8 @@ export const useContactsStore = createAccountStore(initialize, {
 });
 
 /** Another device may import a whole phone book. */
-const followChanges = oncePerBurst(() => useContactsStore.getState().refresh());
-whenChanged('contacts.changed', followChanges);
+const followChanges = debouncePerAccount(() => useContactsStore.getState().refresh());
+onEventOrReconnect('contacts.changed', followChanges);
 
 /** Distinguishes what an empty list means: no contacts, still loading, or a failed request. */
 export const contactsStatus = ({ contacts, isLoaded, hasFailed }: ContactsState) => {

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { useDeviceContactsStore } from './device-contacts-store';
 
 const people = vi.hoisted(() => ({ getUnregisteredDeviceContacts: vi.fn() }));
 vi.mock('./phone-book/people-to-invite', () => people);
 
 test('a refresh that fails late does not affect the next one', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const before = Promise.withResolvers<object[]>();
   people.getUnregisteredDeviceContacts.mockReturnValueOnce(before.promise).mockResolvedValue([]);
   const { refresh } = useDeviceContactsStore.getState();

@@ -1,10 +1,10 @@
 import { createAccountStore, perAccount } from '@/core/account-store';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { deleteFile } from '@/platform/files';
-import { onLineBack } from '@/session/server-events';
-import { accountFilePath, smallFile } from '@/storage/small-files';
+import { onBackOnline } from '@/session/server-events';
+import { accountFilePath, decoyAwareFile } from '@/storage/decoy-aware-files';
 import { createDevLogger } from '@/tools/dev-logger';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import {
   type DeviceContactEntry,
   getUnregisteredDeviceContacts,
@@ -43,19 +43,19 @@ async function findPeople(): Promise<DeviceContactEntry[]> {
 
 export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
   (set, get) => {
-    const lists = createFreshAnswers();
+    const lists = createStaleResponseGuard();
     return {
       entries: [],
       isLoaded: false,
       hasFailed: false,
 
       async loadCached() {
-        const stored: unknown = JSON.parse((await smallFile(cacheFile().path).read()) ?? 'null');
+        const stored: unknown = JSON.parse((await decoyAwareFile(cacheFile().path).read()) ?? 'null');
         if (Array.isArray(stored) && !get().isLoaded) set({ entries: stored as DeviceContactEntry[] });
       },
 
       async refresh() {
-        const file = smallFile(cacheFile().path);
+        const file = decoyAwareFile(cacheFile().path);
         try {
           await lists.ask(findPeople, async (entries) => {
             set({ entries, isLoaded: true, hasFailed: false });
@@ -74,7 +74,7 @@ export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
   { load: (store) => store.getState().loadCached() },
 );
 
-onLineBack(() => {
+onBackOnline(() => {
   const { hasFailed, refresh } = useDeviceContactsStore.getState();
   if (hasFailed) void refresh();
 });

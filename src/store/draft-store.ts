@@ -3,7 +3,7 @@ import { createAccountStore } from '@/core/account-store';
 import { createListeners } from '@/tools/listeners';
 
 /** The edited text of a scheduled message. */
-export interface EditForLater {
+export interface ScheduledMessageEdit {
   id: string;
   text: string;
   /** The text before the edit. */
@@ -19,18 +19,18 @@ interface DraftState {
    */
   draftsByConversation: Readonly<Record<string, string>>;
   /** One per chat. */
-  editsForLater: Readonly<Record<string, EditForLater>>;
+  editsForLater: Readonly<Record<string, ScheduledMessageEdit>>;
   setDraft(place: string, text: string): void;
-  setEditForLater(conversationId: string, edit: EditForLater | null): void;
+  setScheduledEdit(conversationId: string, edit: ScheduledMessageEdit | null): void;
   /** Turns the new text of a message that no longer exists into a draft, below the existing one. */
-  leaveEditForLater(conversationId: string, messagesLeft: readonly string[]): void;
+  moveScheduledEditToDraft(conversationId: string, messagesLeft: readonly string[]): void;
   /** Moves the drafts of topics that no longer exist to the general thread, below its own draft. */
-  leaveTopics(conversationId: string, topicsLeft: readonly string[]): void;
+  moveDraftsOfRemovedTopics(conversationId: string, topicsLeft: readonly string[]): void;
   /** Also clears the drafts of its topics and of scheduled messages. */
   clearDraft(conversationId: string): void;
 }
 
-export const isIn = (place: string, conversationId: string) =>
+export const isDraftKeyIn = (place: string, conversationId: string) =>
   place === conversationId || place.startsWith(`${conversationId}/`);
 
 const cleared = createListeners<[conversationId: string]>();
@@ -38,12 +38,12 @@ const cleared = createListeners<[conversationId: string]>();
 /** Listeners run when a chat no longer exists, after its drafts were deleted. */
 export const onDraftCleared = cleared.on;
 
-export const placeIn = (conversationId: string, topicId: string | null | undefined) =>
+export const draftKeyFor = (conversationId: string, topicId: string | null | undefined) =>
   topicId ? `${conversationId}/${topicId}` : conversationId;
 
 /** The place of drafts for scheduled messages, which the chat does not show. */
-export const placeForLater = (conversationId: string, topicId?: string | null) =>
-  placeIn(`later:${conversationId}`, topicId);
+export const scheduledDraftKeyFor = (conversationId: string, topicId?: string | null) =>
+  draftKeyFor(`later:${conversationId}`, topicId);
 
 const initialize: StateCreator<DraftState> = (set, get) => ({
   draftsByConversation: {},
@@ -54,31 +54,31 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
       if (former === text) return state;
       return { draftsByConversation: text ? { ...others, [place]: text } : others };
     }),
-  setEditForLater: (conversationId, edit) =>
+  setScheduledEdit: (conversationId, edit) =>
     set((state) => {
       const { [conversationId]: former = null, ...others } = state.editsForLater;
       if (former === edit) return state;
       return { editsForLater: edit ? { ...others, [conversationId]: edit } : others };
     }),
-  leaveEditForLater(conversationId, messagesLeft) {
-    const { editsForLater, draftsByConversation, setEditForLater, setDraft } = get();
+  moveScheduledEditToDraft(conversationId, messagesLeft) {
+    const { editsForLater, draftsByConversation, setScheduledEdit, setDraft } = get();
     const edit = editsForLater[conversationId];
     if (!edit || messagesLeft.includes(edit.id)) return;
-    setEditForLater(conversationId, null);
-    const place = placeForLater(conversationId, edit.threadId);
+    setScheduledEdit(conversationId, null);
+    const place = scheduledDraftKeyFor(conversationId, edit.threadId);
     const isNew = edit.text !== edit.before;
     if (isNew) setDraft(place, [draftsByConversation[place], edit.text].filter(Boolean).join('\n'));
   },
-  leaveTopics(conversationId, topicsLeft) {
+  moveDraftsOfRemovedTopics(conversationId, topicsLeft) {
     const edit = get().editsForLater[conversationId];
     if (edit?.threadId && !topicsLeft.includes(edit.threadId)) {
-      get().setEditForLater(conversationId, { ...edit, threadId: undefined });
+      get().setScheduledEdit(conversationId, { ...edit, threadId: undefined });
     }
-    for (const general of [conversationId, placeForLater(conversationId)]) {
-      const places = [general, ...topicsLeft.map((id) => placeIn(general, id))];
+    for (const general of [conversationId, scheduledDraftKeyFor(conversationId)]) {
+      const places = [general, ...topicsLeft.map((id) => draftKeyFor(general, id))];
       set((state) => {
         const drafts = Object.entries(state.draftsByConversation);
-        const homeless = drafts.filter(([place]) => isIn(place, general) && !places.includes(place));
+        const homeless = drafts.filter(([place]) => isDraftKeyIn(place, general) && !places.includes(place));
         if (homeless.length === 0) return state;
         const others = drafts.filter(
           ([place]) => place !== general && !homeless.some(([gone]) => gone === place),
@@ -94,15 +94,16 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
     }
   },
   clearDraft(conversationId) {
-    get().setEditForLater(conversationId, null);
+    get().setScheduledEdit(conversationId, null);
     set((state) => {
       const drafts = Object.entries(state.draftsByConversation);
       const others = drafts.filter(
-        ([place]) => !isIn(place, conversationId) && !isIn(place, placeForLater(conversationId)),
+        ([place]) =>
+          !isDraftKeyIn(place, conversationId) && !isDraftKeyIn(place, scheduledDraftKeyFor(conversationId)),
       );
       return others.length === drafts.length ? state : { draftsByConversation: Object.fromEntries(others) };
     });
-    cleared.tell(conversationId);
+    cleared.emit(conversationId);
   },
 });
 
@@ -113,5 +114,5 @@ export const useDraftStore = createAccountStore(initialize, {
 });
 
 /** Returns the newest draft in the chat, or an empty string. */
-export const draftIn = ({ draftsByConversation }: DraftState, conversationId: string): string =>
-  Object.entries(draftsByConversation).findLast(([place]) => isIn(place, conversationId))?.[1] ?? '';
+export const newestDraftIn = ({ draftsByConversation }: DraftState, conversationId: string): string =>
+  Object.entries(draftsByConversation).findLast(([place]) => isDraftKeyIn(place, conversationId))?.[1] ?? '';

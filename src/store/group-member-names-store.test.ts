@@ -2,20 +2,20 @@ import { expect, test, vi } from 'vitest';
 import { getConversationMembers } from '@/api/conversations-api';
 import type { ConversationMember } from '@/model/types/chats';
 import { upsertLocalConversation } from '@/storage/conversations';
-import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { useGroupMemberNamesStore } from './group-member-names-store';
 
 vi.mock('@/api/conversations-api', () => ({ getConversationMembers: vi.fn() }));
 
 const names = () => useGroupMemberNamesStore.getState().namesByConversation;
 const learn = (...pairs: [chatId: string, userId: string][]) => {
-  for (const pair of pairs) useGroupMemberNamesStore.getState().learnName(...pair);
+  for (const pair of pairs) useGroupMemberNamesStore.getState().loadMissingName(...pair);
 };
 const member = (userId: string, displayName: string) =>
   ({ userId, role: 'MEMBER', joinedAt: '', user: { id: userId, displayName } }) as ConversationMember;
 
 test('missing names are requested once, one group at a time, and again after a failure', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertLocalConversation(chat({ conversationId: 'a', type: 'group' }));
   await upsertLocalConversation(chat({ conversationId: 'b', type: 'group' }));
   const { promise: line, resolve: comesBack } = Promise.withResolvers<void>();

@@ -1,5 +1,5 @@
 import { getConversationMembers } from '@/api/conversations-api';
-import { createAccountStore, perWorld } from '@/core/account-store';
+import { createAccountStore, perAccountAndMode } from '@/core/account-store';
 import { getDisplayName } from '@/model/people';
 import type { ConversationMember } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
@@ -15,7 +15,7 @@ const log = createDevLogger('member-names');
 
 /** One group at a time: a new device lacks the names of all. */
 const inTurn = createKeyedQueue();
-const askedNames = perWorld(() => new Set<string>());
+const askedNames = perAccountAndMode(() => new Set<string>());
 
 interface GroupMemberNamesState {
   /** Names by chat and member: the chat list shows who wrote the last message. */
@@ -26,7 +26,7 @@ interface GroupMemberNamesState {
   /** Stores the complete list of a chat's members. */
   storeMembers(conversationId: string, members: ConversationMember[]): Promise<void>;
   /** Loads the members of a group when the name of someone who wrote there is missing, once per user. */
-  learnName(conversationId: string, userId: string): void;
+  loadMissingName(conversationId: string, userId: string): void;
 }
 
 export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState>((set, get) => ({
@@ -59,7 +59,7 @@ export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState
     const isRenamed = ({ id }: UserSummary) => before[id] !== undefined && before[id] !== names[id];
     await get().rename(members.map(({ user }) => user).filter(isRenamed));
   },
-  learnName: (conversationId, userId) => {
+  loadMissingName: (conversationId, userId) => {
     const asked = askedNames();
     const name = `${conversationId}/${userId}`;
     if (asked.has(name)) return;

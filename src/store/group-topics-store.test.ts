@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
-import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
-import { placeForLater, useDraftStore } from './draft-store';
+import { emitChannelEvent, emitServerEvent } from '@/session/server-events';
+import { scheduledDraftKeyFor, useDraftStore } from './draft-store';
 
 const { listGroupTopics } = vi.hoisted(() => ({ listGroupTopics: vi.fn<() => Promise<GroupTopic[]>>() }));
 vi.mock('@/api/group-topics-api', () => ({ listGroupTopics }));
@@ -19,7 +19,7 @@ beforeEach(() => {
 test('callers share one load, and a change during it triggers one more', async () => {
   const answers: ((topics: GroupTopic[]) => void)[] = [];
   listGroupTopics.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
-  const change = () => tellServerEvent('conversation.topics_changed', { conversationId: 'chat' });
+  const change = () => emitServerEvent('conversation.topics_changed', { conversationId: 'chat' });
   change();
   expect(listGroupTopics).not.toHaveBeenCalled();
   const loads = [store().load('chat'), store().load('chat')];
@@ -36,7 +36,7 @@ test('callers share one load, and a change during it triggers one more', async (
 test('changes to topics that were missed while disconnected appear after reconnecting', async () => {
   store().setTopics('away', [topic('old'), topic('gone')]);
   listGroupTopics.mockResolvedValue([topic('old')]);
-  tellChannelEvent('connected', undefined);
+  emitChannelEvent('connected', undefined);
   await vi.waitFor(() => expect(store().byChat.away?.map(({ id }) => id)).toEqual(['old']));
 });
 
@@ -47,7 +47,7 @@ test('the topics of many groups are not all requested at once', async () => {
   );
   const chatIds = Array.from({ length: 20 }, (_, index) => `group-${index}`);
   for (const chatId of chatIds) store().setTopics(chatId, []);
-  tellChannelEvent('connected', undefined);
+  emitChannelEvent('connected', undefined);
   expect(listGroupTopics.mock.calls.length).toBeLessThan(6);
   const areAllNew = () => chatIds.every((chatId) => store().byChat[chatId]?.length === 1);
   while (!areAllNew()) {
@@ -74,7 +74,10 @@ test('a topic created while the list was loading is kept, and every draft stays 
 test('the draft of a removed topic is in the general thread by the time the topic disappears', () => {
   store().setTopics('chat', [topic('a'), topic('b')]);
   const drafts = { chat: 'Привет', 'chat/a': 'Берём гречку', 'chat/b': 'Идём', 'chat-2/a': 'Нет' };
-  const toBeSentLater = { [placeForLater('chat', 'a')]: 'И рис', [placeForLater('chat', 'b')]: 'Пора' };
+  const toBeSentLater = {
+    [scheduledDraftKeyFor('chat', 'a')]: 'И рис',
+    [scheduledDraftKeyFor('chat', 'b')]: 'Пора',
+  };
   useDraftStore.setState({ draftsByConversation: { ...drafts, ...toBeSentLater } });
   let begunWith: string | undefined;
   const stop = useGroupTopicsStore.subscribe(() => {
@@ -86,7 +89,7 @@ test('the draft of a removed topic is in the general thread by the time the topi
   const { draftsByConversation } = useDraftStore.getState();
   expect(draftsByConversation).toEqual({
     ...{ chat: begunWith, 'chat/b': 'Идём', 'chat-2/a': 'Нет' },
-    ...{ [placeForLater('chat')]: 'И рис', [placeForLater('chat', 'b')]: 'Пора' },
+    ...{ [scheduledDraftKeyFor('chat')]: 'И рис', [scheduledDraftKeyFor('chat', 'b')]: 'Пора' },
   });
 });
 

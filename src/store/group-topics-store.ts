@@ -1,12 +1,12 @@
 import { listGroupTopics } from '@/api/group-topics-api';
 import { createAccountStore } from '@/core/account-store';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
 import type { MemberRole } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
-import { createFreshAnswers } from '@/tools/fresh-answers';
-import { sideBySide } from '@/tools/side-by-side';
+import { forEachConcurrent } from '@/tools/for-each-concurrent';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { useDraftStore } from './draft-store';
 
 /** A topic, the general thread (null), the messages of all topics, or the list of topics instead. */
@@ -36,7 +36,7 @@ interface GroupTopicsState {
 }
 
 export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, get) => {
-  const lists = createFreshAnswers();
+  const lists = createStaleResponseGuard();
   const loads = new Map<string, Promise<void>>();
 
   const put = (chatId: string, topics: readonly GroupTopic[]) =>
@@ -45,7 +45,7 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
   /** Shows the complete list of topics. Drafts of topics that no longer exist move to the general thread. */
   function show(chatId: string, topics: readonly GroupTopic[]) {
     // First, so that the general thread already has the draft when the topic disappears.
-    useDraftStore.getState().leaveTopics(
+    useDraftStore.getState().moveDraftsOfRemovedTopics(
       chatId,
       topics.map(({ id }) => id),
     );
@@ -107,7 +107,7 @@ onServerEvent(
 // Nothing reported the changes to these lists while the device was disconnected.
 onChannelEvent('connected', () => {
   const { byChat, load } = useGroupTopicsStore.getState();
-  void sideBySide(Object.keys(byChat), LISTS_AT_ONCE, (chatId) => load(chatId, true));
+  void forEachConcurrent(Object.keys(byChat), LISTS_AT_ONCE, (chatId) => load(chatId, true));
 });
 
 // Until the key arrives, every topic has the same name.
@@ -117,11 +117,11 @@ onChatKeysChanged((chatId) => {
 
 type Membership = { myRole?: MemberRole | null } | null;
 
-export const mayManageTopic = (chat: Membership, { createdBy }: GroupTopic): boolean =>
+export const canManageTopic = (chat: Membership, { createdBy }: GroupTopic): boolean =>
   createdBy === ownUserId() || chat?.myRole === 'OWNER' || chat?.myRole === 'ADMIN';
 
-export const mayWriteInTopic = (chat: Membership, topic: GroupTopic): boolean =>
-  !topic.closed || mayManageTopic(chat, topic);
+export const canWriteInTopic = (chat: Membership, topic: GroupTopic): boolean =>
+  !topic.closed || canManageTopic(chat, topic);
 
 /** Null for messages without a known topic. */
 export const topicKeyOf = (

@@ -1,12 +1,12 @@
 import type { StateCreator, StoreApi } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { derivePasswordKeys, newKdf, type PasswordKdf } from '@/crypto/password-keys';
 import { getAppState, onAppStateChange, onWindowInput } from '@/platform/app-state';
 import { type ApiError, AUTH, apiClient, isRetriableRequestFailure } from '@/session/api-client';
-import { accountFile, type SmallFile } from '@/storage/small-files';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { accountFile, type DecoyAwareFile } from '@/storage/decoy-aware-files';
 import { isOver } from '@/tools/is-over';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { useConversationListStore } from './conversation-list-store';
 
 /** Minimum length of a phrase, as typed. */
@@ -25,7 +25,7 @@ interface HiddenChatsState {
   verifier: HiddenChatsVerifier | null;
   revealed: boolean;
   /** The user was sent here to choose a phrase: the page opens its sheet immediately. */
-  wantsPhrase: boolean;
+  shouldOpenPhraseSheet: boolean;
   /**
    * Loads the phrase's verifier, as another device may have changed it. Resolves to false if the server did
    * not respond.
@@ -45,7 +45,7 @@ export function noteHiddenChatsActivity() {
 }
 
 const initialize: StateCreator<HiddenChatsState> = (set, get) => {
-  const answers = createFreshAnswers();
+  const answers = createStaleResponseGuard();
 
   async function load(): Promise<boolean> {
     const cache = cacheFile();
@@ -69,7 +69,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
   return {
     verifier: null,
     revealed: false,
-    wantsPhrase: false,
+    shouldOpenPhraseSheet: false,
 
     load,
 
@@ -139,7 +139,7 @@ async function fetchVerifier(): Promise<HiddenChatsVerifier | null> {
 
 const cacheFile = () => accountFile('hidden-chats-verifier');
 
-const writeCache = (cache: SmallFile, verifier: HiddenChatsVerifier | null) =>
+const writeCache = (cache: DecoyAwareFile, verifier: HiddenChatsVerifier | null) =>
   verifier ? cache.write(JSON.stringify(verifier)) : cache.remove();
 
 async function showCached({ setState }: StoreApi<HiddenChatsState>) {

@@ -1,9 +1,9 @@
 import { create } from 'zustand';
 import { createAccountStore } from '@/core/account-store';
-import { unlessUnsaved } from './unsaved-work';
+import { confirmDiscardUnsaved } from './unsaved-work';
 
 /** Settings pages, in the order of the profile. In a wide window they open in the right pane. */
-export const WIDE_PAGES = [
+export const SETTINGS_PAGES = [
   'account',
   'devices',
   'storage',
@@ -15,7 +15,7 @@ export const WIDE_PAGES = [
   'parental',
   'appearance',
 ] as const;
-export type WidePageId = (typeof WIDE_PAGES)[number];
+export type WidePageId = (typeof SETTINGS_PAGES)[number];
 
 /** Parameters of the join route. */
 export interface JoinPreview {
@@ -68,7 +68,7 @@ const EMPTY_PANE = {
 /** What a wide window shows beside the chat list. */
 export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => {
   const replaceChat = (place: Partial<WidePaneState>) =>
-    unlessUnsaved(() => set({ ...EMPTY_PANE, ...place }));
+    confirmDiscardUnsaved(() => set({ ...EMPTY_PANE, ...place }));
   return {
     ...EMPTY_PANE,
     choices: 0,
@@ -77,8 +77,8 @@ export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => 
     select: (chatId, targetMessageId = null, way = {}) => {
       const place = { ...way, chatId, targetMessageId, choices: get().choices + 1 };
       // Moves within the same chat, unless its search starts or ends: that mounts it again.
-      const stays = get().chatId === chatId && get().startInSearch === Boolean(way.startInSearch);
-      if (stays) set({ ...EMPTY_PANE, ...place });
+      const keepsOpen = get().chatId === chatId && get().startInSearch === Boolean(way.startInSearch);
+      if (keepsOpen) set({ ...EMPTY_PANE, ...place });
       else replaceChat(place);
     },
     press: (pressedChatId) => set({ pressedChatId }),

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { getLinkPreview, getStoredLinkPreview, linkPreviewFailed } from './link-previews';
 
 const asked: string[] = [];
@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   asked.length = 0;
   answer = async (link) => ({ title: link });
-  signInSomebodyNew();
+  signInNewUser();
 });
 
 test('a page is requested once, and still known after a restart, but not to the next user', async () => {
@@ -27,7 +27,7 @@ test('a page is requested once, and still known after a restart, but not to the 
   expect(previews).toEqual([{ title: 'https://a' }, { title: 'https://a' }]);
   expect(asked).toEqual(['https://a']);
   expect(await getStoredLinkPreview('https://a')).toEqual({ title: 'https://a' });
-  signInSomebodyNew();
+  signInNewUser();
   expect(await getStoredLinkPreview('https://a')).toBeUndefined();
 });
 

@@ -1,5 +1,5 @@
 import { fetchLinkPreview, type LinkPreview, readLinkPreview } from '@/api/link-previews-api';
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import { asObject } from '@/model/contents/values';
 import { getSavedLinkPreviews, saveLinkPreviews } from '@/storage/ui-state';
 import { isOver } from '@/tools/is-over';
@@ -19,7 +19,7 @@ interface StoredLinkPreview {
   at: number;
 }
 
-const memory = perWorld(
+const memory = perAccountAndMode(
   () => ({
     /** What the device has stored, read on first use. */
     stored: null as Promise<Map<string, StoredLinkPreview>> | null,
@@ -38,7 +38,7 @@ type Memory = ReturnType<typeof memory>;
 export const isUsefulPreview = ({ title, description, imageUrl }: LinkPreview): boolean =>
   Boolean(title || description || imageUrl);
 
-export const shownLinkPreview = (link: string): LinkPreview | undefined => memory().shown.get(link);
+export const cachedLinkPreview = (link: string): LinkPreview | undefined => memory().shown.get(link);
 
 export async function getStoredLinkPreview(link: string): Promise<LinkPreview | undefined> {
   const own = memory();

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { signInSomebodyNew } from '@/storage/test-records';
-import { findLinkedProfile, knownLinkedProfile } from './linked-profiles';
+import { signInNewUser } from '@/storage/test-fixtures';
+import { cachedLinkedProfile, findLinkedProfile } from './linked-profiles';
 
 const PERSON = { id: 'p', displayName: 'Игорь', username: 'Igor', email: '', avatar: null, isOnline: false };
 const CHANNEL = { id: 'c', type: 'group', isChannel: true, titleCiphertext: 'sealed for others' };
@@ -22,7 +22,7 @@ vi.mock('@/session/api-client', async (original) => ({
 beforeEach(() => {
   asked.length = 0;
   answers = {};
-  signInSomebodyNew();
+  signInNewUser();
 });
 
 test('a username is looked up as a person before a channel, and known people are looked up again', async () => {
@@ -45,6 +45,6 @@ test('a failed lookup is not remembered, and the next account starts without kno
   expect(await findLinkedProfile('igor')).toBeNull();
   answers = { 'public-profile': { user: PERSON } };
   expect(await findLinkedProfile('igor')).not.toBeNull();
-  signInSomebodyNew();
-  expect(knownLinkedProfile('igor')).toBeUndefined();
+  signInNewUser();
+  expect(cachedLinkedProfile('igor')).toBeUndefined();
 });

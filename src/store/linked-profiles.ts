@@ -1,6 +1,6 @@
 import { resolveChannelByUsername } from '@/api/conversations-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
@@ -10,9 +10,9 @@ export type LinkedProfile =
   { profile: PublicProfile } | { channel: ConversationCard; title: string; description: string | null };
 
 /** By username in lower case. */
-const memory = perWorld(() => new Map<string, LinkedProfile>());
+const memory = perAccountAndMode(() => new Map<string, LinkedProfile>());
 
-export const knownLinkedProfile = (name: string): LinkedProfile | undefined => memory().get(name);
+export const cachedLinkedProfile = (name: string): LinkedProfile | undefined => memory().get(name);
 
 /** Looks up a username. Requests known people again, but not known channels. Returns null if unknown. */
 export async function findLinkedProfile(name: string): Promise<LinkedProfile | null> {

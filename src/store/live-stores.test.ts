@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { setOnlineForTest } from '@/platform/network.node';
-import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
-import { draftKeyOf, useBotDraftStore } from './bot-draft-store';
+import { emitChannelEvent, emitServerEvent } from '@/session/server-events';
+import { botDraftKeyOf, useBotDraftStore } from './bot-draft-store';
 import { useConnectionStore } from './connection-store';
 import { usePresenceGapStore } from './presence-gap-store';
 import { type PersonPresence, presenceOf, usePresenceStore } from './presence-store';
@@ -69,9 +69,9 @@ test('another message from a bot does not replace the draft that it is still wri
   setDraft({ ...notice, text: 'a' });
   finish('chat', 'bot', 'aside');
   setDraft({ ...notice, text: 'a b' });
-  expect(draftKeyOf('aside')).toBeUndefined();
+  expect(botDraftKeyOf('aside')).toBeUndefined();
   finish('chat', 'bot', 'whole');
-  expect(draftKeyOf('whole')).toBe('bot:1');
+  expect(botDraftKeyOf('whole')).toBe('bot:1');
   vi.runAllTimers();
 });
 
@@ -120,19 +120,19 @@ test('the time when a user left unnoticed comes from a record fetched later', ()
 test('while disconnected, users were last seen when the connection was last alive, except during short breaks and in the background', () => {
   const told = { id: 'a' };
   const fetched = { id: 'x', isOnline: true, lastSeenAt: '2030-01-01T00:00:00.000Z' };
-  tellServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
+  emitServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
   vi.advanceTimersByTime(60_000);
-  tellChannelEvent('alive', undefined);
+  emitChannelEvent('alive', undefined);
   const brokeAt = new Date().toISOString();
   vi.setSystemTime(Date.now() + 8 * 3_600_000); // asleep
 
-  tellChannelEvent('interrupted', undefined);
+  emitChannelEvent('interrupted', undefined);
   vi.advanceTimersByTime(29_000);
   expect([see(told).isOnline, see(fetched).isOnline]).toEqual([true, true]);
   setAppStateForTest('background');
   vi.advanceTimersByTime(60_000);
   setAppStateForTest('active');
-  tellChannelEvent('interrupted', undefined); // another attempt to connect
+  emitChannelEvent('interrupted', undefined); // another attempt to connect
   vi.advanceTimersByTime(29_000);
   expect(see(told).isOnline).toBe(true);
 
@@ -140,13 +140,13 @@ test('while disconnected, users were last seen when the connection was last aliv
   expect(see(told)).toMatchObject({ isOnline: false, lastSeenAt: brokeAt });
   expect(see(fetched)).toMatchObject({ isOnline: false, lastSeenAt: fetched.lastSeenAt });
   expect(see({ id: 'bot', isBot: true }).isOnline).toBe(true);
-  tellServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
+  emitServerEvent('presence.snapshot', { onlineUserIds: ['a'] });
   expect([see(told).isOnline, see(fetched).isOnline]).toEqual([true, true]);
 
   setOnlineForTest(false); // the channel notices it later
   vi.advanceTimersByTime(30_000);
   expect(see(told).isOnline).toBe(false);
-  tellChannelEvent('alive', undefined); // the device was wrong
+  emitChannelEvent('alive', undefined); // the device was wrong
   vi.advanceTimersByTime(30_000);
   expect(see(told).isOnline).toBe(true);
 
@@ -159,10 +159,10 @@ test('while disconnected, users were last seen when the connection was last aliv
 test('decoy users go offline and return with the connection, like the real ones', () => {
   const madeUp = { id: 'made up', isOnline: true };
   setDecoyMode(true);
-  tellChannelEvent('interrupted', undefined);
+  emitChannelEvent('interrupted', undefined);
   vi.advanceTimersByTime(30_000);
   expect(see(madeUp).isOnline).toBe(false);
-  tellServerEvent('presence.snapshot', { onlineUserIds: [] });
+  emitServerEvent('presence.snapshot', { onlineUserIds: [] });
   expect(see(madeUp).isOnline).toBe(true);
   setDecoyMode(false);
 });

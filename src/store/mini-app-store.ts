@@ -184,7 +184,7 @@ export const selectMiniAppEntry = ({ entries }: Open, sessionId: string | null):
 export const isMiniAppInFront = ({ activeId, minimized }: Open): boolean => activeId !== null && !minimized;
 
 /** Returns the mini app that has to close when one of this bot opens. */
-export const selectMiniAppInTheWay = ({ entries }: Open, botUserId: string): MiniAppEntry | null =>
+export const selectMiniAppToReplace = ({ entries }: Open, botUserId: string): MiniAppEntry | null =>
   entries.find(({ session }) => session.botUserId === botUserId) ??
   (entries.length < MAX_OPEN_MINI_APPS ? null : entries[0]!);
 

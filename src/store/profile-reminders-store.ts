@@ -1,5 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
-import { forThisAccount } from '@/core/this-account';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import {
   getProfileReminderDismissals,
   setBirthdayReminderDismissed,
@@ -28,7 +28,7 @@ export const useProfileRemindersStore = createAccountStore<ProfileRemindersState
     dismissed: null,
     async load() {
       try {
-        set({ dismissed: await forThisAccount(getProfileReminderDismissals()) });
+        set({ dismissed: await rejectIfAccountChanged(getProfileReminderDismissals()) });
       } catch (error) {
         log('reading the reminders failed', { error }); // better no card than one that was dismissed
       }

@@ -1,9 +1,9 @@
 import { ensureMyFeedConversation } from '@/api/feed-api';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { ConversationContext } from '@/model/types/timeline';
-import { appAlert, isAsking } from './alert-store';
+import { appAlert, isAlertOpen } from './alert-store';
 import { useFeedStore } from './feed-store';
 import { useMessageStore } from './message-store';
 import { textForChat } from './send-to-chats';
@@ -41,7 +41,7 @@ export async function openMyFeed(): Promise<ConversationContext> {
   const sources = Object.values(useFeedStore.getState().conversations);
   let conversationId = sources.find(({ feedOwnerId }) => ownId !== null && feedOwnerId === ownId)?.id;
   if (!conversationId) {
-    conversationId = await forThisAccount(ensureMyFeedConversation());
+    conversationId = await rejectIfAccountChanged(ensureMyFeedConversation());
     announceMyFeedConversation(conversationId, ownId);
   }
   return { conversationId, conversationType: 'group', groupStateVersion: null, peerUserId: null };
@@ -59,22 +59,22 @@ export async function publishToGlobalFeed(
   });
   await useMessageStore.getState().sendMessage(feed, content, null, null, [], {
     feedAudience: { toContacts: true, spaceIds: [] },
-    isKeptEnough: true,
+    resolvesOnceStored: true,
   });
 }
 
 export type FeedShare = 'published' | 'cancelled' | 'failed';
 
 /**
- * Asks the user before publishing. A mini app that passes its session as `asker` can ask only one question at
+ * Asks the user before publishing. A mini app that passes its session as `alertKey` can ask only one question at
  * a time.
  */
 export async function confirmAndShareToFeed(
   text: string,
   attachments: MessageAttachment[] = [],
-  asker?: string,
+  alertKey?: string,
 ): Promise<FeedShare> {
-  if (asker && isAsking(asker)) return 'cancelled';
+  if (alertKey && isAlertOpen(alertKey)) return 'cancelled';
   return new Promise((answer) => {
     const publish = () =>
       publishToGlobalFeed(text, attachments).then(
@@ -89,7 +89,7 @@ export async function confirmAndShareToFeed(
         { text: 'Отмена', style: 'cancel', onPress: cancel },
         { text: 'Опубликовать', onPress: () => void publish() },
       ],
-      { asker, isOfPage: asker !== undefined, onDismiss: cancel },
+      { alertKey, isFromMiniApp: alertKey !== undefined, onDismiss: cancel },
     );
   });
 }

@@ -1,15 +1,15 @@
-import { perWorld } from '@/core/account-store';
-import { readGif } from '@/model/readers/stickers';
+import { perAccountAndMode } from '@/core/account-store';
+import { parseGif } from '@/model/parsers/stickers';
 import type { GifResult } from '@/model/types/stickers';
 import { documentPath } from '@/platform/files';
-import { smallFile } from '@/storage/small-files';
+import { decoyAwareFile } from '@/storage/decoy-aware-files';
 import { createRecentList } from './recent-list';
 
 const MOST_GIFS = 40;
 
 /** Shared by all accounts of a device. The decoy chats have their own. */
-const recentGifs = perWorld(() =>
-  createRecentList<GifResult>(smallFile(documentPath('gifs-recent.json')), readGif, MOST_GIFS),
+const recentGifs = perAccountAndMode(() =>
+  createRecentList<GifResult>(decoyAwareFile(documentPath('gifs-recent.json')), parseGif, MOST_GIFS),
 );
 
 /** Returns the recent GIFs, newest first. */

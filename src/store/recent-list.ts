@@ -1,11 +1,11 @@
-import { type Read, readAll } from '@/model/readers/reader';
-import type { SmallFile } from '@/storage/small-files';
+import { type Parser, parseAll } from '@/model/parsers/parser';
+import type { DecoyAwareFile } from '@/storage/decoy-aware-files';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
 /** Creates a list of the most recently used items, newest first, stored in a file. */
 export function createRecentList<Item extends { id: string }>(
-  file: SmallFile,
-  read: Read<Item | null>,
+  file: DecoyAwareFile,
+  read: Parser<Item | null>,
   atMost: number,
 ) {
   let items: Item[] = [];
@@ -15,7 +15,7 @@ export function createRecentList<Item extends { id: string }>(
   async function load(): Promise<Item[]> {
     try {
       const text = await file.read();
-      if (text) items = readAll(JSON.parse(text), read);
+      if (text) items = parseAll(JSON.parse(text), read);
     } catch {
       // The next change overwrites a damaged file.
     }

@@ -1,16 +1,20 @@
 import { fetchRecentStickers, putRecentStickers } from '@/api/stickers-api';
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import type { StickerLink } from '@/model/contents/sticker';
-import { readStickerLink } from '@/model/readers/stickers';
-import { accountFile } from '@/storage/small-files';
+import { parseStickerLink } from '@/model/parsers/stickers';
+import { accountFile } from '@/storage/decoy-aware-files';
 import { createRecentList } from './recent-list';
 
 const RECENT_STICKERS_MAX = 30;
 const RECENT_SYNC_DELAY_MS = 800;
 
-const recentStickers = perWorld(
+const recentStickers = perAccountAndMode(
   () => ({
-    list: createRecentList<StickerLink>(accountFile('stickers-recent'), readStickerLink, RECENT_STICKERS_MAX),
+    list: createRecentList<StickerLink>(
+      accountFile('stickers-recent'),
+      parseStickerLink,
+      RECENT_STICKERS_MAX,
+    ),
     upload: undefined as ReturnType<typeof setTimeout> | undefined,
     /** Number of changes so far, and how many of them the server has. */
     changes: 0,

@@ -1,5 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
-import { accountWatch } from '@/core/this-account';
+import { createAccountCheck } from '@/core/current-account';
 import type { ReplyKeyboard } from '@/model/contents/bot-markup';
 import { asObject } from '@/model/contents/values';
 import { getSavedReplyKeyboards, saveReplyKeyboards } from '@/storage/ui-state';
@@ -25,7 +25,7 @@ export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
 
     function saveLater() {
       clearTimeout(saving);
-      const isStillHere = accountWatch();
+      const isStillHere = createAccountCheck();
       saving = setTimeout(() => {
         if (isStillHere()) saveReplyKeyboards(JSON.stringify(get().byChat)).catch(() => {}); // they can be restored from the messages
       }, SAVE_DELAY_MS);

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { listLocalConversationIds, upsertLocalConversations } from '@/storage/conversations';
 import { listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
-import { chat, signInSomebodyNew, space } from '@/storage/test-records';
+import { chat, signInNewUser, space } from '@/storage/test-fixtures';
 import { isWithheldSpace, rememberRevealedSpaces, removeRevealedSpaces } from './revealed-spaces';
 
 test('spaces revealed by the code word are gone after a restart, even offline', async () => {
-  const person = signInSomebodyNew();
+  const person = signInNewUser();
   await upsertLocalSpaces([space('shown'), space('revealed')]);
   await upsertLocalConversations([
     chat({ conversationId: 'stays', spaceId: 'shown' }),
@@ -14,7 +14,7 @@ test('spaces revealed by the code word are gone after a restart, even offline', 
   ]);
   await rememberRevealedSpaces(['revealed']);
 
-  signInSomebodyNew();
+  signInNewUser();
   setActiveAccountScope(person); // as after a restart
   await removeRevealedSpaces();
   expect((await listLocalSpaces()).map(({ id }) => id)).toEqual(['shown']);

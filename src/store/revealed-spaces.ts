@@ -1,11 +1,11 @@
 import { perAccount } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { deleteDownloads } from '@/messaging/attachments/delete-downloads';
-import { isFirstPage } from '@/platform/cross-tab-lock';
+import { isFirstBrowserTab } from '@/platform/cross-tab-lock';
 import { dismissNotificationsForConversation } from '@/session/notifications';
 import { deleteFeedCache, loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
+import { deleteRemovedChats, findChatsOutsideSpaces, type RemovedChats } from '@/storage/removed-spaces';
 import { deleteLocalSpacesNotIn, listLocalSpaces } from '@/storage/spaces';
-import { deleteVanishedChats, findChatsOutside, type VanishedChats } from '@/storage/vanished-spaces';
 import { createDevLogger } from '@/tools/dev-logger';
 
 /**
@@ -39,7 +39,7 @@ export const isWithheldSpace = (spaceId: string): boolean => run().withheld.has(
 export const hasWithheldSpaces = (): boolean => run().withheld.size > 0;
 
 /** Deletes what is left of chats outside the database. */
-export async function deleteTraces({ conversationIds, attachmentIds }: VanishedChats): Promise<void> {
+export async function deleteChatLeftovers({ conversationIds, attachmentIds }: RemovedChats): Promise<void> {
   await deleteDownloads(attachmentIds);
   await Promise.all(conversationIds.map(dismissNotificationsForConversation));
 }
@@ -57,12 +57,12 @@ export function removeRevealedSpaces(): Promise<void> {
 
 async function remove(withheld: Set<string>): Promise<void> {
   const stored = await loadFeedCache(KEY);
-  if (!stored || !(await isFirstPage())) return;
+  if (!stored || !(await isFirstBrowserTab())) return;
   for (const id of JSON.parse(stored) as string[]) withheld.add(id);
   const kept = (await listLocalSpaces()).map(({ id }) => id).filter((id) => !withheld.has(id));
   if (kept.length === 0) return; // without a list of spaces, every chat would seem to be outside
-  const chats = await findChatsOutside(kept);
-  await deleteVanishedChats(chats.conversationIds, kept);
+  const chats = await findChatsOutsideSpaces(kept);
+  await deleteRemovedChats(chats.conversationIds, kept);
   await deleteLocalSpacesNotIn(kept);
-  deleteTraces(chats).catch((error) => log('removing files of revealed spaces failed', { error })); // the storage limit removes them later
+  deleteChatLeftovers(chats).catch((error) => log('removing files of revealed spaces failed', { error })); // the storage limit removes them later
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { notifyNewMessage } from '@/session/notifications';
 import { writeViews } from '@/storage/messages';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { signInNewUser } from '@/storage/test-fixtures';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from './conversation-list-store';
 import { useMessageStore } from './message-store';
@@ -25,7 +25,7 @@ const list = (chat: Partial<LocalConversationRecord>) =>
 
 beforeEach(() => {
   vi.mocked(notifyNewMessage).mockClear();
-  signInSomebodyNew();
+  signInNewUser();
 });
 
 test.each([

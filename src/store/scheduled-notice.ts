@@ -1,4 +1,4 @@
-import { accountWatch } from '@/core/this-account';
+import { createAccountCheck } from '@/core/current-account';
 import { parseAttachmentMessage } from '@/model/message-content';
 import type { ScheduledMessageSentEvent } from '@/model/server-events';
 import { getAppState } from '@/platform/app-state';
@@ -15,7 +15,7 @@ export async function notifyScheduledSentInApp(
   { conversationId, messageId }: ScheduledMessageSentEvent,
   caption: string | undefined,
 ): Promise<void> {
-  const isSameAccount = accountWatch();
+  const isSameAccount = createAccountCheck();
   if (!isSameAccount() || getAppState() !== 'active') return;
   if (useMessageStore.getState().activeConversationId === conversationId) return;
   const { conversations, secretIds } = useConversationListStore.getState();

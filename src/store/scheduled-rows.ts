@@ -1,4 +1,4 @@
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import type { ScheduledMessageRecord } from '@/model/types/scheduled';
 import type { ConversationContext } from '@/model/types/timeline';
@@ -38,7 +38,7 @@ export async function toRow(record: ScheduledMessageRecord): Promise<ScheduledMe
     : { ...shown, renderText: 'Не удалось расшифровать', decodeStatus: 'failed' };
 }
 
-export async function seal(context: ConversationContext, text: string) {
+export async function encryptContent(context: ConversationContext, text: string) {
   const { conversationId, groupStateVersion, peerUserId } = context;
   const conversationType = toCryptoConversationType(context.conversationType);
   const { ciphertext, cryptoFormat, keyVersion, messageHeader } = await prepareOutgoingEnvelope({

@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import * as api from '@/api/scheduled-api';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { appendQuoteRange, splitQuoteRange } from '@/model/quote-range';
 import type { ScheduledMessageRecord } from '@/model/types/scheduled';
 import { ApiError } from '@/session/api-client';
-import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
-import { signInSomebodyNew } from '@/storage/test-records';
-import { placeForLater, useDraftStore } from './draft-store';
+import { emitChannelEvent, emitServerEvent } from '@/session/server-events';
+import { signInNewUser } from '@/storage/test-fixtures';
+import { scheduledDraftKeyFor, useDraftStore } from './draft-store';
 import { useScheduledMessageStore } from './scheduled-store';
 
 vi.mock('@/api/scheduled-api', async (importOriginal) => ({
@@ -68,7 +68,7 @@ const record = (id: string, changes: Partial<ScheduledMessageRecord> = {}): Sche
 let kept: ScheduledMessageRecord[];
 
 beforeEach(async () => {
-  signInSomebodyNew();
+  signInNewUser();
   kept = [];
   vi.mocked(decodeIncomingEnvelope).mockImplementation(async ({ ciphertext }) => ({
     status: 'decoded',
@@ -82,9 +82,9 @@ beforeEach(async () => {
 });
 
 const schedule = () => store().schedule(chat, { text: ' a ', trigger: 'AT_TIME', scheduledAt: new Date() });
-const tellCreated = () => tellServerEvent('scheduled_message.created', { scheduled: record('a') });
+const tellCreated = () => emitServerEvent('scheduled_message.created', { scheduled: record('a') });
 const tellSent = (id = 'a') =>
-  tellServerEvent('scheduled_message.sent', {
+  emitServerEvent('scheduled_message.sent', {
     conversationId: 'chat',
     scheduledMessageId: id,
     messageId: 'posted',
@@ -96,7 +96,7 @@ test.each([
   ['event, summary, answer', [tellCreated, () => store().loadSummary(), schedule]],
 ])('a new message counts once: %s', async (_, reports) => {
   for (const isLoaded of [false, true]) {
-    signInSomebodyNew();
+    signInNewUser();
     kept = [];
     if (isLoaded) await store().loadForConversation('chat');
     kept = [record('a')];
@@ -140,14 +140,14 @@ test('an edited text is not sent until it is known what else the message contain
 });
 
 test('the edited text of a message that was sent in the meantime becomes a draft of its own', async () => {
-  const { setEditForLater, setDraft } = useDraftStore.getState();
+  const { setScheduledEdit, setDraft } = useDraftStore.getState();
   const comeBack = async (text: string) => {
-    setEditForLater('chat', { id: 'a', text, before: 'a' });
+    setScheduledEdit('chat', { id: 'a', text, before: 'a' });
     await store().loadForConversation('chat');
     const { editsForLater, draftsByConversation } = useDraftStore.getState();
-    return [editsForLater.chat?.text, draftsByConversation[placeForLater('chat')]];
+    return [editsForLater.chat?.text, draftsByConversation[scheduledDraftKeyFor('chat')]];
   };
-  setDraft(placeForLater('chat'), 'b');
+  setDraft(scheduledDraftKeyFor('chat'), 'b');
   kept = [record('a')];
   expect(await comeBack('c')).toEqual(['c', 'b']);
   kept = [];
@@ -158,7 +158,7 @@ test('the edited text of a message that was sent in the meantime becomes a draft
 test('an edit that comes too late becomes a draft in the topic where it was written', async () => {
   kept = [record('a')];
   await store().loadForConversation('chat');
-  useDraftStore.getState().setEditForLater('chat', { id: 'a', text: 'b', before: 'a', threadId: 'roof' });
+  useDraftStore.getState().setScheduledEdit('chat', { id: 'a', text: 'b', before: 'a', threadId: 'roof' });
   kept = [];
   tellSent();
   vi.mocked(api.updateScheduledMessage).mockRejectedValueOnce(new ApiError(404));
@@ -167,7 +167,10 @@ test('an edit that comes too late becomes a draft in the topic where it was writ
     error: 'Сообщение уже отправлено или удалено',
   });
   const { editsForLater, draftsByConversation } = useDraftStore.getState();
-  expect([editsForLater.chat, draftsByConversation[placeForLater('chat', 'roof')]]).toEqual([undefined, 'b']);
+  expect([editsForLater.chat, draftsByConversation[scheduledDraftKeyFor('chat', 'roof')]]).toEqual([
+    undefined,
+    'b',
+  ]);
 });
 
 test('a message sent before the response to its scheduling does not stay in the list', async () => {
@@ -190,7 +193,7 @@ test('a newer text wins over an older one that is decrypted later', async () => 
     return { status: 'decoded', text: ciphertext! };
   });
   for (const ciphertext of ['slow', 'newer']) {
-    tellServerEvent('scheduled_message.updated', { scheduled: record('a', { ciphertext }) });
+    emitServerEvent('scheduled_message.updated', { scheduled: record('a', { ciphertext }) });
   }
   await vi.waitFor(() => expect(texts()).toEqual(['newer']));
   open();
@@ -208,7 +211,7 @@ test('a repeating message leaves the list and comes back, even if it was sent ma
   expect(texts()).toEqual(['c', 'a', 'b']);
   vi.mocked(api.sendScheduledMessageNow).mockImplementation(async () => {
     tellSent();
-    tellServerEvent('scheduled_message.updated', { scheduled: record('a', { sentCount: 1 }) });
+    emitServerEvent('scheduled_message.updated', { scheduled: record('a', { sentCount: 1 }) });
     return { id: 'posted' } as Awaited<ReturnType<typeof api.sendScheduledMessageNow>>;
   });
   await store().sendNow('chat', 'a');
@@ -240,7 +243,7 @@ test('after reconnecting, lists and counts match the server', async () => {
   kept = [record('a'), record('b')];
   await store().loadForConversation('chat');
   kept = [record('b')];
-  tellChannelEvent('connected', undefined);
+  emitChannelEvent('connected', undefined);
   await settlesAt(() => [count(), texts()], [1, ['b']]);
 });
 

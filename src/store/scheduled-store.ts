@@ -9,9 +9,9 @@ import {
   updateScheduledMessage,
 } from '@/api/scheduled-api';
 import { createAccountStore } from '@/core/account-store';
-import { accountGuard, forThisAccount, isDecoyMode } from '@/core/this-account';
+import { createAccountGuard, isDecoyMode, rejectIfAccountChanged } from '@/core/current-account';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
-import { sealAndPost } from '@/crypto/e2e-state';
+import { retryOnOutdatedKey } from '@/crypto/e2e-state';
 import { editedContent } from '@/model/contents/edited-content';
 import type {
   ScheduledMessageEvent,
@@ -21,13 +21,13 @@ import type {
 import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/model/types/scheduled';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
-import { once } from '@/session/repeats';
+import { sendIdempotent } from '@/session/retries';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { useDraftStore } from './draft-store';
 import { notifyScheduledSentInApp } from './scheduled-notice';
-import { inOrder, type ScheduledMessage, seal, toRow } from './scheduled-rows';
+import { encryptContent, inOrder, type ScheduledMessage, toRow } from './scheduled-rows';
 
 const log = createDevLogger('scheduled-messages');
 
@@ -96,7 +96,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
     /** The latest report about each message. */
     const reports = new Map<string, { number: number; isThere: boolean }>();
     let lastSummary = 0;
-    const lists = createFreshAnswers();
+    const lists = createStaleResponseGuard();
 
     const toldSince = (id: string, report: number) => (reports.get(id)?.number ?? 0) > report;
 
@@ -185,11 +185,11 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         const readList = async () => Promise.all((await listScheduledMessages(conversationId)).map(toRow));
         try {
           await lists.ask(
-            () => forThisAccount(readList()),
+            () => rejectIfAccountChanged(readList()),
             (rows) => {
               changeList(conversationId, () => rows);
               const left = rows.map(({ id }) => id);
-              useDraftStore.getState().leaveEditForLater(conversationId, left);
+              useDraftStore.getState().moveScheduledEditToDraft(conversationId, left);
             },
             conversationId,
           );
@@ -205,13 +205,13 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         const { text, trigger, scheduledAt, repeat, enableDiscussion, replyToMessageId, threadId } = request;
         if (!text.trim()) return BLANK;
         return attempt(async () => {
-          const checkAccount = accountGuard();
+          const checkAccount = createAccountGuard();
           const { deviceId } = await ensureDeviceRegistered();
           const before = lastReport;
           const what = JSON.stringify([context.conversationId, request]);
           const post = (clientMessageId: string) =>
-            sealAndPost(context.conversationId, async () => {
-              const sealed = await seal(context, text);
+            retryOnOutdatedKey(context.conversationId, async () => {
+              const sealed = await encryptContent(context, text);
               checkAccount();
               return createScheduledMessage(context.conversationId, {
                 clientMessageId,
@@ -228,7 +228,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
                 threadId,
               });
             });
-          const record = await once(what, post);
+          const record = await sendIdempotent(what, post);
           if (!toldSince(record.id, before)) await take(record, true);
         });
       },
@@ -247,15 +247,15 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         if (!text.trim()) return BLANK;
         const { conversationId } = context;
         return attempt(async () => {
-          const checkAccount = accountGuard();
+          const checkAccount = createAccountGuard();
           // The list shows what else the message contains. It is missing when the edit was started before the
           // page reloaded.
           if (!get().byConversation[conversationId]) await get().loadForConversation(conversationId);
           const rows = get().byConversation[conversationId];
           if (!rows) throw new Error('the scheduled messages are not loaded');
           const before = rows.find((row) => row.id === id);
-          await sealAndPost(conversationId, async () => {
-            const sealed = await seal(context, editedContent(before?.renderText, text, []));
+          await retryOnOutdatedKey(conversationId, async () => {
+            const sealed = await encryptContent(context, editedContent(before?.renderText, text, []));
             checkAccount();
             await update(conversationId, id, sealed);
           }).catch(async (error) => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { LateAnswerError } from '@/core/this-account';
+import { AccountChangedError } from '@/core/current-account';
 import type { SecretariesSettings } from '@/model/types/bots';
 import { ApiError } from '@/session/api-client';
 import { useConversationListStore } from './conversation-list-store';
@@ -76,8 +76,8 @@ test.each([0, 1])('a change pending after %i responses is not saved for the next
   const ofBoris = structuredClone(server.settings);
   answer();
   await before;
-  await expect(change).rejects.toThrow(LateAnswerError);
-  await expect(others).rejects.toThrow(LateAnswerError);
+  await expect(change).rejects.toThrow(AccountChangedError);
+  await expect(others).rejects.toThrow(AccountChangedError);
   expect(server.settings).toEqual(ofBoris);
   expect(store()).toMatchObject({ loaded: false, rules: [], paused: false });
 });

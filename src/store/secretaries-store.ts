@@ -1,7 +1,7 @@
 import { getSecretaries, saveSecretaries } from '@/api/secretaries-api';
 import { createAccountStore } from '@/core/account-store';
 import { serverNow } from '@/core/clock';
-import { accountGuard, accountWatch } from '@/core/this-account';
+import { createAccountCheck, createAccountGuard } from '@/core/current-account';
 import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
 import { effectiveSecretary, isOfScope, ruleOf, type SecretaryScope } from '@/model/secretaries';
 import type { SecretariesSettings } from '@/model/types/bots';
@@ -39,7 +39,7 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
    */
   async function save(change: (choice: Choice) => Choice) {
     // The change may wait for others while another user signs in.
-    const guard = accountGuard();
+    const guard = createAccountGuard();
     changes = [...changes, change];
     show();
     try {
@@ -80,7 +80,7 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
 
 /** Gives a bot that starts to reply in a chat access to its last days. */
 async function openHistoryToNewOnes(before: Choice, after: Choice) {
-  const isStillHere = accountWatch();
+  const isStillHere = createAccountCheck();
   const since = serverNow() - RECENT_MS;
   for (const chat of useConversationListStore.getState().conversations) {
     if (chat.type === 'system' || !chat.lastMessageAt || Date.parse(chat.lastMessageAt) < since) continue;

@@ -9,7 +9,7 @@ import type { ForwardItem } from '@/model/forward-item';
 import type { ConversationContext } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
 import { useMessageStore } from './message-store';
-import { unsavedUntil } from './unsaved-work';
+import { withUnsavedWarning } from './unsaved-work';
 
 /** A message for several chats: a forwarded one, or a new one with files from this device. */
 export interface MessageForChats extends ForwardItem {
@@ -43,7 +43,7 @@ export async function sendToChats(
       return [{ conversationId: chat.conversationId, error }];
     }
   });
-  const failures = await unsavedUntil(Promise.all(all)); // messages whose turn has not come are not stored anywhere
+  const failures = await withUnsavedWarning(Promise.all(all)); // messages whose turn has not come are not stored anywhere
   return failures.flat();
 }
 
@@ -58,7 +58,7 @@ async function sendAll(chat: ConversationContext, messages: readonly MessageForC
     const files = await message.files?.();
     const text = await textForChat(chat.conversationId, message);
     if (!text && !files?.length) continue;
-    const options = { clientMessageId, isKeptEnough: true };
+    const options = { clientMessageId, resolvesOnceStored: true };
     await useMessageStore.getState().sendMessage(chat, text, null, senderId, files, options);
     sent.set(key, { clientMessageId, isSent: true });
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Space } from '@/model/types/spaces';
-import { tellServerEvent } from '@/session/server-events';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { emitServerEvent } from '@/session/server-events';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { useAuthStore } from './auth-store';
 import { useSpacesStore } from './spaces-store';
 
@@ -12,13 +12,13 @@ vi.mock('@/api/spaces-api', () => ({ getSpaces, reorderSpaces }));
 vi.mock('@/crypto/metadata', () => ({ decryptSpaceName: async (_id: string, name: string) => name }));
 
 test('the name of a space just created on another device is requested until it is available', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   useAuthStore.setState({ status: 'authenticated' });
   getSpaces.mockImplementation(async () => [{ id: 'new', isLegacy: false, ...answer } as Space]);
   const name = () => useSpacesStore.getState().spaceNames.new;
   vi.useFakeTimers({ toFake: ['setTimeout'] });
 
-  tellServerEvent('space.added', {});
+  emitServerEvent('space.added', {});
   await vi.waitFor(() => expect(name()).toBe('Пространство'));
   answer.nameCiphertext = 'Театр';
   vi.advanceTimersByTime(1000);
@@ -30,12 +30,12 @@ test('the name of a space just created on another device is requested until it i
 });
 
 test('repeated reordering reloads the spaces immediately, and once more when it has stopped', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   useAuthStore.setState({ status: 'authenticated' });
   getSpaces.mockReset().mockResolvedValue([]);
   vi.useFakeTimers();
   for (let time = 0; time < 6; time++) {
-    tellServerEvent('space.added', {});
+    emitServerEvent('space.added', {});
     await vi.advanceTimersByTimeAsync(300);
     expect(getSpaces).toHaveBeenCalledOnce();
   }
@@ -45,7 +45,7 @@ test('repeated reordering reloads the spaces immediately, and once more when it 
 });
 
 test('spaces keep their latest order while it is being saved, and revert when the server rejects it', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   useAuthStore.setState({ status: 'authenticated' });
   let stored = ['a', 'b', 'c'];
   getSpaces.mockImplementation(async () => ['global', ...stored].map((id) => ({ id }) as Space));
@@ -80,7 +80,7 @@ test('spaces keep their latest order while it is being saved, and revert when th
 });
 
 test('a list requested before the spaces were reordered does not undo the order, even if the next request fails', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   useAuthStore.setState({ status: 'authenticated' });
   const spaces = (...ids: string[]) => ids.map((id) => ({ id }) as Space);
   const before = Promise.withResolvers<Space[]>();

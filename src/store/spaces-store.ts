@@ -1,16 +1,16 @@
 import type { StateCreator } from 'zustand';
 import { createSpace, getSpaces, reorderSpaces, updateMySpaceDisplayName } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
-import { oncePerBurst } from '@/core/burst';
-import { forThisAccount } from '@/core/this-account';
+import { rejectIfAccountChanged } from '@/core/current-account';
+import { debouncePerAccount } from '@/core/debounce';
 import { decryptSpaceDescription, decryptSpaceName } from '@/crypto/metadata';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { setSpaceEventHandlers } from '@/session/realtime-events';
-import { onLineBack } from '@/session/server-events';
+import { onBackOnline } from '@/session/server-events';
 import { deleteLocalSpacesNotIn, listLocalSpaces, upsertLocalSpaces } from '@/storage/spaces';
 import { getSavedActiveSpaceId, saveActiveSpaceId } from '@/storage/ui-state';
 import { createDevLogger } from '@/tools/dev-logger';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { useAuthStore } from './auth-store';
 import { isWithheldSpace, removeRevealedSpaces } from './revealed-spaces';
 
@@ -61,7 +61,7 @@ export async function resolveSpaceDescription(
 
 async function fetchSpaces() {
   const spaces = (await getSpaces()).filter(({ id }) => !isWithheldSpace(id));
-  const names = await forThisAccount(
+  const names = await rejectIfAccountChanged(
     Promise.all(spaces.map(async (space) => [space.id, await resolveSpaceDisplayName(space)])),
   );
   return { spaces, spaceNames: Object.fromEntries(names) as Record<string, string> };
@@ -86,7 +86,7 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
     });
   }
 
-  const lists = createFreshAnswers();
+  const lists = createStaleResponseGuard();
 
   async function restoreActiveSpace() {
     const before = get();
@@ -104,8 +104,8 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
 
     async loadLocalFirst() {
       try {
-        await forThisAccount(removeRevealedSpaces());
-        const [stored] = await forThisAccount(Promise.all([listLocalSpaces(), restoreActiveSpace()]));
+        await rejectIfAccountChanged(removeRevealedSpaces());
+        const [stored] = await rejectIfAccountChanged(Promise.all([listLocalSpaces(), restoreActiveSpace()]));
         if (stored.length === 0) return;
         const names = stored.flatMap(({ id, decryptedName }) => (decryptedName ? [[id, decryptedName]] : []));
         const spaces = stored.map(({ sortOrder: _, decryptedName: __, ...space }) => space);
@@ -186,10 +186,10 @@ export const useSpacesStore = createAccountStore(initialize, {
 const NAME_ASKED_AFTER_MS = [1000, 3000, 10_000];
 
 // A space may have been created while disconnected.
-onLineBack(() => useSpacesStore.getState().refresh());
+onBackOnline(() => useSpacesStore.getState().refresh());
 
 /** Reordering is also reported as a new space. */
-const followSpaces = oncePerBurst(() => {
+const followSpaces = debouncePerAccount(() => {
   void useSpacesStore.getState().refresh();
   for (const delay of NAME_ASKED_AFTER_MS) {
     setTimeout(() => {

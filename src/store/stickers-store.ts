@@ -11,16 +11,16 @@ import {
 } from '@/api/stickers-api';
 import { createAccountStore } from '@/core/account-store';
 import { asNumber, asObject } from '@/model/contents/values';
-import { readAll } from '@/model/readers/reader';
-import { readStickerPack } from '@/model/readers/stickers';
+import { parseAll } from '@/model/parsers/parser';
+import { parseStickerPack } from '@/model/parsers/stickers';
 import type { Sticker, StickerPack } from '@/model/types/stickers';
-import { prefetchPictures } from '@/platform/picture-cache';
+import { prefetchPictures } from '@/platform/image-cache';
 import { ApiError } from '@/session/api-client';
-import { accountFile } from '@/storage/small-files';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { accountFile } from '@/storage/decoy-aware-files';
+import { isDeepEqual } from '@/tools/is-deep-equal';
 import { isOver } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { sameValue } from '@/tools/same-value';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 
 const PACKS_CACHE_TTL_MS = 21_600_000;
 
@@ -62,7 +62,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   /** Already displayed, but still being sent to the server. */
   const underWay = new Set<Change>();
   const inTurn = createKeyedQueue();
-  const lists = createFreshAnswers();
+  const lists = createStaleResponseGuard();
 
   const changed = () => [...underWay].reduce((list, change) => change(list), confirmed);
 
@@ -73,7 +73,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
 
   function show() {
     const packs = changed();
-    if (!get().loaded || !sameValue(packs, get().packs)) set({ packs, loaded: true });
+    if (!get().loaded || !isDeepEqual(packs, get().packs)) set({ packs, loaded: true });
     save(packs);
   }
 
@@ -89,7 +89,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   async function readCache() {
     const cache = asObject(JSON.parse((await file.read()) ?? 'null'));
     if (!cache || get().loaded) return;
-    confirmed = readAll(cache.packs, readStickerPack);
+    confirmed = parseAll(cache.packs, parseStickerPack);
     savedAt = asNumber(cache.savedAt) ?? 0;
     set({ packs: confirmed, loaded: true });
   }

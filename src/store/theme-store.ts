@@ -1,6 +1,6 @@
 import { create } from 'zustand';
-import { FIRST_FRAME_NAMES, type FirstFrameName, SWITCH_ENTRIES } from '@/platform/first-frame-names';
-import { getItemSync, secureItemsChanged, setItem } from '@/platform/secure-store';
+import { getItemSync, onSecureItemChange, setItem } from '@/platform/secure-store';
+import { STARTUP_SETTING_KEYS, type StartupSettingKey, SWITCH_ENTRIES } from '@/platform/startup-settings';
 import { SecureVaultKeys } from '@/session/secure-vault';
 
 const COLOR_THEME_IDS = ['classic', 'ocean', 'forest', 'sunset', 'lavender', 'neon', 'graphite'] as const;
@@ -55,7 +55,7 @@ interface ThemeState extends Record<Switch, boolean> {
   selectColor(scheme: ThemeScheme, color: WallpaperColor): void;
 }
 
-const WALLPAPER_ENTRIES: Record<ThemeScheme, FirstFrameName> = {
+const WALLPAPER_ENTRIES: Record<ThemeScheme, StartupSettingKey> = {
   light: SecureVaultKeys.chatWallpaperLight,
   dark: SecureVaultKeys.chatWallpaperDark,
 };
@@ -69,7 +69,7 @@ const defaultWallpaper = (scheme: ThemeScheme): WallpaperSetting => ({
 });
 
 /** Synchronous, so that the first frame is rendered in the chosen theme. */
-export function readThemePref(entry: FirstFrameName): string | null {
+export function readThemePref(entry: StartupSettingKey): string | null {
   try {
     return getItemSync(entry);
   } catch {
@@ -77,7 +77,7 @@ export function readThemePref(entry: FirstFrameName): string | null {
   }
 }
 
-export function writeThemePref(entry: FirstFrameName, text: string) {
+export function writeThemePref(entry: StartupSettingKey, text: string) {
   // A value that could not be written applies until the app closes.
   setItem(entry, text).catch(() => {});
 }
@@ -180,4 +180,4 @@ export const useThemeStore = create<ThemeState>()((set, get) => {
 });
 
 // Adopts what another tab has chosen, or the next choice here would overwrite it with an old wallpaper.
-secureItemsChanged((name) => FIRST_FRAME_NAMES.has(name) && useThemeStore.setState(readAll()));
+onSecureItemChange((name) => STARTUP_SETTING_KEYS.has(name) && useThemeStore.setState(readAll()));

@@ -50,7 +50,8 @@ export const useBotThreadReadStore = createAccountStore<ThreadReadState>((set, g
 });
 
 /** Returns what was seen in a chat above its own read mark. */
-export const seenAbove = (chatId: string) => new Set(useBotThreadReadStore.getState().byChat[chatId]?.seen);
+export const seenAboveReadMark = (chatId: string) =>
+  new Set(useBotThreadReadStore.getState().byChat[chatId]?.seen);
 
 /** Whether a message was seen, in its thread or because the whole chat was read up to it. */
 export const wasSeen = ({ sequence }: MessageRow, { readTo, seen }: ThreadReadMarks): boolean =>

@@ -3,7 +3,7 @@ import { getTranscribed, getTranscription, requestTranscription } from '@/api/at
 import { setActiveAccountScope } from '@/core/account-scope';
 import { aeadSeal } from '@/crypto/aead';
 import { bytesToBase64, joinBytes, textToBytes } from '@/crypto/encoding';
-import { tellServerEvent } from '@/session/server-events';
+import { emitServerEvent } from '@/session/server-events';
 import { useTranscriptionStore } from './transcription-store';
 
 vi.mock('@/api/attachments-api', () => ({
@@ -57,7 +57,7 @@ test('a text arrives with the server’s notice, and an older response does not 
   vi.mocked(getTranscription).mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
   await vi.advanceTimersByTimeAsync(3000);
   vi.mocked(getTranscription).mockResolvedValue(DONE);
-  tellServerEvent('attachment.transcribed', { attachmentId: 'voice' });
+  emitServerEvent('attachment.transcribed', { attachmentId: 'voice' });
   await vi.advanceTimersByTimeAsync(0);
   answerLate({ ...PENDING, status: 'failed' });
   await vi.advanceTimersByTimeAsync(60_000);

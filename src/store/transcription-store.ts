@@ -4,7 +4,7 @@ import {
   requestTranscription,
   type TranscriptionResponse,
 } from '@/api/attachments-api';
-import { createAccountStore, perWorld } from '@/core/account-store';
+import { createAccountStore, perAccountAndMode } from '@/core/account-store';
 import { aeadOpen } from '@/crypto/aead';
 import { base64ToBytes, bytesToText } from '@/crypto/encoding';
 import { isAttachmentId, type MessageAttachment } from '@/model/contents/attachments';
@@ -67,7 +67,7 @@ function entryOf(
 }
 
 /** Attachments that the server has yet to be queried about. */
-const peeks = perWorld(
+const peeks = perAccountAndMode(
   () => ({
     seen: new Set<string>(),
     queue: [] as string[],

@@ -1,4 +1,4 @@
-import { createAccountStore, perWorld } from '@/core/account-store';
+import { createAccountStore, perAccountAndMode } from '@/core/account-store';
 import { onServerEvent } from '@/session/server-events';
 
 /** A user whose last notice is older than this has stopped typing, or lost the connection. */
@@ -11,7 +11,7 @@ interface TypingState {
 }
 
 const NOBODY: string[] = [];
-const worldTimers = perWorld(
+const worldTimers = perAccountAndMode(
   () => new Map<string, ReturnType<typeof setTimeout>>(),
   (timers) => timers.forEach(clearTimeout),
 );

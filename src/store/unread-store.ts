@@ -1,13 +1,13 @@
 import { createAccountStore } from '@/core/account-store';
-import { forThisAccount, isDecoyMode, onDecoyModeChange } from '@/core/this-account';
-import { tellReadMarks } from '@/messaging/read-marks';
+import { isDecoyMode, onDecoyModeChange, rejectIfAccountChanged } from '@/core/current-account';
+import { sendReadMarks } from '@/messaging/read-marks';
 import { createRetry } from '@/messaging/retry';
-import { isInteger, or, type ReadRecord, readOne, recordReader } from '@/model/readers/reader';
+import { isInteger, or, parseOne, type RecordParser, recordParser } from '@/model/parsers/parser';
 import { onAppStateChange } from '@/platform/app-state';
 import { AUTH, apiClient, isRetriableRequestFailure } from '@/session/api-client';
 import { type BadgeReason, syncBadgeCount } from '@/session/notifications';
 import { createDevLogger } from '@/tools/dev-logger';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { useAuthStore } from './auth-store';
 
 const log = createDevLogger('unread-store');
@@ -20,7 +20,7 @@ export interface UnreadSummary {
 }
 
 const count = or(0, isInteger);
-const readSummary: ReadRecord<UnreadSummary> = recordReader(
+const readSummary: RecordParser<UnreadSummary> = recordParser(
   {},
   {
     unreadMessagesTotal: count,
@@ -31,8 +31,8 @@ const readSummary: ReadRecord<UnreadSummary> = recordReader(
 );
 
 async function fetchSummary(): Promise<UnreadSummary> {
-  await forThisAccount(tellReadMarks()); // the server would count read messages as unread otherwise
-  return readOne(await forThisAccount(apiClient.get('/me/unread-counts', AUTH)), readSummary);
+  await rejectIfAccountChanged(sendReadMarks()); // the server would count read messages as unread otherwise
+  return parseOne(await rejectIfAccountChanged(apiClient.get('/me/unread-counts', AUTH)), readSummary);
 }
 
 interface UnreadState {
@@ -52,7 +52,7 @@ const refreshLater = createRetry(() => useUnreadStore.getState().refresh());
 
 /** Unread totals of the whole account, as counted by the server. */
 export const useUnreadStore = createAccountStore<UnreadState>((set) => {
-  const counts = createFreshAnswers();
+  const counts = createStaleResponseGuard();
   let failures = 0;
 
   return {

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { addUnsavedWork } from './unsaved-work';
 
 let asks = false;
-vi.mock('@/platform/leave-question', () => ({
-  askBeforeLeaving(now: boolean) {
+vi.mock('@/platform/unload-prompt', () => ({
+  setUnloadPrompt(now: boolean) {
     asks = now;
   },
 }));

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
-import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
-import { askBeforeLeaving } from '@/platform/leave-question';
+import { isDecoyMode, onDecoyModeChange } from '@/core/current-account';
+import { setUnloadPrompt } from '@/platform/unload-prompt';
 
 type Ask = (leave: () => void) => void;
 
@@ -18,7 +18,7 @@ function setWorks(works: Work[]) {
   tellBrowser();
 }
 
-const tellBrowser = () => askBeforeLeaving(hasUnsavedWork());
+const tellBrowser = () => setUnloadPrompt(hasUnsavedWork());
 onDecoyModeChange(tellBrowser);
 
 /**
@@ -32,10 +32,10 @@ export function addUnsavedWork(ask?: Ask): () => void {
 }
 
 /** Lets the page close without asking. */
-export const forgetUnsavedWork = () => setWorks([]);
+export const clearUnsavedWork = () => setWorks([]);
 
 /** Returns the result of `work`, which would be lost with the page. */
-export async function unsavedUntil<Result>(work: Promise<Result>): Promise<Result> {
+export async function withUnsavedWarning<Result>(work: Promise<Result>): Promise<Result> {
   const end = addUnsavedWork();
   try {
     return await work;
@@ -52,7 +52,7 @@ export const hasUnsavedScreen = () => questionOf(worksNow()) !== undefined;
 export const useHasUnsavedScreen = () => useWorks(({ works }) => questionOf(works) !== undefined);
 
 /** Leaves immediately, or once the user has confirmed. */
-export function unlessUnsaved(leave: () => void) {
+export function confirmDiscardUnsaved(leave: () => void) {
   const ask = questionOf(worksNow());
   if (ask) ask(leave);
   else leave();

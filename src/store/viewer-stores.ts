@@ -51,7 +51,7 @@ export const useVideoViewerStore = createAccountStore<VideoViewerState>((set) =>
  * Hides files from the viewers, unless they are also in `left`: a forwarded message has the same ones. A chat
  * removes their actions first, since files that still have actions belong to another message.
  */
-export function dropFromViewers(
+export function removeFromViewers(
   files: readonly MessageAttachment[],
   left: readonly MessageAttachment[] = [],
 ) {

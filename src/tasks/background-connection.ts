@@ -1,4 +1,4 @@
-import { defineBackgroundTask, defineSystemTask } from '@/platform/background-tasks';
+import { defineBackgroundTask, defineHeadlessTask } from '@/platform/background-tasks';
 import { getDevicePushToken } from '@/platform/notifications';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 // Importing these installs their handlers, which must exist before the connection delivers messages or calls.
@@ -15,7 +15,7 @@ export const BACKGROUND_CONNECTION_TASK = 'brantlow-background-connection';
 const RUNTIME_HOLDER_TASK = 'kestrup-background-connection';
 
 export function defineBackgroundConnectionTask() {
-  defineSystemTask(RUNTIME_HOLDER_TASK, () => new Promise<void>(() => {}));
+  defineHeadlessTask(RUNTIME_HOLDER_TASK, () => new Promise<void>(() => {}));
   defineBackgroundTask(BACKGROUND_CONNECTION_TASK, connectInBackground);
   if (!nativePush.isNotificationSettingsAvailable) {
     void stayConnectedWithoutPushes();

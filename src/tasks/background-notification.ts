@@ -2,9 +2,9 @@ import { runInboxSync } from '@/messaging/inbox-sync';
 import { defineBackgroundTask, registerNotificationTask } from '@/platform/background-tasks';
 import { AUTH, apiClient } from '@/session/api-client';
 import {
-  clearBehindDecoy,
+  clearNotificationsInDecoyMode,
   type NotificationResponse,
-  responseOfTask,
+  parseTaskResponse,
   syncBadgeCount,
 } from '@/session/notifications';
 import { getAccessToken } from '@/session/secure-vault';
@@ -20,7 +20,7 @@ const BACKGROUND_NOTIFICATION_TASK = 'brantlow-background-notification';
 /** Handles notification events while the app is not in the foreground. */
 export function defineBackgroundNotificationTask() {
   defineBackgroundTask(BACKGROUND_NOTIFICATION_TASK, async (data) => {
-    const response = responseOfTask(data);
+    const response = parseTaskResponse(data);
     await (response ? sendTyped(response) : catchUp());
   });
   registerNotificationTask(BACKGROUND_NOTIFICATION_TASK).catch((error) =>
@@ -41,7 +41,7 @@ async function sendTyped(response: NotificationResponse): Promise<void> {
 async function catchUp(): Promise<void> {
   try {
     if (!(await getAccessToken())) return;
-    await useAppLockStore.getState().recallDecoyMode();
+    await useAppLockStore.getState().restoreDecoyMode();
     const sync = syncInbox().catch((error) => log('the inbox sync failed', { error: String(error) }));
     const { badgeCount } = await apiClient.get<{ badgeCount: number }>('/me/unread-counts', AUTH);
     await syncBadgeCount(badgeCount, 'push_received');
@@ -49,7 +49,7 @@ async function catchUp(): Promise<void> {
   } catch (error) {
     log('the task failed', { error: String(error) });
   } finally {
-    await clearBehindDecoy();
+    await clearNotificationsInDecoyMode();
   }
 }
 

@@ -1,11 +1,11 @@
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { withLocalKeysOnly } from '@/crypto/chat-keys';
 import { applyPushCounts } from '@/messaging/inbox-state';
 import { notifyInboxApplied, runInboxSync } from '@/messaging/inbox-sync';
 import type { InboxSyncTaskData, PushCount } from '@/model/types/session';
 import { defineBackgroundTask, type TaskData } from '@/platform/background-tasks';
 import { inboxSyncFinished, registerInboxSyncTask } from '@/session/native-push';
-import { clearBehindDecoy } from '@/session/notifications';
+import { clearNotificationsInDecoyMode } from '@/session/notifications';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { persistChatOpenSnapshotFromLocal, useMessageStore } from '@/store/message-store';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -42,7 +42,7 @@ async function runInboxSyncTask(taskData: TaskData): Promise<void> {
     writeFailure('failed', error);
   } finally {
     releaseWrite();
-    await clearBehindDecoy(pushedChats(data));
+    await clearNotificationsInDecoyMode(pushedChats(data));
     inboxSyncFinished(data.syncId);
   }
 }

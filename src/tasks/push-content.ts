@@ -1,16 +1,16 @@
-import { readEnvelope } from '@/model/readers/messages';
+import { parseEnvelope } from '@/model/parsers/messages';
 import {
-  ifTold,
   isFilled,
   isInteger,
   isSequence,
   isTime,
   listOr,
+  optional,
   orNull,
-  type Read,
-  type ReadRecord,
-  recordReader,
-} from '@/model/readers/reader';
+  type Parser,
+  type RecordParser,
+  recordParser,
+} from '@/model/parsers/parser';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushCount, PushPreview } from '@/model/types/session';
 
@@ -19,18 +19,18 @@ export type PushedEnvelope = MessageEnvelope & { slim?: boolean };
 
 const text = orNull(isFilled);
 
-const readPreview: ReadRecord<PushPreview> = recordReader(
+const readPreview: RecordParser<PushPreview> = recordParser(
   { conversationId: text, text, sentAt: orNull(isTime) },
-  { senderId: ifTold(isFilled) },
+  { senderId: optional(isFilled) },
 );
 
-const readCount: ReadRecord<PushCount> = recordReader(
+const readCount: RecordParser<PushCount> = recordParser(
   { conversationId: text, unreadCount: orNull(isInteger), inboxRevision: orNull(isSequence) },
   {},
 );
 
 const listParser =
-  <Kind>(read: Read<Kind | null>) =>
+  <Kind>(read: Parser<Kind | null>) =>
   (json: string | undefined): Kind[] => {
     if (!json) return [];
     try {
@@ -41,5 +41,5 @@ const listParser =
   };
 
 export const parsePreviews = listParser<PushPreview>(readPreview);
-export const parseEnvelopes = listParser<PushedEnvelope>(readEnvelope);
+export const parseEnvelopes = listParser<PushedEnvelope>(parseEnvelope);
 export const parseCounts = listParser<PushCount>(readCount);

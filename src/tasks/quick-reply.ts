@@ -1,9 +1,9 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { signInWatch } from '@/core/account-scope';
+import { createSignInCheck } from '@/core/account-scope';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { plainMarkup } from '@/model/markup';
-import { letDraw } from '@/platform/let-draw';
+import { yieldToRender } from '@/platform/yield-to-render';
 import {
   claimNotificationResponse,
   dismissNotificationsForConversation,
@@ -23,7 +23,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { mayWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store';
+import { canWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store';
 import { markConversationReadFromNotification, useMessageStore } from '@/store/message-store';
 import { createDevLogger } from '@/tools/dev-logger';
 
@@ -94,9 +94,9 @@ export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickR
   const { replyId, conversationId } = request;
   if (!text || !conversationId || running.has(replyId)) return 'dropped';
   running.add(replyId);
-  const isSameSignIn = signInWatch();
+  const isSameSignIn = createSignInCheck();
   try {
-    if (!(await takeReply(replyId, conversationId))) return 'dropped';
+    if (!(await claimReply(replyId, conversationId))) return 'dropped';
     await dismissNotificationsForConversation(conversationId);
     return await sendReply({ ...request, text }, isSameSignIn);
   } finally {
@@ -105,7 +105,7 @@ export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickR
 }
 
 /** Returns false if the reply has its message, or must never be sent: decoy PIN or no session. */
-async function takeReply(replyId: string, conversationId: string): Promise<boolean> {
+async function claimReply(replyId: string, conversationId: string): Promise<boolean> {
   const droppedMark = `dropped:${replyId}`;
   const isNew = await claimNotificationReply(replyId);
   if (!isNew && ((await isClaimed(droppedMark)) || (await hasReplyMessage(replyId, conversationId)))) {
@@ -150,7 +150,7 @@ async function sendReply(
     let pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     for (const delay of RECHECK_DELAYS_MS) {
       if (pending?.sendStatus !== 'pending') break;
-      await letDraw(delay); // a phone in the background suspends timers: there the next attempt is immediate
+      await yieldToRender(delay); // a phone in the background suspends timers: there the next attempt is immediate
       await messages.flushPendingOutgoing();
       pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     }
@@ -177,7 +177,7 @@ async function threadOfAnswer(
   const topics = useGroupTopicsStore.getState().byChat[chat.conversationId];
   if (!threadId || !topics || chat.type !== 'group') return threadId;
   const topic = topics.find(({ id }) => id === threadId);
-  return topic && mayWriteInTopic(chat, topic) ? threadId : null;
+  return topic && canWriteInTopic(chat, topic) ? threadId : null;
 }
 
 /** A user who replies has read the chat. Errors here must not affect the reply. */

@@ -1,5 +1,5 @@
 import { decodeIncomingEnvelope, decodeKeyV2Preview } from '@/crypto/message-envelopes';
-import { messageInOneLine } from '@/model/message-content';
+import { summarizeMessage } from '@/model/message-content';
 import { revealMessage } from '@/session/native-push';
 import { getContactAliasCache } from '@/storage/contacts';
 import { getLocalConversation } from '@/storage/conversations';
@@ -51,7 +51,7 @@ export async function revealEndToEndNotifications(envelopes: PushedEnvelope[]): 
     const view = views.get(envelope.id);
     const told = await reveal(envelope, async (isGroup) => {
       const text = envelope.cryptoFormat === 'KEY_V2' ? await readText(envelope, view, isGroup) : null;
-      return (text && messageInOneLine(text)) || null;
+      return (text && summarizeMessage(text)) || null;
     });
     const decode = view?.decodeStatus ?? 'no view';
     writeSystemLog('push-task', 'reveal', { format: envelope.cryptoFormat, decode, ...told });

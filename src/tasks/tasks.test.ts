@@ -5,10 +5,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../../tests/helpers/client';
-import { answers, calls, callsOf } from '../../tests/helpers/phone-module';
+import { answers, calls, callsOf } from '../../tests/helpers/push-module-mock';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
-vi.mock('@/session/native-push-module', () => import('../../tests/helpers/phone-module'));
+vi.mock('@/session/native-push-module', () => import('../../tests/helpers/push-module-mock'));
 
 const systemLog = vi.spyOn(console, 'log').mockImplementation(() => {});
 let server: TestServer;

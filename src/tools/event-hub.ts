@@ -27,7 +27,7 @@ export function createEventHub<Events extends object>(tag: string) {
     };
   }
 
-  function tell<Name extends keyof Events>(name: Name, payload: Events[Name]): void {
+  function emit<Name extends keyof Events>(name: Name, payload: Events[Name]): void {
     const failed = (error: unknown) => log(`${String(name)} failed`, { error: String(error) });
     for (const { hear } of listeners.get(name) ?? []) {
       try {
@@ -38,5 +38,5 @@ export function createEventHub<Events extends object>(tag: string) {
     }
   }
 
-  return { on, tell };
+  return { on, tell: emit };
 }

@@ -7,14 +7,14 @@ export function createListeners<Told extends unknown[] = []>() {
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
-    tell(...told: Told) {
+    emit(...told: Told) {
       for (const listener of [...listeners]) listener(...told);
     },
   };
 }
 
 /** Combines several stop functions into one. */
-export const stopAll =
+export const combineCleanups =
   (...stops: (() => void)[]) =>
   () => {
     for (const stop of stops) stop();

@@ -24,11 +24,11 @@ export interface ActionMenuItem {
   isOn?: boolean;
   onPress: () => void;
   /** Keeps the menu open; `onPress` may close it. Otherwise the menu closes before `onPress` runs. */
-  stays?: boolean;
+  keepsOpen?: boolean;
   destructive?: boolean;
   disabled?: boolean;
   /** Separated by a line from the rows above. */
-  isApart?: boolean;
+  hasSeparator?: boolean;
 }
 
 export interface ActionMenuProps {
@@ -46,7 +46,7 @@ export interface ActionMenuProps {
   rightOffset?: number;
   transparentBackdrop?: boolean;
   /** How much the background is dimmed, from 0 to 1. */
-  dims?: number;
+  backdropOpacity?: number;
   width?: number;
 }
 
@@ -57,15 +57,15 @@ const beyondEdge = (place: number) => Math.max(0, place - EDGE);
 /** A menu over its parent. Render it only while it is open. */
 export function ActionMenu(props: ActionMenuProps) {
   const { title, items, footer, onClose, at, bottomOffset, rightOffset, width = 280 } = props;
-  const { transparentBackdrop, dims = transparentBackdrop ? 0 : 0.5, topOffset = at?.y } = props;
+  const { transparentBackdrop, backdropOpacity = transparentBackdrop ? 0 : 0.5, topOffset = at?.y } = props;
   const styles = useStyles();
   const row = at ? 'flex-start' : rightOffset !== undefined ? 'flex-end' : 'center';
   const column = bottomOffset !== undefined ? 'flex-end' : topOffset !== undefined ? 'flex-start' : 'center';
   return (
     <Layer
       onLeave={onClose}
-      outsideLabel="Закрыть меню"
-      dims={dims}
+      backdropLabel="Закрыть меню"
+      backdropOpacity={backdropOpacity}
       style={[styles.layer, { justifyContent: row, paddingRight: rightOffset }, at && styles.anywhere]}
     >
       {/* The space before the card shrinks if the card would not fit after it. */}
@@ -97,7 +97,7 @@ export function ActionMenu(props: ActionMenuProps) {
 const closing = (item: ActionMenuItem, onClose: () => void): ActionMenuItem => ({
   ...item,
   onPress() {
-    if (!item.stays) onClose();
+    if (!item.keepsOpen) onClose();
     item.onPress();
   },
 });
@@ -109,13 +109,13 @@ interface ActionMenuRowProps extends ActionMenuItem {
 
 /** For menus with their own layout. */
 export function ActionMenuRow(props: ActionMenuRowProps) {
-  const { icon, label, onPress, destructive, disabled, isOn, isApart, style, labelStyle } = props;
+  const { icon, label, onPress, destructive, disabled, isOn, hasSeparator, style, labelStyle } = props;
   const styles = useStyles();
   const { colors } = useTheme();
   const color = disabled ? colors.textSecondary : destructive ? colors.danger : colors.text;
   return (
     <Pressable
-      style={pressFill([styles.item, isApart && styles.apart, style], colors.fillSubtle)}
+      style={pressFill([styles.item, hasSeparator && styles.apart, style], colors.fillSubtle)}
       onPress={onPress}
       disabled={disabled}
       accessibilityRole="menuitem"

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import type { TextInputContentSizeChangeEvent, TextInputInstance, TextStyle } from 'react-native';
-import { grownHeight, INPUT_LINE_HEIGHT } from './grown-height';
+import { autoGrowHeight, INPUT_LINE_HEIGHT } from './auto-grow-height';
 
 /** Lets a multi-line field grow with its text. Pass all three results to the field. */
 export function useAutoGrowInput(_text: string, minLines = 3, maxLines = 10) {
@@ -9,6 +9,6 @@ export function useAutoGrowInput(_text: string, minLines = 3, maxLines = 10) {
   const [height, setHeight] = useState(minHeight);
   const style: TextStyle = { height, minHeight, textAlignVertical: 'top' };
   const onContentSizeChange = (event: TextInputContentSizeChangeEvent) =>
-    setHeight(grownHeight(event.nativeEvent.contentSize.height, minLines, maxLines));
+    setHeight(autoGrowHeight(event.nativeEvent.contentSize.height, minLines, maxLines));
   return { ref, style, onContentSizeChange };
 }

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { TextInputInstance, TextStyle } from 'react-native';
-import { grownHeight, INPUT_LINE_HEIGHT } from './grown-height';
+import { autoGrowHeight, INPUT_LINE_HEIGHT } from './auto-grow-height';
 
 /**
  * A browser never reports a text smaller than its field, so the field would not shrink again. The text is
@@ -23,7 +23,7 @@ export function useAutoGrowInput(text: string, minLines = 3, maxLines = 10) {
       field.scrollHeight - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom);
     field.style.height = before;
     field.style.minHeight = minBefore;
-    setHeight(grownHeight(contentHeight, minLines, maxLines));
+    setHeight(autoGrowHeight(contentHeight, minLines, maxLines));
   }, [text, minLines, maxLines]);
 
   const style: TextStyle = { height, minHeight };

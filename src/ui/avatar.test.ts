@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
-import { tellChannelEvent } from '@/session/server-events';
+import { emitChannelEvent } from '@/session/server-events';
 import { openPage } from '../../tests/helpers/page';
 import { Avatar } from './avatar';
 
@@ -21,6 +21,6 @@ test('an avatar that fails to load is replaced by the initials until the connect
   const picture = () => document.querySelector('img');
   act(() => void picture()!.dispatchEvent(new Event('error')));
   expect([picture(), document.body.textContent]).toEqual([null, 'АМ']);
-  act(() => tellChannelEvent('connected', undefined));
+  act(() => emitChannelEvent('connected', undefined));
   expect([picture()?.src, document.body.textContent]).toEqual(['blob:1', '']);
 });

@@ -2,8 +2,8 @@ import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { type ReactNode, useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
-import { harmlessPicture } from '@/model/pictures';
-import { onLineBack } from '@/session/server-events';
+import { safeImageUri } from '@/model/safe-image-uri';
+import { onBackOnline } from '@/session/server-events';
 import { BotGlyph, type GlyphName } from './glyphs';
 import { initialsOf } from './initials';
 import { makeStyles } from './theme/make-styles';
@@ -42,7 +42,7 @@ export function Avatar({
   timerLabel,
   ...badges
 }: AvatarProps) {
-  const { uri, onError } = usePicture(harmlessPicture(wanted));
+  const { uri, onError } = usePicture(safeImageUri(wanted));
   const styles = useStyles();
   const { colors } = useTheme();
   const circle = { width: size, height: size, borderRadius: size / 2 };
@@ -89,7 +89,7 @@ export function Avatar({
 function usePicture(uri: string | null) {
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
   useEffect(() => {
-    if (brokenUri) return onLineBack(() => setBrokenUri(null));
+    if (brokenUri) return onBackOnline(() => setBrokenUri(null));
   }, [brokenUri]);
   return { uri: uri === brokenUri ? null : uri, onError: () => setBrokenUri(uri) };
 }

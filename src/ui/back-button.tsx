@@ -15,7 +15,7 @@ export function useGoBack(): () => void {
 }
 
 /** The same after a longer operation: does nothing if the user has left the screen in the meantime. */
-export function useGoBackFromHere(): () => void {
+export function useGoBackIfFocused(): () => void {
   const navigation = useNavigation();
   const goBack = useGoBack();
   return () => {
@@ -24,7 +24,7 @@ export function useGoBackFromHere(): () => void {
 }
 
 /** The same for moving on to another page. */
-export function useGoOnFromHere(): (page: Href) => void {
+export function useReplaceIfFocused(): (page: Href) => void {
   const navigation = useNavigation();
   const router = useRouter();
   return (page) => {
@@ -32,12 +32,12 @@ export function useGoOnFromHere(): (page: Href) => void {
   };
 }
 
-export function BackButton({ onPress, room }: { onPress: () => void; room: number }) {
+export function BackButton({ onPress, room: hitSlop }: { onPress: () => void; room: number }) {
   return (
     <IconButton
       icon="arrow-left"
       size={22}
-      room={room}
+      hitSlop={hitSlop}
       label="Назад"
       onPress={onPress}
       style={{ borderRadius: 4 }}

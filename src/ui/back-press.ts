@@ -1,12 +1,12 @@
 import { type ComponentRef, type RefObject, useContext, useEffect, useEffectEvent } from 'react';
 import { BackHandler, type View } from 'react-native';
+import { useFreezeLayout } from './freeze-layout';
 import { hapticTap } from './haptics';
-import { useSteadyLayout } from './steady-layout';
 import { WindowLayersContext } from './window-layers';
 
 /** While active, going back (a phone's back button, Escape in browsers) only calls `onBack`. */
 export function useBackPress(active: boolean, onBack: () => void) {
-  useSteadyLayout(active);
+  useFreezeLayout(active);
   const handle = useEffectEvent(onBack);
   const layers = useContext(WindowLayersContext);
   useEffect(() => {
@@ -48,4 +48,4 @@ export function useEscapeKey(_active: boolean, _onEscape: () => void) {}
 export function useLayerFocus(_layer: RefObject<ComponentRef<typeof View> | null>, _openerId?: string) {}
 
 /** Keeps Tab inside a layer. With `byArrows`, the arrow keys also cycle through its buttons. */
-export function useLayerKeys(_layer: RefObject<ComponentRef<typeof View> | null>, _byArrows: boolean) {}
+export function useFocusTrap(_layer: RefObject<ComponentRef<typeof View> | null>, _byArrows: boolean) {}

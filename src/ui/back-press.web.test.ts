@@ -3,7 +3,7 @@ import { act, type ComponentRef, createElement, type ReactNode, useRef } from 'r
 import { Pressable, TextInput, View } from 'react-native';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
-import { useBackPress, useLayerFocus, useLayerKeys } from './back-press.web';
+import { useBackPress, useFocusTrap, useLayerFocus } from './back-press.web';
 import { ModalWindow } from './modal-window.web';
 
 vi.mock('react-native', () => import('react-native-web' as string));
@@ -78,7 +78,7 @@ test.each([
 function Menu({ byArrows }: { byArrows: boolean }) {
   const menu = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(menu);
-  useLayerKeys(menu, byArrows);
+  useFocusTrap(menu, byArrows);
   const items = ['first', 'second', 'last'].map((id) => createElement(Pressable, { key: id, id }));
   const field = createElement(TextInput, { key: 'field', id: 'field' });
   return createElement(View, { ref: menu, tabIndex: -1 }, [...items, field]);

@@ -1,7 +1,7 @@
 import { type ComponentRef, type RefObject, useContext, useEffect, useEffectEvent } from 'react';
 import type { View } from 'react-native';
-import { useIsLeft } from './cover';
-import { useSteadyLayout } from './steady-layout';
+import { useHasLeftScreen } from './cover';
+import { useFreezeLayout } from './freeze-layout';
 import { createLayers, type WindowLayers, WindowLayersContext } from './window-layers';
 
 type LayerRef = RefObject<ComponentRef<typeof View> | null>;
@@ -46,7 +46,7 @@ function open(layers: WindowLayers, leave: () => void) {
 }
 
 export function useBackPress(active: boolean, onBack: () => void) {
-  useSteadyLayout(active);
+  useFreezeLayout(active);
   const handle = useEffectEvent(onBack);
   const layers = useContext(WindowLayersContext) ?? page;
   useEffect(() => {
@@ -55,7 +55,7 @@ export function useBackPress(active: boolean, onBack: () => void) {
 }
 
 /** For a modal window while it is open. Keeps the focus from moving below it. */
-export function useWindow(layers: WindowLayers, window: LayerRef) {
+export function useRegisterModalWindow(layers: WindowLayers, window: LayerRef) {
   useEffect(() => {
     windows.push(layers);
     const element = window.current as unknown as HTMLElement | null;
@@ -75,7 +75,7 @@ export function useBackHaptics() {}
 
 /** Has no effect on a screen that the user has left. */
 export function useEscapeKey(active: boolean, onEscape: () => void) {
-  const isLeft = useIsLeft();
+  const isLeft = useHasLeftScreen();
   useBackPress(active && !isLeft, onEscape);
 }
 
@@ -122,7 +122,7 @@ const canHaveFocus = (element: HTMLElement) =>
   (!element.checkVisibility || element.checkVisibility()); // not supported by every browser
 
 /** Returns the elements that Tab reaches, in order. */
-export const focusStops = (within: Element) =>
+export const listTabStops = (within: Element) =>
   [...within.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(canHaveFocus);
 
 /**
@@ -138,7 +138,7 @@ function nextStop(stops: HTMLElement[], from: Element, step: 1 | -1): number {
   return stops[before] === from ? before - 1 : before;
 }
 
-export function useLayerKeys(layer: LayerRef, byArrows: boolean) {
+export function useFocusTrap(layer: LayerRef, byArrows: boolean) {
   useEffect(() => {
     const element = layer.current as unknown as HTMLElement | null;
     const move = (event: KeyboardEvent) => {
@@ -146,7 +146,7 @@ export function useLayerKeys(layer: LayerRef, byArrows: boolean) {
       const step = isTab ? (event.shiftKey ? -1 : 1) : STEPS[event.key];
       if (!element || !step || event.defaultPrevented) return;
       if (!isTab && (!byArrows || (event.target as Element).matches(FIELDS))) return;
-      const stops = focusStops(element);
+      const stops = listTabStops(element);
       const next = nextStop(stops, document.activeElement!, step);
       if (isTab && stops[next]) return; // the browser handles it
       event.preventDefault();

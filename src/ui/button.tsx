@@ -13,7 +13,7 @@ export interface ButtonProps {
    * `filled` completes a sheet or page, `quiet` is for less prominent buttons and small dialogs, `link` is
    * used among texts.
    */
-  look?: 'filled' | 'quiet' | 'danger' | 'link';
+  variant?: 'filled' | 'quiet' | 'danger' | 'link';
   icon?: GlyphName;
   /** For the end of a row or a dialog. */
   small?: boolean;
@@ -24,24 +24,24 @@ export interface ButtonProps {
   style?: StyleProp<ViewStyle>;
 }
 
-function formOf({ look, small }: ButtonProps) {
-  if (look === 'link') return small ? 'smallLink' : 'link';
+function formOf({ variant, small }: ButtonProps) {
+  if (variant === 'link') return small ? 'smallLink' : 'link';
   if (!small) return 'wide';
-  return look === 'quiet' || look === 'danger' ? 'answer' : 'pill';
+  return variant === 'quiet' || variant === 'danger' ? 'answer' : 'pill';
 }
 
 /** A button with a text label. */
 export function Button(props: ButtonProps) {
-  const { label, onPress, look = 'filled', icon, busy, disabled, style } = props;
+  const { label, onPress, variant = 'filled', icon, busy, disabled, style } = props;
   const styles = useStyles();
   const texts = useTextStyles();
   const { colors } = useTheme();
   const form = formOf(props);
-  const color = look === 'filled' ? colors.onAccent : look === 'danger' ? colors.danger : colors.accent;
-  const whole = [styles[form], look === 'filled' && styles.filled, disabled && styles.disabled, style];
+  const color = variant === 'filled' ? colors.onAccent : variant === 'danger' ? colors.danger : colors.accent;
+  const whole = [styles[form], variant === 'filled' && styles.filled, disabled && styles.disabled, style];
   return (
     <Pressable
-      {...(look === 'link' && hitArea(10))}
+      {...(variant === 'link' && hitArea(10))}
       style={form === 'answer' ? pressFill(whole, colors.fillSubtle) : pressFade(whole)}
       disabled={disabled || busy}
       onPress={onPress}

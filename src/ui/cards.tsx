@@ -2,7 +2,7 @@ import { Children, type ReactNode, useState } from 'react';
 import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
 import { useAutoGrowInput } from './auto-grow-input';
 import { IconButton } from './icon-button';
-import { hasLongHint } from './long-hint';
+import { hasLongPlaceholder } from './long-placeholder';
 import { keepNumberCaret } from './number-caret';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -89,7 +89,7 @@ export function CardTextInput(props: CardTextInputProps) {
         }}
         style={[
           styles.input,
-          hasLongHint(props) && styles.longHint,
+          hasLongPlaceholder(props) && styles.longHint,
           multiline && grow.style,
           focused && styles.inputFocused,
         ]}
@@ -100,7 +100,7 @@ export function CardTextInput(props: CardTextInputProps) {
           size={18}
           color={colors.textSecondary}
           style={styles.eye}
-          room={10}
+          hitSlop={10}
           onPress={() => setShown(!shown)}
           label={shown ? 'Скрыть пароль' : 'Показать пароль'}
         />

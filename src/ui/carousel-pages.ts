@@ -13,7 +13,7 @@ export interface CarouselRow {
 
 export type Direction = 1 | -1;
 
-export const shownPage = ({ pages, at }: CarouselRow): string | undefined =>
+export const getVisiblePage = ({ pages, at }: CarouselRow): string | undefined =>
   pages.find(({ place }) => place === at)?.id;
 
 /** Returns only the page at `at` and its neighbours in the list of all pages. */
@@ -26,10 +26,10 @@ function restingOn(id: string, at: number, order: string[]): CarouselRow {
   return { pages, at };
 }
 
-export const rowAround = (id: string, order: string[]): CarouselRow => restingOn(id, 0, order);
+export const createCarouselRow = (id: string, order: string[]): CarouselRow => restingOn(id, 0, order);
 
 /** Puts a page beside the visible one, so that the row can slide to it. */
-export function withNext(row: CarouselRow, id: string, direction: Direction): CarouselRow {
+export function insertNextPage(row: CarouselRow, id: string, direction: Direction): CarouselRow {
   const place = row.at + direction;
   const others = row.pages.filter((page) => page.place !== place && page.id !== id);
   // In order, because browsers lose the scroll position of an element that is moved.
@@ -37,22 +37,22 @@ export function withNext(row: CarouselRow, id: string, direction: Direction): Ca
 }
 
 /** Call this after a slide, once its target is visible. */
-export function advanced(row: CarouselRow, direction: Direction, order: string[]): CarouselRow {
+export function advanceRow(row: CarouselRow, direction: Direction, order: string[]): CarouselRow {
   const at = row.at + direction;
   const target = row.pages.find(({ place }) => place === at);
   return target ? restingOn(target.id, at, order) : row;
 }
 
 /** Adapts to a changed list of all pages. Returns the same object if that changes nothing here. */
-export function refilled(row: CarouselRow, order: string[]): CarouselRow {
-  const shown = shownPage(row);
+export function updatePageOrder(row: CarouselRow, order: string[]): CarouselRow {
+  const shown = getVisiblePage(row);
   if (!shown) return row;
   const next = restingOn(shown, row.at, order);
   return JSON.stringify(next) === JSON.stringify(row) ? row : next;
 }
 
 /** Returns the direction to slide from one page to another; null if either is not in the list. */
-export function directionTo(from: string | undefined, to: string, order: string[]): Direction | null {
+export function getSlideDirection(from: string | undefined, to: string, order: string[]): Direction | null {
   const start = order.indexOf(from ?? '');
   const end = order.indexOf(to);
   if (start < 0 || end < 0) return null;

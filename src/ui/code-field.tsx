@@ -1,6 +1,6 @@
 import { type ComponentRef, type Ref, useEffect, useImperativeHandle, useRef } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
-import { CODE_LENGTH, codeIn } from '@/model/account-rules';
+import { CODE_LENGTH, extractCode } from '@/model/account-rules';
 import { makeStyles } from './theme/make-styles';
 
 interface CodeFieldProps {
@@ -38,7 +38,7 @@ export function CodeField({ code, onChange, onSubmit, disabled = false, ref }: C
         ref={field}
         value={code}
         editable={!disabled}
-        onChangeText={(text) => onChange(codeIn(text))}
+        onChangeText={(text) => onChange(extractCode(text))}
         onSubmitEditing={onSubmit}
         keyboardType="number-pad"
         textContentType="oneTimeCode"

@@ -27,8 +27,13 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
           <Text style={styles.title}>{title}</Text>
           {message ? <Text style={styles.message}>{message}</Text> : null}
           <View style={styles.buttons}>
-            <Button look="quiet" small label={cancelLabel} onPress={onCancel} />
-            <Button look={destructive ? 'danger' : 'quiet'} small label={confirmLabel} onPress={onConfirm} />
+            <Button variant="quiet" small label={cancelLabel} onPress={onCancel} />
+            <Button
+              variant={destructive ? 'danger' : 'quiet'}
+              small
+              label={confirmLabel}
+              onPress={onConfirm}
+            />
           </View>
         </View>
       </PopIn>

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { grownHeight } from './grown-height';
+import { autoGrowHeight } from './auto-grow-height';
 import { initialsOf } from './initials';
-import { boxAt, type PillBox, trackOf } from './pill-geometry';
+import { getHighlightBox, getHighlightTrack, type PillBox } from './pill-geometry';
 import { dragTarget } from './reorder-maths';
-import { dragCloses } from './sheet-drag';
+import { shouldCloseSheet } from './sheet-drag';
 
 test.each([
   ['  анна  мария ветрова ', 'АМ'],
@@ -24,7 +24,7 @@ test.each([
   [100, 110],
   [900, 220],
 ])('a field with a text height of %d is %d high', (content, height) => {
-  expect(grownHeight(content, 3, 10)).toBe(height);
+  expect(autoGrowHeight(content, 3, 10)).toBe(height);
 });
 
 test.each([
@@ -44,16 +44,16 @@ test.each([
   [10, 0.9, true],
   [10, -2, false],
 ])('a sheet dragged by %d at speed %d closes: %s', (travel, speed, closes) => {
-  expect(dragCloses(travel, speed)).toBe(closes);
+  expect(shouldCloseSheet(travel, speed)).toBe(closes);
 });
 
 test('the highlight moves between the tabs and stops at the ends', () => {
   const box = (width: number): PillBox => ({ x: 999, y: 2, width, height: 22 });
-  const track = trackOf([box(40), undefined, box(60)], box(60));
+  const track = getHighlightTrack([box(40), undefined, box(60)], box(60));
   expect(track.map(({ x }) => x)).toEqual([0, 48, 56]);
-  const two = trackOf([box(40), box(60)], box(60));
-  expect(boxAt(two, 0.5)).toEqual({ x: 24, y: 2, width: 50, height: 22 });
-  expect(boxAt(two, -0.3)).toEqual(two[0]);
-  expect(boxAt(two, 7)).toEqual(two[1]);
-  expect(boxAt([], 0)).toBeNull();
+  const two = getHighlightTrack([box(40), box(60)], box(60));
+  expect(getHighlightBox(two, 0.5)).toEqual({ x: 24, y: 2, width: 50, height: 22 });
+  expect(getHighlightBox(two, -0.3)).toEqual(two[0]);
+  expect(getHighlightBox(two, 7)).toEqual(two[1]);
+  expect(getHighlightBox([], 0)).toBeNull();
 });

@@ -1,21 +1,21 @@
 import { createContext, type ReactNode, useContext, useEffect, useEffectEvent, useRef } from 'react';
-import { createPile, useOnTop } from './pile';
+import { createStackStore, useStackEntry } from './stack-store';
 
 /** Everything that currently fills the whole window. */
-const useCovers = createPile();
+const useCovers = createStackStore();
 
 /** The innermost cover around a component; null on the page itself. */
 const CoverContext = createContext<object | null>(null);
 
 /** Wraps something that fills the whole window and hides everything outside of it. */
 export function Cover({ children }: { children?: ReactNode }) {
-  return <CoverContext value={useOnTop(useCovers)}>{children}</CoverContext>;
+  return <CoverContext value={useStackEntry(useCovers)}>{children}</CoverContext>;
 }
 
 const NEVER_ON_TOP = {};
 
 /** Wraps a screen that another one may cover, or a part of it that may be out of view. */
-export function Covered({ isCovered, children }: { isCovered: boolean; children: ReactNode }) {
+export function CoverableArea({ isCovered, children }: { isCovered: boolean; children: ReactNode }) {
   const around = useContext(CoverContext);
   return <CoverContext value={isCovered ? NEVER_ON_TOP : around}>{children}</CoverContext>;
 }
@@ -27,14 +27,14 @@ export function useIsCovered(): boolean {
 }
 
 /** Whether another screen was opened over the component's screen, or instead of it. */
-export const useIsLeft = () => useContext(CoverContext) === NEVER_ON_TOP;
+export const useHasLeftScreen = () => useContext(CoverContext) === NEVER_ON_TOP;
 
 /**
  * Closes whatever is open over a screen when the user leaves it in any way. A viewer that covers the screen
  * changes nothing.
  */
-export function useClosedWithScreen(isOpen: boolean, close: () => void) {
-  const isLeft = useIsLeft();
+export function useCloseOnLeave(isOpen: boolean, close: () => void) {
+  const isLeft = useHasLeftScreen();
   const wasLeft = useRef(isLeft);
   const closeNow = useEffectEvent(close);
   useEffect(() => {

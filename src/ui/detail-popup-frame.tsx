@@ -4,7 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BackButton, useGoBack } from './back-button';
 import { useEscapeKey, useLayerFocus } from './back-press';
-import { Outside } from './outside';
+import { Backdrop } from './backdrop';
 import { makeStyles } from './theme/make-styles';
 import { useDetailPopupLayout } from './wide-layout';
 
@@ -31,7 +31,7 @@ export function DetailPopupFrame({ title, label = title, headerRight, children }
   // The content keeps its position in the tree at every width, so that typed text is not lost.
   return (
     <View style={isCard ? [styles.backdrop, { paddingTop: top + EDGE }] : styles.content}>
-      {isCard ? <Outside onPress={goBack} /> : null}
+      {isCard ? <Backdrop onPress={goBack} /> : null}
       <View
         ref={layer}
         style={isCard ? styles.card : styles.content}

@@ -8,7 +8,7 @@ import {
 } from 'react-native-gesture-handler';
 
 /** Fractions of the width and height, from 0 at the top left to 1. */
-export interface AreaPlace {
+export interface AreaPosition {
   x: number;
   y: number;
 }
@@ -16,10 +16,10 @@ export interface AreaPlace {
 interface DragAreaProps {
   label: string;
   /** Position of the knob. */
-  place: AreaPlace;
-  onDrag(place: AreaPlace): void;
+  place: AreaPosition;
+  onDrag(place: AreaPosition): void;
   /** Called with the position chosen by touch or keys, or with null if the page has scrolled instead. */
-  onRelease?(place: AreaPlace | null): void;
+  onRelease?(place: AreaPosition | null): void;
   /** For an area in a scrolling page: handles only taps and horizontal movement. */
   sideways?: boolean;
   /** A screen reader adjusts it from bottom to top instead of left to right. */
@@ -32,7 +32,7 @@ interface DragAreaProps {
   children: ReactNode;
 }
 
-const ARROWS: Record<string, AreaPlace> = {
+const ARROWS: Record<string, AreaPosition> = {
   ArrowLeft: { x: -1, y: 0 },
   ArrowRight: { x: 1, y: 0 },
   ArrowUp: { x: 0, y: -1 },
@@ -60,8 +60,11 @@ export function DragArea(props: DragAreaProps) {
     children,
   } = props;
   const [size, setSize] = useState({ width: 1, height: 1 });
-  const placeAt = (point: AreaPlace) => ({ x: share(point.x, size.width), y: share(point.y, size.height) });
-  const follow = (point: AreaPlace) => onDrag(placeAt(point));
+  const placeAt = (point: AreaPosition) => ({
+    x: share(point.x, size.width),
+    y: share(point.y, size.height),
+  });
+  const follow = (point: AreaPosition) => onDrag(placeAt(point));
   const pan = usePanGesture({
     runOnJS: true,
     minDistance: sideways ? undefined : 0,
@@ -83,7 +86,7 @@ export function DragArea(props: DragAreaProps) {
     onActivate: (point) => onRelease?.(placeAt(point)),
   });
   const panOrTap = useCompetingGestures(pan, tap);
-  const move = (by: AreaPlace) => {
+  const move = (by: AreaPosition) => {
     const next = { x: share(place.x + by.x * step, 1), y: share(place.y + by.y * step, 1) };
     onDrag(next);
     onRelease?.(next);

@@ -19,15 +19,15 @@ export interface IconButtonProps {
   /** Read by screen readers. */
   label: string;
   onPress: ((event: GestureResponderEvent) => void) | undefined;
-  onHold?(event: GestureResponderEvent): void;
+  onLongPress?(event: GestureResponderEvent): void;
   /** Size of the icon. */
   size?: number;
   color?: string;
   /** Diameter of the round background. Without it, the icon has none. */
-  disc?: number;
-  ground?: string;
+  backgroundSize?: number;
+  backgroundColor?: string;
   /** How far the touch area extends beyond the button. */
-  room?: number | Insets;
+  hitSlop?: number | Insets;
   /** For a toggle. */
   isOn?: boolean;
   busy?: boolean;
@@ -39,25 +39,41 @@ export interface IconButtonProps {
 }
 
 export function IconButton(props: IconButtonProps) {
-  const { icon, label, onPress, onHold, size = 20, disc, ground, room, isOn } = props;
+  const {
+    icon,
+    label,
+    onPress,
+    onLongPress,
+    size = 20,
+    backgroundSize,
+    backgroundColor,
+    hitSlop,
+    isOn,
+  } = props;
   const { busy, disabled, keepsFocus, style } = props;
   const { colors } = useTheme();
   const color = props.color ?? colors.text;
-  const shape: ViewStyle | null = disc
-    ? { width: disc, height: disc, borderRadius: disc / 2, alignItems: 'center', justifyContent: 'center' }
+  const shape: ViewStyle | null = backgroundSize
+    ? {
+        width: backgroundSize,
+        height: backgroundSize,
+        borderRadius: backgroundSize / 2,
+        alignItems: 'center',
+        justifyContent: 'center',
+      }
     : null;
   return (
     <Pressable
-      {...(room !== undefined && hitArea(room))}
+      {...(hitSlop !== undefined && hitArea(hitSlop))}
       {...(keepsFocus && keepFocusOnPress)}
-      style={pressFade([shape, { backgroundColor: ground }, disabled && !busy && { opacity: 0.4 }, style])}
+      style={pressFade([shape, { backgroundColor }, disabled && !busy && { opacity: 0.4 }, style])}
       accessibilityRole="button"
       accessibilityLabel={label}
       aria-pressed={isOn}
       aria-busy={busy}
       disabled={disabled || busy}
       onPress={onPress}
-      onLongPress={onHold}
+      onLongPress={onLongPress}
     >
       {busy ? (
         <ActivityIndicator size="small" color={color} />

@@ -1,4 +1,4 @@
-import { firstLetters } from '@/model/letters';
+import { firstGraphemes } from '@/model/graphemes';
 
 /** Followed by a variation selector, such a character is an emoji. */
 const SIGNS = /^[\p{P}\p{Sm}\p{Sc}\p{Sk}]+(?!\uFE0F)/u;
@@ -10,5 +10,5 @@ export function initialsOf(name: string): string {
     .map((word) => word.replace(SIGNS, ''))
     .filter(Boolean)
     .slice(0, 2);
-  return words.map((word) => firstLetters(word).toUpperCase()).join('') || '?';
+  return words.map((word) => firstGraphemes(word).toUpperCase()).join('') || '?';
 }

@@ -7,4 +7,4 @@ export const layerMark = { dataSet: { layer: true } } as ViewProps;
 export const seeThrough = { dataSet: { seeThrough: true } } as ViewProps;
 
 /** Selects everything over the page, in browsers. */
-export const LAYERS = '[aria-modal="true"], [data-layer]';
+export const LAYER_SELECTOR = '[aria-modal="true"], [data-layer]';

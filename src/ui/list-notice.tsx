@@ -1,11 +1,11 @@
 import { type StyleProp, Text, type ViewStyle } from 'react-native';
-import { type AnswerStatus, SEARCH_FAILED } from './answer-status';
+import { LoadingPlaceholder } from './loading-placeholder';
+import { type QueryStatus, SEARCH_FAILED } from './query-status';
 import { makeStyles } from './theme/make-styles';
-import { Waiting } from './waiting';
 
 interface ListNoticeProps {
   /** Status of the list's content. */
-  status?: AnswerStatus | 'idle';
+  status?: QueryStatus | 'idle';
   failure?: string;
   /** For a list that the user has opened, not for search results. */
   onRetry?(): void;
@@ -18,9 +18,9 @@ interface ListNoticeProps {
 export function ListNotice({ status, failure = SEARCH_FAILED, onRetry, children, style }: ListNoticeProps) {
   const styles = useStyles();
   const place = [styles.place, style];
-  if (status === 'loading') return <Waiting style={place} />;
+  if (status === 'loading') return <LoadingPlaceholder style={place} />;
   const hasFailed = status === 'error';
-  if (hasFailed && onRetry) return <Waiting failure={failure} onRetry={onRetry} style={place} />;
+  if (hasFailed && onRetry) return <LoadingPlaceholder failure={failure} onRetry={onRetry} style={place} />;
   return (
     <Text style={[styles.text, place]} accessibilityRole={hasFailed ? 'alert' : undefined}>
       {hasFailed ? failure : children}

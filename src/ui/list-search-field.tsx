@@ -37,7 +37,7 @@ interface ListSearchFieldProps {
 }
 
 /** For the list below the field: dragging it hides the keyboard. In browsers, any scrolling would. */
-export const SEARCHED_LIST = {
+export const SEARCHABLE_LIST_PROPS = {
   keyboardShouldPersistTaps: 'handled',
   keyboardDismissMode: Platform.OS === 'web' ? 'none' : 'on-drag',
 } as const;
@@ -108,7 +108,14 @@ export function ListSearchField(props: ListSearchFieldProps) {
 export function ClearSearchButton({ onPress, label = 'Очистить' }: { onPress(): void; label?: string }) {
   const { colors } = useTheme();
   return (
-    <IconButton icon="x" size={18} color={colors.textSecondary} room={10} onPress={onPress} label={label} />
+    <IconButton
+      icon="x"
+      size={18}
+      color={colors.textSecondary}
+      hitSlop={10}
+      onPress={onPress}
+      label={label}
+    />
   );
 }
 

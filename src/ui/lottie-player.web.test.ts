@@ -6,7 +6,7 @@ import { LottiePlayer } from './lottie-player.web';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 const shown = vi.hoisted(() => vi.fn());
-vi.mock('./lottie-drawing', () => ({ drawAnimation: () => ({ show: shown, end() {} }) }));
+vi.mock('./lottie-renderer', () => ({ renderLottie: () => ({ show: shown, end() {} }) }));
 
 let tell = (_isIntersecting: boolean) => {};
 vi.stubGlobal(

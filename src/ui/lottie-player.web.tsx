@@ -1,17 +1,17 @@
 import { type ComponentRef, useEffect, useEffectEvent, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useIsInView } from './in-view.web';
-import { type DrawnAnimation, drawAnimation } from './lottie-drawing';
 import type { LottiePlayerProps } from './lottie-player-props';
+import { type LottieRenderer, renderLottie } from './lottie-renderer';
 
 export function LottiePlayer({ animation, playing, loop, progress, onLoad, onError }: LottiePlayerProps) {
   const box = useRef<ComponentRef<typeof View>>(null);
   const mayPlay = useIsInView(box) !== false && playing; // null counts as in view, so that the still frame does not appear first
-  const drawn = useRef<DrawnAnimation | null>(null);
+  const drawn = useRef<LottieRenderer | null>(null);
   const tell = useEffectEvent((isDrawn: boolean) => (isDrawn ? onLoad() : onError()));
   useEffect(() => {
     const element = box.current as unknown as HTMLElement;
-    const drawing = drawAnimation(element, animation as Blob, (isDrawn) => tell(isDrawn));
+    const drawing = renderLottie(element, animation as Blob, (isDrawn) => tell(isDrawn));
     drawn.current = drawing;
     return () => drawing.end();
   }, [animation]);

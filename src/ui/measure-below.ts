@@ -8,10 +8,10 @@ const GAP = 6;
 export type Measured = RefObject<ComponentRef<typeof View> | null>;
 
 /** Reports once where something below the button starts within the frame. */
-export function measureBelow(button: Measured, frame: Measured, tell: (top?: number) => void) {
+export function measureBelow(button: Measured, frame: Measured, onMeasured: (top?: number) => void) {
   let isTold = false;
   const tellOnce = (top?: number) => {
-    if (!isTold) tell(top);
+    if (!isTold) onMeasured(top);
     isTold = true;
   };
   setTimeout(tellOnce, MEASURE_LIMIT_MS);

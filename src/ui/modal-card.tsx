@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, type ViewStyle } from 'react-native';
-import { KeyboardRoom } from './keyboard-room';
+import { KeyboardAvoidingArea } from './keyboard-avoiding-area';
 import { ModalWindow } from './modal-window';
 import { makeStyles } from './theme/make-styles';
 
@@ -29,13 +29,13 @@ export function ModalCard(props: ModalCardProps) {
       onShow={onShow}
     >
       {/* A phone's keyboard covers a modal window instead of shrinking it. */}
-      <KeyboardRoom style={styles.dim}>
+      <KeyboardAvoidingArea style={styles.dim}>
         <Pressable style={styles.place} accessible={false} tabIndex={-1} onPress={onPressOutside}>
           <Pressable style={[styles.card, style]} accessible={false} tabIndex={-1}>
             {children}
           </Pressable>
         </Pressable>
-      </KeyboardRoom>
+      </KeyboardAvoidingArea>
     </ModalWindow>
   );
 }

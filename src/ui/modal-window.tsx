@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Modal } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
-import { WindowTop } from './above-windows';
-import { Cover, useClosedWithScreen } from './cover';
+import { Cover, useCloseOnLeave } from './cover';
 import type { ModalWindowProps } from './modal-window-props';
+import { TopLayerOutlet } from './top-layer';
 import { createLayers, WindowLayersContext } from './window-layers';
 
 /** A window above everything that is open, up to the edges of the screen. */
@@ -12,7 +12,7 @@ export function ModalWindow(props: ModalWindowProps) {
   const [layers] = useState(createLayers);
   // A phone reports its back button only to the topmost window.
   const leave = () => (layers.leave() ?? onRequestClose)();
-  useClosedWithScreen(visible && !opaque, onRequestClose);
+  useCloseOnLeave(visible && !opaque, onRequestClose);
   return (
     <Modal
       visible={visible}
@@ -26,7 +26,7 @@ export function ModalWindow(props: ModalWindowProps) {
     >
       <WindowLayersContext value={layers}>
         <GestureHandlerRootView>
-          <WindowTop />
+          <TopLayerOutlet />
           {opaque ? <Cover>{children}</Cover> : children}
         </GestureHandlerRootView>
       </WindowLayersContext>

@@ -12,10 +12,10 @@ import {
 // @ts-expect-error It comes without types.
 import { createPortal } from 'react-dom';
 import { StyleSheet, View } from 'react-native';
-import { useBackPress, useLayerFocus, useLayerKeys, useWindow } from './back-press.web';
-import { Cover, useClosedWithScreen } from './cover';
+import { useBackPress, useFocusTrap, useLayerFocus, useRegisterModalWindow } from './back-press.web';
+import { Cover, useCloseOnLeave } from './cover';
+import { lockedRef } from './inert-ref.web';
 import type { ModalWindowProps } from './modal-window-props';
-import { lockedAway } from './out-of-reach.web';
 import { createLayers, LockedContext, type WindowLayers, WindowLayersContext } from './window-layers';
 
 const MOTIONS = {
@@ -29,7 +29,7 @@ const GOING = { duration: 250, easing: 'cubic-bezier(0.47, 0, 0.745, 0.715)', fi
 export function ModalWindow({ visible = true, ...props }: ModalWindowProps) {
   const [isDrawn, setDrawn] = useState(visible);
   if (visible && !isDrawn) setDrawn(true);
-  useClosedWithScreen(visible && !props.opaque, props.onRequestClose);
+  useCloseOnLeave(visible && !props.opaque, props.onRequestClose);
   if (!isDrawn) return null;
   return createPortal(
     <DrawnWindow {...props} isOpen={visible} onGone={() => setDrawn(false)} />,
@@ -73,17 +73,17 @@ type OpenedProps = Pick<ModalWindowProps, 'onRequestClose'> & {
 
 /** Must come first in the window, so that whatever opens inside at the same time is above it. */
 function Opened({ element, layers, onRequestClose }: OpenedProps) {
-  useWindow(layers, element);
+  useRegisterModalWindow(layers, element);
   useBackPress(true, onRequestClose);
   useLayerFocus(element);
-  useLayerKeys(element, false);
+  useFocusTrap(element, false);
   return null;
 }
 
 /** The page's own lock does not cover the windows beside it. */
 function useLock(element: RefObject<ComponentRef<typeof View> | null>) {
   const isLocked = useContext(LockedContext);
-  useLayoutEffect(() => lockedAway(isLocked)(element.current), [element, isLocked]);
+  useLayoutEffect(() => lockedRef(isLocked)(element.current), [element, isLocked]);
 }
 
 /** Screen readers do not find the heading on their own. */

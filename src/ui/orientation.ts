@@ -1,7 +1,7 @@
 import { lockAsync, OrientationLock } from 'expo-screen-orientation';
 import { useEffect } from 'react';
 import { Dimensions, useWindowDimensions } from 'react-native';
-import { holdLayout } from './steady-layout';
+import { freezeLayout } from './freeze-layout';
 import { TABLET_MIN_SHORT_SIDE } from './wide-measures';
 
 /** Number of visible views that may be used in any orientation. */
@@ -31,7 +31,7 @@ function isPhoneAcross(): boolean {
  * change twice otherwise.
  */
 async function returnToPolicy() {
-  const release = holdLayout();
+  const release = freezeLayout();
   const isLocked = await applyPolicy();
   if (!isLocked || turningViews > 0 || !isPhoneAcross()) return release();
   const turn = Dimensions.addEventListener('change', () => {

@@ -10,18 +10,18 @@ import Animated, {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import {
-  advanced,
+  advanceRow,
+  createCarouselRow,
   type Direction,
-  directionTo,
-  refilled,
-  rowAround,
-  shownPage,
-  withNext,
+  getSlideDirection,
+  getVisiblePage,
+  insertNextPage,
+  updatePageOrder,
 } from './carousel-pages';
-import { Covered } from './cover';
-import { outOfReach } from './out-of-reach';
+import { CoverableArea } from './cover';
+import { inertRef } from './inert-ref';
 import { swipesSideways } from './sideways-swipes';
-import { useWheelPages } from './wheel-pages';
+import { useTrackpadPaging } from './trackpad-paging';
 
 const COMMIT_DISTANCE = 60;
 const COMMIT = { duration: 220, easing: Easing.out(Easing.cubic) };
@@ -51,8 +51,8 @@ export type Carousel = ReturnType<typeof useCarousel>;
  * slides to it.
  */
 export function useCarousel({ order, activeId, onChoose, width, focused }: CarouselProps) {
-  const [row, setRow] = useState(() => rowAround(activeId, order));
-  const shown = shownPage(row);
+  const [row, setRow] = useState(() => createCarouselRow(activeId, order));
+  const shown = getVisiblePage(row);
   const index = order.indexOf(shown ?? '');
   /** The visible page, or the one that the row is sliding to. */
   const heading = useRef(activeId);
@@ -63,14 +63,14 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
     () => Math.max(0, index) - (width > 0 ? (offset.get() - resting) / width : 0),
   );
 
-  const settle = (direction: Direction) => setRow((current) => advanced(current, direction, order));
+  const settle = (direction: Direction) => setRow((current) => advanceRow(current, direction, order));
   /** Returns to the active page, wherever an interrupted slide has left the row. */
   const resnap = () => {
     if (shown === heading.current) offset.set(resting);
     else jumpTo(heading.current);
   };
   const jumpTo = (id: string) => {
-    setRow(rowAround(id, order));
+    setRow(createCarouselRow(id, order));
     offset.set(0);
   };
 
@@ -90,18 +90,18 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   useLayoutEffect(() => {
     if (heading.current === activeId) return;
     heading.current = activeId;
-    const direction = directionTo(shown, activeId, order);
+    const direction = getSlideDirection(shown, activeId, order);
     if (direction === null || !focused || width === 0) {
       jumpTo(activeId);
       return;
     }
-    setRow((current) => withNext(current, activeId, direction));
+    setRow((current) => insertNextPage(current, activeId, direction));
     slideToward(direction, settle);
   }, [activeId]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text represents the list of pages
   useLayoutEffect(() => {
-    setRow((current) => (shownPage(current) === activeId ? refilled(current, order) : current));
+    setRow((current) => (getVisiblePage(current) === activeId ? updatePageOrder(current, order) : current));
   }, [order.join()]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new width moves the row
@@ -155,7 +155,7 @@ interface PageCarouselProps {
 export function PageCarousel({ carousel, renderPage }: PageCarouselProps) {
   const { pages, shown, width } = carousel;
   const viewport = useRef<ComponentRef<typeof View>>(null);
-  useWheelPages(viewport, carousel.trackpad);
+  useTrackpadPaging(viewport, carousel.trackpad);
   return (
     <View ref={viewport} style={styles.viewport} {...swipesSideways}>
       <GestureDetector gesture={carousel.pan}>
@@ -165,10 +165,10 @@ export function PageCarousel({ carousel, renderPage }: PageCarouselProps) {
             {pages.map(({ id, place }) => (
               <View
                 key={id}
-                ref={outOfReach(id !== shown)}
+                ref={inertRef(id !== shown)}
                 style={[styles.page, { left: place * width, width }]}
               >
-                <Covered isCovered={id !== shown}>{renderPage(id, id === shown)}</Covered>
+                <CoverableArea isCovered={id !== shown}>{renderPage(id, id === shown)}</CoverableArea>
               </View>
             ))}
           </Animated.View>

@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import Animated, { css } from 'react-native-reanimated';
-import { useEndlessMotion } from './endless-motion';
+import { useLoopingAnimation } from './looping-animation';
 import { useTheme } from './theme/use-theme';
 
 const LINE = 1.5;
@@ -22,7 +22,7 @@ interface PendingClockProps {
 export function PendingClock({ size = 15, color }: PendingClockProps) {
   const { colors } = useTheme();
   const ink = color ?? colors.textSecondary;
-  const turn = useEndlessMotion(TURN);
+  const turn = useLoopingAnimation(TURN);
   const inner = size - 2 * LINE;
   const centre = inner / 2;
   return (

@@ -15,7 +15,7 @@ export type PillBoxes = readonly (PillBox | undefined)[];
  * Returns the boxes along which the highlight moves. Tabs that have not been measured yet take no space, and
  * use the height of the one just registered.
  */
-export function trackOf(boxes: PillBoxes, latest: PillBox): PillBox[] {
+export function getHighlightTrack(boxes: PillBoxes, latest: PillBox): PillBox[] {
   let x = 0;
   return Array.from(boxes, (box) => {
     const { y, width, height } = box ?? latest;
@@ -26,7 +26,7 @@ export function trackOf(boxes: PillBoxes, latest: PillBox): PillBox[] {
 }
 
 /** Returns the position of the highlight between two tabs. Beyond the ends, it stays on the last one. */
-export function boxAt(track: readonly PillBox[], position: number): PillBox | null {
+export function getHighlightBox(track: readonly PillBox[], position: number): PillBox | null {
   'worklet';
   const last = track.length - 1;
   if (last < 0) return null;

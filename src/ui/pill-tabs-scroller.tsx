@@ -18,7 +18,7 @@ import { useTheme } from './theme/use-theme';
 const ARROW_STEP = 120;
 
 /** Scrolls a box of the strip into its middle. Null in strips that do not do this. */
-export const StripContext = createContext<((box: { x: number; width: number }) => void) | null>(null);
+export const ScrollToTabContext = createContext<((box: { x: number; width: number }) => void) | null>(null);
 
 interface PillTabsScrollerProps extends ScrollViewProps {
   /** Scrolls the active tab into the middle. */
@@ -51,13 +51,13 @@ export function PillTabsScroller({ centred = false, toEdges, ...props }: PillTab
     onLayout: ({ nativeEvent }: LayoutChangeEvent) => setWidth(nativeEvent.layout.width),
   };
   return (
-    <StripContext value={centred && width > 0 ? centre : null}>
+    <ScrollToTabContext value={centred && width > 0 ? centre : null}>
       {withMouse ? (
         <MouseStrip {...measured} scroller={scroller} width={width} />
       ) : (
         <ScrollView {...measured} ref={scroller} />
       )}
-    </StripContext>
+    </ScrollToTabContext>
   );
 }
 

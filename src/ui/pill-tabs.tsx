@@ -10,10 +10,10 @@ import Animated, {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
+import { contextMenuProps } from './context-menu-props';
 import { hitArea } from './hit-area';
-import { menuPress } from './menu-press';
-import { boxAt, PILL_GAP, type PillBox, trackOf } from './pill-geometry';
-import { StripContext } from './pill-tabs-scroller';
+import { getHighlightBox, getHighlightTrack, PILL_GAP, type PillBox } from './pill-geometry';
+import { ScrollToTabContext } from './pill-tabs-scroller';
 import { pressFade } from './press-fill';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -72,7 +72,7 @@ export function PillTabsGroup({
     // The JavaScript thread sees a new shared value with a delay, so these variables are read instead.
     const boxes: (PillBox | undefined)[] = [];
     let placed: PillBox[] = [];
-    let reveal: ContextType<typeof StripContext> = null;
+    let reveal: ContextType<typeof ScrollToTabContext> = null;
     let chosen: [box: PillBox, index: number | undefined] | null = null;
     /** Browsers do not notify a tab that others have pushed it aside. */
     const placeOf = (box: PillBox, index: number | undefined) => {
@@ -95,18 +95,18 @@ export function PillTabsGroup({
       },
       register(index: number, box: PillBox) {
         boxes[index] = box;
-        placed = trackOf(boxes, box);
+        placed = getHighlightTrack(boxes, box);
         track.set(placed);
         if (chosen) moveTo(...chosen);
       },
     };
   });
 
-  const centre = use(StripContext);
+  const centre = use(ScrollToTabContext);
   useEffect(() => group.revealBy(centre), [group, centre]);
 
   const place = useAnimatedStyle(() => {
-    const box = position ? boxAt(track.get(), position.get()) : indicator.get();
+    const box = position ? getHighlightBox(track.get(), position.get()) : indicator.get();
     if (!box) return { opacity: 0 };
     return {
       opacity: 1,
@@ -175,7 +175,7 @@ export function PillTab(props: PillTabProps) {
       style={pressFade([styles.tab, props.style])}
       onLayout={props.moves ? undefined : place}
       onPress={onPress}
-      {...menuPress(onLongPress)}
+      {...contextMenuProps(onLongPress)}
       accessibilityRole="tab"
       aria-selected={active}
       accessibilityLabel={badge ? [name, `непрочитанных: ${badge}`].filter(Boolean).join(', ') : name}

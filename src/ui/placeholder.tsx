@@ -1,7 +1,7 @@
 import { BlurTargetView, BlurView } from 'expo-blur';
 import { type ComponentRef, useRef } from 'react';
 import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
-import { Picture } from './picture';
+import { ImageView } from './image-view';
 import { placeholderPattern } from './placeholder-pattern';
 
 /** Phones blur the small image itself, browsers the enlarged one. */
@@ -29,7 +29,7 @@ export function MediaBlurPlaceholder({ seed, thumb, poster, style }: MediaBlurPl
     <View style={[styles.box, { backgroundColor: baseColor }, style]} pointerEvents="none">
       {preview ? (
         <View style={styles.preview}>
-          <Picture
+          <ImageView
             uri={`data:image/jpeg;base64,${preview}`}
             blurRadius={poster ? POSTER_BLUR : THUMB_BLUR}
             fadeMs={FADE_MS}

@@ -10,20 +10,20 @@ export function arrowCursor(_on: boolean): ViewStyle | undefined {
   return undefined;
 }
 
-export interface PointerPlace {
+export interface PointerPosition {
   pageX: number;
   pageY: number;
 }
 
 /** Returns the props that handle the secondary mouse button; spread them onto a pressable. */
 export function rightClick(
-  _handler: ((place: PointerPlace) => void) | null | undefined,
+  _handler: ((place: PointerPosition) => void) | null | undefined,
 ): Partial<PressableProps> {
   return {};
 }
 
 /** Returns the props that report a press as soon as it starts, before it is known whether it counts. */
-export function pressBegins(handler: () => void): Partial<PressableProps> {
+export function pressStartProps(handler: () => void): Partial<PressableProps> {
   return { onPressIn: handler };
 }
 

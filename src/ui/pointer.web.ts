@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { PressableProps, ViewStyle } from 'react-native';
-import { LAYERS } from './layer-mark';
-import { endPressWithoutClick } from './without-click';
+import { LAYER_SELECTOR } from './layer-mark';
+import { suppressClickAfterPress } from './suppress-click';
 
 // Every message calls this, and more than once, so all share one query, which follows the device.
 const mouse = window.matchMedia('(hover: hover) and (pointer: fine)');
@@ -14,25 +14,25 @@ export function arrowCursor(on: boolean): ViewStyle | undefined {
   return on ? ({ cursor: 'default' } as unknown as ViewStyle) : undefined;
 }
 
-export interface PointerPlace {
+export interface PointerPosition {
   pageX: number;
   pageY: number;
 }
 
 export function rightClick(
-  handler: ((place: PointerPlace) => void) | null | undefined,
+  handler: ((place: PointerPosition) => void) | null | undefined,
 ): Partial<PressableProps> {
   if (!handler) return {};
   const onContextMenu = (event: PointerEvent) => {
     event.preventDefault(); // the browser's menu must not cover ours
-    if (event.pointerType === 'touch') endPressWithoutClick();
+    if (event.pointerType === 'touch') suppressClickAfterPress();
     handler(event);
   };
   return { onContextMenu } as Partial<PressableProps>;
 }
 
 /** `onPressIn` fires 50 ms later, once a touch cannot start scrolling. A mouse scrolls without pressing. */
-export function pressBegins(handler: () => void): Partial<PressableProps> {
+export function pressStartProps(handler: () => void): Partial<PressableProps> {
   return isMouseDevice() ? { onPointerDown: handler } : { onPressIn: handler };
 }
 
@@ -40,7 +40,7 @@ export function useDismissOnOutsidePress(onClose: (() => void) | null) {
   const close = useEffectEvent(() => onClose?.());
   useEffect(() => {
     const hear = ({ target }: PointerEvent) => {
-      if (!(target as Element).closest(LAYERS)) close();
+      if (!(target as Element).closest(LAYER_SELECTOR)) close();
     };
     document.addEventListener('pointerdown', hear, true);
     return () => document.removeEventListener('pointerdown', hear, true);

@@ -3,10 +3,10 @@ import type { ReactNode } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { adjustable } from './adjustable';
+import { adjustableProps } from './adjustable-props';
+import { DragHandle } from './drag-handle';
 import { hitArea } from './hit-area';
 import { dragTarget } from './reorder-maths';
-import { RowDrag } from './row-drag';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
 
@@ -72,11 +72,11 @@ export function ReorderableRow(props: ReorderableRowProps) {
 
   return (
     <Animated.View style={[styles.row, style, motion]}>
-      <RowDrag onStart={start} onDrag={drag} onEnd={end}>
+      <DragHandle onStart={start} onDrag={drag} onEnd={end}>
         <View
           style={styles.handle}
           {...hitArea(10)}
-          {...adjustable(step)}
+          {...adjustableProps(step)}
           accessibilityLabel="Переместить"
           aria-valuemin={1}
           aria-valuemax={count}
@@ -84,7 +84,7 @@ export function ReorderableRow(props: ReorderableRowProps) {
         >
           <Feather name="menu" size={18} color={colors.textSecondary} />
         </View>
-      </RowDrag>
+      </DragHandle>
       <View style={styles.content}>{children}</View>
     </Animated.View>
   );

@@ -43,7 +43,7 @@ interface HeaderButtonProps {
 
 /** For the right end of a header. */
 export function HeaderButton({ icon, label, onPress }: HeaderButtonProps) {
-  return <IconButton icon={icon} size={21} room={10} onPress={onPress} label={label} />;
+  return <IconButton icon={icon} size={21} hitSlop={10} onPress={onPress} label={label} />;
 }
 
 export interface TabScreenHeaderProps {

@@ -7,7 +7,7 @@ import Animated, {
   useSharedValue,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { belowBand } from './below-band';
+import { topScrollMarginRef } from './scroll-margin';
 import { makeStyles } from './theme/make-styles';
 import { useViewHeight } from './view-height';
 
@@ -63,7 +63,7 @@ interface ScrollAwayHeaderAreaProps {
   search: ReactNode;
   sticky?: ReactNode;
   /** Background of the band, if it differs from that of a list. */
-  ground?: string;
+  backgroundColor?: string;
   /** The list, or what replaces it. */
   children: ReactNode;
 }
@@ -72,15 +72,15 @@ export function ScrollAwayHeaderArea({
   header,
   search,
   sticky,
-  ground,
+  backgroundColor,
   children,
 }: ScrollAwayHeaderAreaProps) {
   const styles = useStyles();
   return (
-    <View style={styles.area} ref={belowBand(header.height)}>
+    <View style={styles.area} ref={topScrollMarginRef(header.height)}>
       {/* First, although it is above the list, so that keyboards and screen readers reach it first. */}
       <Animated.View
-        style={[styles.band, ground ? { backgroundColor: ground } : null, header.bandStyle]}
+        style={[styles.band, backgroundColor ? { backgroundColor } : null, header.bandStyle]}
         {...header.measured}
       >
         <View {...header.searchRow}>{search}</View>

@@ -3,7 +3,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from './bottom-sheet';
 import { Card } from './cards';
-import { KeyboardRoom } from './keyboard-room';
+import { KeyboardAvoidingArea } from './keyboard-avoiding-area';
 import { PhoneScreenHeader } from './screen-header';
 import { SectionLabel } from './section-label';
 import { makeStyles } from './theme/make-styles';
@@ -28,7 +28,7 @@ export function SettingsPage({ title, above, children, error }: SettingsPageProp
   return (
     <View style={styles.page}>
       <PhoneScreenHeader title={title} />
-      <KeyboardRoom style={styles.room}>
+      <KeyboardAvoidingArea style={styles.room}>
         <ScrollView
           ref={page}
           keyboardShouldPersistTaps="handled"
@@ -36,7 +36,7 @@ export function SettingsPage({ title, above, children, error }: SettingsPageProp
         >
           {children}
         </ScrollView>
-      </KeyboardRoom>
+      </KeyboardAvoidingArea>
       <BottomNavScrim />
       {above}
     </View>

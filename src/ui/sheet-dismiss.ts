@@ -10,7 +10,7 @@ import {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useBackPress } from './back-press';
-import { dragCloses, TAKE_OVER_TRAVEL } from './sheet-drag';
+import { SHEET_DRAG_THRESHOLD, shouldCloseSheet } from './sheet-drag';
 
 const IN = { duration: 260, easing: Easing.out(Easing.cubic) };
 const OUT = { duration: 200, easing: Easing.in(Easing.cubic) };
@@ -69,10 +69,10 @@ export function useSheetDismiss(visible: boolean, onClosed: () => void, options:
   const [responder] = useState(() =>
     PanResponder.create({
       onStartShouldSetPanResponder: () => true,
-      onMoveShouldSetPanResponder: (_event, { dy }) => dy > TAKE_OVER_TRAVEL,
+      onMoveShouldSetPanResponder: (_event, { dy }) => dy > SHEET_DRAG_THRESHOLD,
       onPanResponderMove: (_event, { dy }) => offset.set(Math.max(0, dy)),
       onPanResponderRelease: (_event, { dy, vy }) => {
-        if (dragCloses(dy, vy)) latestClose.current();
+        if (shouldCloseSheet(dy, vy)) latestClose.current();
         else springBack();
       },
       onPanResponderTerminate: springBack,

@@ -11,10 +11,10 @@ import {
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Backdrop } from './backdrop';
 import { IconButton } from './icon-button';
-import { KeyboardRoom } from './keyboard-room';
+import { KeyboardAvoidingArea } from './keyboard-avoiding-area';
 import { ModalWindow } from './modal-window';
-import { Outside } from './outside';
 import { useSheetDismiss } from './sheet-dismiss';
 import { makeStyles } from './theme/make-styles';
 import { useTheme } from './theme/use-theme';
@@ -27,9 +27,9 @@ export interface SheetProps {
   /** `content`: as high as its content. `tall`: for a list to choose from. */
   size?: 'content' | 'tall';
   /** A card with space between it and the edges of the window. */
-  floats?: boolean;
+  isFloating?: boolean;
   /** Replaces the handle and the title. The sheet is dragged by it. */
-  head?: ReactNode;
+  header?: ReactNode;
   /** Slides the sheet in and out. Without it, render the sheet only while it is open. */
   visible?: boolean;
   /**
@@ -48,7 +48,7 @@ export interface SheetProps {
  * it opens.
  */
 export function Sheet(props: SheetProps) {
-  const { title, label = title, size = 'content', floats, visible = true, style, children } = props;
+  const { title, label = title, size = 'content', isFloating, visible = true, style, children } = props;
   const styles = useStyles();
   const { height } = useWindowDimensions();
   const { bottom } = useSafeAreaInsets();
@@ -65,20 +65,20 @@ export function Sheet(props: SheetProps) {
       <GestureHandlerRootView style={styles.window}>
         <Animated.View style={[styles.dim, backdropStyle]} />
         {/* A phone's keyboard covers a modal window instead of shrinking it. */}
-        <KeyboardRoom style={[styles.window, styles.place]}>
-          <Outside style={styles.outside} onPress={close} />
+        <KeyboardAvoidingArea style={[styles.window, styles.place]}>
+          <Backdrop style={styles.outside} onPress={close} />
           <Animated.View
             style={[
               styles.sheet,
               size === 'tall' && [styles.tall, { height: height * 0.6 }],
-              floats && [styles.card, { marginBottom: Math.max(bottom, 12) }],
+              isFloating && [styles.card, { marginBottom: Math.max(bottom, 12) }],
               style,
               sheetStyle,
             ]}
           >
             <View {...panHandlers}>
-              {props.head !== undefined ? (
-                props.head
+              {props.header !== undefined ? (
+                props.header
               ) : size === 'tall' ? (
                 <ListHead title={title} onClose={close} />
               ) : (
@@ -87,7 +87,7 @@ export function Sheet(props: SheetProps) {
             </View>
             {children}
           </Animated.View>
-        </KeyboardRoom>
+        </KeyboardAvoidingArea>
       </GestureHandlerRootView>
     </ModalWindow>
   );
@@ -119,7 +119,7 @@ function ListHead({ title, onClose }: { title?: string; onClose(): void }) {
         icon="x"
         size={22}
         color={colors.textSecondary}
-        room={10}
+        hitSlop={10}
         label="Закрыть"
         onPress={onClose}
       />

@@ -1,7 +1,7 @@
 import type { TextProps } from 'react-native';
-import type { PointerPlace } from './pointer';
+import type { PointerPosition } from './pointer';
 
 /** Returns the props that handle a long press on part of a text; spread them onto a `Text`. */
-export function textLongPress(handler: ((place: PointerPlace) => void) | undefined): Partial<TextProps> {
+export function textLongPress(handler: ((place: PointerPosition) => void) | undefined): Partial<TextProps> {
   return handler ? { onLongPress: ({ nativeEvent }) => handler(nativeEvent) } : {};
 }

@@ -1,26 +1,26 @@
 import type { GestureResponderEvent, TextProps } from 'react-native';
-import { isMouseDevice, type PointerPlace } from './pointer';
-import { endPressWithoutClick } from './without-click';
+import { isMouseDevice, type PointerPosition } from './pointer';
+import { suppressClickAfterPress } from './suppress-click';
 
 const LONG_PRESS_MS = 500;
 const SLOP = 10;
 
 /** Only one finger presses at a time. */
-let press: (PointerPlace & { timer: ReturnType<typeof setTimeout> }) | undefined;
+let press: (PointerPosition & { timer: ReturnType<typeof setTimeout> }) | undefined;
 const end = () => clearTimeout(press?.timer);
 
 /**
  * Browsers have no long press on texts. The pressed text takes the touch, so that its surroundings do not
  * react, too.
  */
-export function textLongPress(handler: ((place: PointerPlace) => void) | undefined): Partial<TextProps> {
+export function textLongPress(handler: ((place: PointerPosition) => void) | undefined): Partial<TextProps> {
   if (!handler || isMouseDevice()) return {};
   const handlers = {
     onStartShouldSetResponder: () => true,
     onResponderGrant({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
       end();
       const timer = setTimeout(() => {
-        endPressWithoutClick();
+        suppressClickAfterPress();
         handler({ pageX, pageY });
       }, LONG_PRESS_MS);
       press = { pageX, pageY, timer };

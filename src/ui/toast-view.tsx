@@ -4,8 +4,8 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-na
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useMediaToastStore } from '@/store/media-toast-store';
-import { AboveWindows } from './above-windows';
 import { makeStyles } from './theme/make-styles';
+import { TopLayer } from './top-layer';
 
 const FADE_MS = 200;
 /** From its first moment to the start of the fade-out. */
@@ -41,7 +41,7 @@ export function MediaToast({ isLocked }: { isLocked: boolean }) {
 
   const fade = useAnimatedStyle(() => ({ opacity: opacity.get() }));
   return (
-    <AboveWindows>
+    <TopLayer>
       <View style={[styles.place, { bottom: bottom + 24 }]} role="status" accessibilityLiveRegion="polite">
         {message === null || isLocked ? null : (
           <Animated.View style={[styles.card, fade]}>
@@ -51,7 +51,7 @@ export function MediaToast({ isLocked }: { isLocked: boolean }) {
           </Animated.View>
         )}
       </View>
-    </AboveWindows>
+    </TopLayer>
   );
 }
 

@@ -1,4 +1,4 @@
-export interface SwipeMoves {
+export interface SwipeHandlers {
   /** Called while the fingers are moving. */
   swipeTo?(offset: number): void;
   /** Called once they have moved far enough. */
@@ -7,13 +7,13 @@ export interface SwipeMoves {
 }
 
 /** A swipe has ended after this long without a wheel event. */
-export const QUIET_MS = 120;
+export const SWIPE_END_MS = 120;
 const TURN_DISTANCE = 120;
 /** How long a page takes to come into view. Another push would stop it and send it back. */
 const TURNING_MS = 250;
 
 /** Interprets two fingers on a trackpad over pages that are side by side. */
-export function trackpadSwipe(moves: () => SwipeMoves) {
+export function createTrackpadSwipe(moves: () => SwipeHandlers) {
   let offset = 0;
   let last = 0;
   let turned = false;

@@ -1,5 +1,5 @@
 import { css } from 'react-native-reanimated';
-import { useEndlessMotion } from './endless-motion';
+import { useLoopingAnimation } from './looping-animation';
 
 const PULSE = {
   animationName: css.keyframes({ from: { opacity: 0.4 }, to: { opacity: 0.9 } }),
@@ -9,4 +9,4 @@ const PULSE = {
 } as const;
 
 /** Returns the animation of a placeholder for content that is still loading. */
-export const usePulse = () => useEndlessMotion(PULSE);
+export const usePulse = () => useLoopingAnimation(PULSE);

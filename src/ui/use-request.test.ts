@@ -1,7 +1,7 @@
 import { act, createElement } from 'react';
 import { createRoot } from 'test-renderer';
 import { expect, test, vi } from 'vitest';
-import { LateAnswerError } from '@/core/this-account';
+import { AccountChangedError } from '@/core/current-account';
 import { useRequest } from './use-request';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
@@ -32,7 +32,7 @@ test('two taps before the next frame send one request', async () => {
 test.each([
   ['a text', new Error(), 'Не удалось', 'Не удалось'],
   ['the reason', new Error('занято'), (reason: unknown) => (reason as Error).message, 'занято'],
-  ['nothing after a sign-out', new LateAnswerError(), 'Не удалось', null],
+  ['nothing after a sign-out', new AccountChangedError(), 'Не удалось', null],
 ])('a failure is reported by %s, and the next attempt clears it', async (_name, reason, failure, told) => {
   await open();
   await act(async () => expect(await form.run(() => Promise.reject(reason), failure)).toBe(false));

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { LateAnswerError } from '@/core/this-account';
+import { AccountChangedError } from '@/core/current-account';
 
 /** The message to display. Null if that happens elsewhere. */
 export type Failure = string | null | ((reason: unknown) => string | null);
@@ -26,7 +26,7 @@ export function useRequest() {
     } catch (reason) {
       isDone = false;
       // A failed request of a user who has signed out since does not concern the next one.
-      if (!(reason instanceof LateAnswerError)) {
+      if (!(reason instanceof AccountChangedError)) {
         setError(typeof failure === 'function' ? failure(reason) : failure);
       }
     }
@@ -44,4 +44,4 @@ export function useRequest() {
   };
 }
 
-export type OneRequest = ReturnType<typeof useRequest>;
+export type RequestRunner = ReturnType<typeof useRequest>;

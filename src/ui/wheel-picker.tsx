@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
 import { FlatList, PixelRatio, StyleSheet, Text, View } from 'react-native';
-import { adjustable } from './adjustable';
+import { adjustableProps } from './adjustable-props';
+import { scrollWithoutAnimation, useSnapScrolling } from './snap-scrolling';
 import { makeStyles } from './theme/make-styles';
-import { baseRow, follow, optionAt, rowCount, settle, type Wheel } from './wheel-maths';
-import { scrollAtOnce, useWheelScrolling } from './wheel-scrolling';
+import { baseRow, follow, optionAt, rowCount, settle, type Wheel } from './wheel-picker-maths';
 
 export const WHEEL_ITEM_HEIGHT = PixelRatio.roundToNearestPixel(44);
 export const WHEEL_HEIGHT = 3 * WHEEL_ITEM_HEIGHT;
@@ -53,7 +53,7 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
     if (next !== undefined && next !== value) onChange(next);
   };
 
-  const { listProps, rowStyle } = useWheelScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest, isByHand) => {
+  const { listProps, rowStyle } = useSnapScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest, isByHand) => {
     const shown = shownRow.current;
     if (!isByHand && shown !== null && Math.round(offset / WHEEL_ITEM_HEIGHT) !== shown) {
       // Still on its way to the value, delayed by a busy page or moved by the browser: the user has not
@@ -76,7 +76,7 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
   return (
     <View
       style={[styles.wheel, width === undefined ? styles.share : { width }]}
-      {...adjustable(step)}
+      {...adjustableProps(step)}
       accessibilityLabel={accessibilityLabel}
       aria-valuemin={0}
       aria-valuemax={size - 1}
@@ -118,7 +118,7 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
 function scrollToRow(list: FlatList<number> | null, row: number, animated: boolean) {
   const offset = row * WHEEL_ITEM_HEIGHT;
   if (animated) list?.scrollToOffset({ offset, animated });
-  else if (list) scrollAtOnce(list, offset);
+  else if (list) scrollWithoutAnimation(list, offset);
 }
 
 const useStyles = makeStyles((colors) => ({

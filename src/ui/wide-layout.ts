@@ -10,8 +10,8 @@ import {
 } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { useWideListWidthStore, useWidePaneStore, type WidePageId } from '@/store/layout-store';
-import { useWideLayout } from './steady-layout';
-import { toTab } from './to-tab';
+import { useWideLayout } from './freeze-layout';
+import { goToTab } from './go-to-tab';
 import {
   chatListWidth,
   DETAIL_POPUP_MIN_WIDTH,
@@ -25,12 +25,12 @@ import {
 export {
   type JoinPreview,
   type ListFolder,
+  SETTINGS_PAGES,
   useWideListWidthStore,
   useWidePaneStore,
-  WIDE_PAGES,
   type WidePageId,
 } from '@/store/layout-store';
-export { useWideLayout } from './steady-layout';
+export { useWideLayout } from './freeze-layout';
 export * from './wide-measures';
 
 /** Whether detail screens open as cards. That also applies to windows too narrow for the wide layout. */
@@ -81,7 +81,7 @@ export function useIsEmbeddedPage(): boolean {
  * For routes that a wide window shows in its right pane, where `move` opens them. They render nothing while
  * this returns true.
  */
-export function useMoveIntoPane(move: () => void): boolean {
+export function usePaneRedirect(move: () => void): boolean {
   const wide = useWideLayout();
   const embedded = useIsEmbeddedPage();
   const moves = wide && !embedded;
@@ -97,13 +97,13 @@ export function useMoveIntoPane(move: () => void): boolean {
 
 /** The same for settings pages. */
 export const useWidePageRedirect = (page: WidePageId): boolean =>
-  useMoveIntoPane(() => {
+  usePaneRedirect(() => {
     useWidePaneStore.getState().openPage(page);
-    toTab('profile');
+    goToTab('profile');
   });
 
 /** Creates the route of a settings page. */
-export const widePage = (id: WidePageId, Page: ComponentType) =>
+export const createSettingsRoute = (id: WidePageId, Page: ComponentType) =>
   function WidePageScreen() {
     return useWidePageRedirect(id) ? null : createElement(Page);
   };

@@ -8,7 +8,7 @@ const WindowInsetsContext = createContext<EdgeInsets | null>(null);
  * Makes something across the top of the window count as part of the system's bar, for the screens inside and
  * the modal windows that they open.
  */
-export function BelowBar({ height, children }: { height: number; children: ReactNode }) {
+export function TopBarInset({ height, children }: { height: number; children: ReactNode }) {
   const insets = useSafeAreaInsets();
   const lowered = height > 0 ? { ...insets, top: insets.top + height } : insets;
   return (
@@ -19,7 +19,7 @@ export function BelowBar({ height, children }: { height: number; children: React
 }
 
 /** Restores the insets of the whole window, for the content across the top itself. */
-export function WholeWindow({ children }: { children: ReactNode }) {
+export function WithoutTopBarInset({ children }: { children: ReactNode }) {
   const screen = useContext(SafeAreaInsetsContext);
   return (
     <SafeAreaInsetsContext value={useContext(WindowInsetsContext) ?? screen}>

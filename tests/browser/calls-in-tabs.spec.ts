@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
+import { BROWSER_ARGS, WHOLE_BROWSER } from './environment.ts';
 import { chatRow, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';

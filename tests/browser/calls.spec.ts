@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
-import { Cable } from '../helpers/cable.ts';
-import { dropChannel, newPerson, say } from './control.ts';
-import { chatRow, composer, newFriends, openFriends, signIn, someSeconds, WIDE } from './people.ts';
+import { CallNetwork } from '../helpers/call-network.ts';
+import { disconnectUser, newPerson, say } from './control.ts';
+import { chatRow, composer, newFriends, openFriends, recordingTimer, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -142,7 +142,7 @@ test('a recording for another user does not capture a call', async ({ browser, b
   const microphone = await middleOf('Записать голосовое сообщение');
   const rings = Promise.withResolvers<void>();
   const held = hold(microphone, rings.promise);
-  const length = someSeconds(marina);
+  const length = recordingTimer(marina);
   await expect(length).toBeVisible();
   await talk(() => {
     rings.resolve();
@@ -210,7 +210,7 @@ test('a call survives a lost connection, and ends when one user reloads the page
   baseURL,
 }) => {
   const { igor, marina, friends } = await openCallers(browser);
-  const cable = new Cable();
+  const cable = new CallNetwork();
   await Promise.all([cable.join(igor), cable.join(marina)]);
   await talk(igor, marina);
 
@@ -219,7 +219,7 @@ test('a call survives a lost connection, and ends when one user reloads the page
   await Promise.all(
     [igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeVisible({ timeout: 20_000 })),
   );
-  await dropChannel(baseURL, friends.igor.username);
+  await disconnectUser(baseURL, friends.igor.username);
   cable.plugged = true;
   await Promise.all([hears(igor), hears(marina)]);
   await Promise.all([igor, marina].map((page) => expect(page.getByText('Переподключение…')).toBeHidden()));

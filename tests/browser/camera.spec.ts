@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { openFriends, someSeconds } from './people.ts';
+import { openFriends, recordingTimer } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 
@@ -26,13 +26,13 @@ test("the browser's back button ends a video recording only after confirmation",
   await button(marina, 'Камера').tap();
   await button(marina, 'Видео').tap();
   await button(marina, 'Начать запись').tap();
-  await expect(someSeconds(marina)).toBeVisible();
+  await expect(recordingTimer(marina)).toBeVisible();
   const question = marina.getByText('Выйти без сохранения?');
   await marina.goBack();
   await marina.evaluate(() => history.back()); // before the prompt has appeared
   await button(marina, 'Отмена').tap();
   await expect(question).toHaveCount(0);
-  await expect(someSeconds(marina)).toBeVisible();
+  await expect(recordingTimer(marina)).toBeVisible();
 });
 
 /** Lets tests unplug the microphone that the page is using. Runs in the page. */
@@ -66,7 +66,7 @@ test('a video recording uses another microphone if the headset was unplugged bef
   await button(marina, 'Видео').tap();
   await unplug(marina);
   await button(marina, 'Начать запись').tap();
-  await expect(someSeconds(marina)).toBeVisible();
+  await expect(recordingTimer(marina)).toBeVisible();
   await unplug(marina);
   await expect(marina.getByRole('button', { name: /^Убрать video/ })).toBeVisible();
 });

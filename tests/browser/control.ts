@@ -110,9 +110,9 @@ export const moveClock = (pageUrl: string | undefined, advanceMs: number) =>
   control<{ now: string }>(pageUrl, 'POST', '/clock', { advanceMs });
 
 /** Makes the server reject the next request to this path, as if it were overloaded. */
-export const refuseNext = (pageUrl: string | undefined, path: string) =>
+export const failNextRequest = (pageUrl: string | undefined, path: string) =>
   control(pageUrl, 'PATCH', '/switches', { failNext: { count: 1, status: 503, path } });
 
 /** Closes a user's connections, like a lost network. Their windows reconnect automatically. */
-export const dropChannel = (pageUrl: string | undefined, username: string) =>
+export const disconnectUser = (pageUrl: string | undefined, username: string) =>
   control(pageUrl, 'POST', '/drop-connections', { username });

@@ -5,9 +5,9 @@ import {
   expect,
   type Page,
 } from '@playwright/test';
-import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
 import { newPerson, say } from './control.ts';
-import { killableBrowser } from './killed.ts';
+import { BROWSER_ARGS, WHOLE_BROWSER } from './environment.ts';
+import { killableBrowser } from './killable-browser.ts';
 import { chatRow, composer, openFriends, pickFiles, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 

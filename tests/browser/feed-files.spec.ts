@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
-import { type FileLook, sendSealedFileTo } from '../helpers/sealed-files.ts';
+import { type FileDescription, sendEncryptedFileTo } from '../helpers/encrypted-files.ts';
 import { act } from './control.ts';
 import { newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
-const FILES: [path: string, FileLook][] = [
+const FILES: [path: string, FileDescription][] = [
   ['veshchi.pdf', { name: 'Вещи.pdf', mime: 'application/pdf', kind: 'file' }],
   ['timur.mp4', { name: 'note.mp4', mime: 'video/mp4', kind: 'video_note', durationSeconds: 4 }],
   ['ozero.mp4', { name: 'Озеро.mp4', mime: 'video/mp4', kind: 'video', durationSeconds: 7 }],
@@ -26,7 +26,7 @@ for (const [window, options] of [
     for (const [path, look] of FILES) {
       const bytes = readFileSync(`server/demo/files/${path}`);
       const read = (start: number, length: number) => bytes.subarray(start, start + length);
-      await sendSealedFileTo(baseURL, marina.username, feed.conversationId, look, bytes.length, read);
+      await sendEncryptedFileTo(baseURL, marina.username, feed.conversationId, look, bytes.length, read);
     }
     const page = await browser.newPage(options);
     await signIn(page, igor.email, igor.password);

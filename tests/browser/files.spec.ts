@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { type Download, expect, type Page } from '@playwright/test';
-import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
-import { beginToReload, chatRow, composer, openFriends, pickFiles, someSeconds } from './people.ts';
+import { BROWSER_ARGS, WHOLE_BROWSER } from './environment.ts';
+import { cancelReload, chatRow, composer, openFriends, pickFiles, recordingTimer } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -191,7 +191,7 @@ test('the browser asks before it closes a page that is still copying a file', as
   await pickFiles(igor, { 'кино.txt': 'Кино' });
   await send(igor);
   await expect(igor.getByRole('log').getByText('кино.txt')).toBeVisible();
-  await beginToReload(igor);
+  await cancelReload(igor);
   await igor.evaluate(() => window.dispatchEvent(new Event('large-file-read')));
   await expect(inChat(marina, 'кино.txt')).toBeVisible();
 });
@@ -200,7 +200,7 @@ test('the browser asks before it closes a page that is still resizing a sent pho
   const { igor, marina } = await openFriends(browser);
   let goOn = () => {};
   const isAwaited = new Promise<void>((resolve) => (goOn = resolve));
-  await igor.route(/pictures-worker/, async (route) => {
+  await igor.route(/image-worker/, async (route) => {
     await isAwaited;
     await route.continue();
   });
@@ -208,7 +208,7 @@ test('the browser asks before it closes a page that is still resizing a sent pho
   await expect(igor.getByRole('button', { name: 'Убрать 0.jpg' })).toBeVisible();
   await composer(igor).fill('С озера');
   await send(igor);
-  await beginToReload(igor);
+  await cancelReload(igor);
   goOn();
   await expect(marina.getByRole('log').getByText('С озера')).toBeVisible();
 });
@@ -220,12 +220,12 @@ test('releasing a held microphone sends the recording, and a locked one asks bef
   const microphone = igor.getByRole('button', { name: 'Записать голосовое сообщение' });
   await microphone.hover();
   await igor.mouse.down();
-  await expect(someSeconds(igor)).toBeVisible();
+  await expect(recordingTimer(igor)).toBeVisible();
   await igor.mouse.up();
   await expect(marina.getByRole('log').getByText(/^0:0[1-9]$/)).toBeVisible();
 
   await igor.mouse.down();
-  await expect(someSeconds(igor)).toHaveCount(2);
+  await expect(recordingTimer(igor)).toHaveCount(2);
   await igor.keyboard.press('Escape');
   await expect(igor.getByRole('button', { name: 'Сбросить' })).toBeVisible();
   await igor.mouse.up();
@@ -234,7 +234,7 @@ test('releasing a held microphone sends the recording, and a locked one asks bef
 
   await microphone.press('Enter');
   await expect(igor.getByRole('button', { name: 'Приостановить запись' })).toBeVisible();
-  await beginToReload(igor);
+  await cancelReload(igor);
   for (const place of [chatRow(igor, 'Уведомления'), igor.getByRole('button', { name: 'Закрыть чат' })]) {
     await place.click();
     await igor.getByRole('button', { name: 'Продолжить', exact: true }).click();

@@ -1,5 +1,5 @@
 import { type Browser, expect, type Page, type Route } from '@playwright/test';
-import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
 import { newPerson, say } from './control.ts';
 import { composer, newFriends, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
@@ -24,7 +24,7 @@ test('messages of every kind are forwarded to two chats once, even if one file f
   for (const other of others) await say(baseURL, other.username, igor.username, ['Я тут']);
   await say(baseURL, marina.username, igor.username, ['Вот всё, что есть']);
   const look = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const };
-  await sendSealedFile(baseURL, marina.username, igor.userId, look, 5, () => Buffer.from('Plan!'));
+  await sendEncryptedFile(baseURL, marina.username, igor.userId, look, 5, () => Buffer.from('Plan!'));
   await say(baseURL, marina.username, igor.username, [PLACE, CARD, POLL]);
 
   const page = await openWindow(browser, WIDE);

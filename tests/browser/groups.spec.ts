@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
 import { act, newPerson } from './control.ts';
-import { chatRow, composer, loseAnswer, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, dropResponse, send, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -37,7 +37,7 @@ test('a group is created only once on a broken connection, users found by name c
   await atDesk.keyboard.press('Escape'); // by mistake
   await atDesk.getByRole('button', { name: 'Отмена' }).click();
   const create = atDesk.getByRole('button', { name: 'Создать группу' });
-  await loseAnswer(atDesk, '**/conversations/group?*', 2);
+  await dropResponse(atDesk, '**/conversations/group?*', 2);
   await create.click();
   await expect(atDesk.getByText(/Проблема с сетью/)).toBeVisible();
   await create.click();
@@ -171,7 +171,7 @@ test('a private group that is made public is found by its name, also without "ё
   await vera.page.getByPlaceholder('Поиск чатов').fill(title.toLowerCase().replace('ё', 'е'));
   await expect(vera.page.getByRole('button', { name: 'Вступить' })).toBeVisible();
   await expect(vera.page.getByText('Глобальный поиск')).toBeHidden(); // groups move up if no other users are found
-  await loseAnswer(vera.page, '**/join');
+  await dropResponse(vera.page, '**/join');
   await vera.page.getByRole('button', { name: 'Вступить' }).tap();
   await expect(vera.page.getByText(/Заявка отправлена/)).toBeVisible();
   await atDesk.goto(`/group/details?chatId=${chatId}`);

@@ -1,7 +1,7 @@
 import { expect, type Locator, type Page } from '@playwright/test';
-import { DEMO_PASSWORD } from './address.ts';
 import { newPerson, say } from './control.ts';
-import { chatRow, composer, newFriends, signIn, someSeconds, WIDE } from './people.ts';
+import { DEMO_PASSWORD } from './environment.ts';
+import { chatRow, composer, newFriends, recordingTimer, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -160,7 +160,7 @@ test('without a mouse, a user sends a file and a voice message, and browses an a
   await press(button(page, 'Записать голосовое сообщение'), 'Space');
   const send = button(page, 'Отправить');
   await expect(send).toBeFocused();
-  await expect(someSeconds(page)).toBeVisible();
+  await expect(recordingTimer(page)).toBeVisible();
   await page.keyboard.press('Space');
   await expect(button(ownMessage(page), 'Слушать голосовое сообщение')).toBeVisible();
   await expect(composer(page)).toBeFocused();

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { act, newPerson, say } from './control.ts';
-import { atRest, beginToReload, chatRow, goTo, newFriends, signIn, WIDE } from './people.ts';
+import { atRest, cancelReload, chatRow, goTo, newFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -111,7 +111,7 @@ test('the same button restores a mini app, and opening another one of the same b
   await note.fill('не сохранено');
   await page.frameLocator('iframe').getByRole('button', { name: 'Спросить при закрытии' }).click();
   await leave();
-  await beginToReload(page);
+  await cancelReload(page);
   await below.first().click();
   await expect(note).toBeInViewport();
   await expect(note).toHaveValue('не сохранено');

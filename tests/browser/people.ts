@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Locator, type Page } from '@playwright/test';
-import { DEMO_PASSWORD } from './address.ts';
 import { act, newPerson, say } from './control.ts';
+import { DEMO_PASSWORD } from './environment.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -91,7 +91,7 @@ export const goTo = (page: Page, address: string) =>
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 
 /** The time recorded so far, from one second on. A busy page may skip a second. */
-export const someSeconds = (place: Page | Locator) => place.getByText(/^0:(?!00)\d\d$/);
+export const recordingTimer = (place: Page | Locator) => place.getByText(/^0:(?!00)\d\d$/);
 
 export async function send(page: Page, text: string) {
   await composer(page).pressSequentially(text);
@@ -99,7 +99,7 @@ export async function send(page: Page, text: string) {
 }
 
 /** Uses touch except for the first click: two quick taps in the same place are a double tap. */
-export async function beginPoll(page: Page) {
+export async function openPollForm(page: Page) {
   await page.getByRole('button', { name: 'Прикрепить' }).click();
   await page.getByRole('tab', { name: 'Опрос' }).tap();
 }
@@ -145,7 +145,7 @@ export async function pickFiles(
  * Lets the next request to this URL reach the server, but drops its response. Requests that are safe to
  * repeat are retried automatically, so the user notices only if that response is lost as well (`times` 2).
  */
-export const loseAnswer = (page: Page, address: string, times = 1) =>
+export const dropResponse = (page: Page, address: string, times = 1) =>
   page.route(
     address,
     async (route) => {
@@ -156,7 +156,7 @@ export const loseAnswer = (page: Page, address: string, times = 1) =>
   );
 
 /** Starts to reload the page, and cancels when the browser asks. */
-export async function beginToReload(page: Page) {
+export async function cancelReload(page: Page) {
   const asking = page.waitForEvent('dialog');
   await page.evaluate(() => void setTimeout(() => location.reload()));
   const question = await asking;

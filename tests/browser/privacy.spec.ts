@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { mailedCode, newPerson } from './control.ts';
-import { chatRow, composer, loseAnswer, newFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, dropResponse, newFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -48,14 +48,14 @@ test('strangers get an explanation when they are refused, and a phrase opens the
     await expect(code).toBeVisible();
   };
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
-  await loseAnswer(marina, '**/hidden-chats/request-code?*');
+  await dropResponse(marina, '**/hidden-chats/request-code?*');
   await askForCode('морской брис');
   await marina.getByRole('button', { name: 'Назад', exact: true }).last().click();
   await askForCode('морской бирз');
   await marina.goto('/profile/privacy'); // a new page, which only has what the last one stored
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
   await askForCode(phrase);
-  await loseAnswer(marina, '**/hidden-chats/confirm?*', 2);
+  await dropResponse(marina, '**/hidden-chats/confirm?*', 2);
   await code.fill(await mailedCode(baseURL, owner.email));
   await expect(marina.getByText('Фраза сохранена')).toBeVisible();
   await marina.goto('/chats');

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type Browser, expect, type Page } from '@playwright/test';
-import { beginToReload, composer, openFriends, pickFiles } from './people.ts';
+import { cancelReload, composer, openFriends, pickFiles } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -74,5 +74,5 @@ test('a private window asks before it closes with a file that has not been sent'
   await pickFiles(igor, { 'план.txt': 'План' });
   await sendFiles(igor);
   await isOnItsWay;
-  await beginToReload(igor);
+  await cancelReload(igor);
 });

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, expect, type Page } from '@playwright/test';
-import { BROWSER_ARGS, WHOLE_BROWSER } from './address.ts';
 import { newPerson, say } from './control.ts';
+import { BROWSER_ARGS, WHOLE_BROWSER } from './environment.ts';
 import { atRest, chatRow, composer, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { finger } from './touch.ts';

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { act, callFrom, mailedCode, moveClock, newPerson } from './control.ts';
-import { loseAnswer } from './people.ts';
+import { dropResponse } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -103,7 +103,7 @@ test('registration continues after reloads and a lost response, and leads to the
   await expect(name).toHaveValue('Олег');
   await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');
   await page.getByPlaceholder('Повторите пароль').fill('oleg-secret');
-  await loseAnswer(page, '**/auth/activate-invite', 2);
+  await dropResponse(page, '**/auth/activate-invite', 2);
   await register.tap();
   await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
   await register.tap();

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
-import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
 import { say } from './control.ts';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
@@ -13,7 +13,7 @@ test('a shared photo leads back to its message, also the second time', async ({ 
   const { igor, friends } = await openFriends(browser);
   const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
   const { username } = friends.marina;
-  await sendSealedFile(baseURL, username, friends.igor.userId, look, PHOTO.length, (start, length) =>
+  await sendEncryptedFile(baseURL, username, friends.igor.userId, look, PHOTO.length, (start, length) =>
     PHOTO.subarray(start, start + length),
   );
   const later = Array.from({ length: 30 }, (_, index) => `После заката ${index + 1}`);
@@ -40,7 +40,7 @@ test('a long press selects a song instead of playing it, and a deleted song disa
   const { marina, friends } = await openFriends(browser);
   const { username } = friends.igor;
   const look = { name: 'Угли.mp3', mime: 'audio/mpeg', kind: 'audio' } as const;
-  await sendSealedFile(baseURL, username, friends.marina.userId, look, SONG.length, (start, length) =>
+  await sendEncryptedFile(baseURL, username, friends.marina.userId, look, SONG.length, (start, length) =>
     SONG.subarray(start, start + length),
   );
   await marina

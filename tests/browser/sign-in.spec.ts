@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { chromium, expect, type Page } from '@playwright/test';
-import { BROWSER_ARGS } from './address.ts';
 import { act, mailedCode, newPerson } from './control.ts';
-import { chatRow, loseAnswer, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
+import { BROWSER_ARGS } from './environment.ts';
+import { chatRow, dropResponse, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -26,7 +26,7 @@ async function replacePassword(page: Page, email: string, password: string, isDr
   if (isDropped) await page.reload();
   await page.getByPlaceholder('Новый пароль').fill(password);
   await page.getByPlaceholder('Повторите пароль').fill(password);
-  await loseAnswer(page, '**/auth/password/reset');
+  await dropResponse(page, '**/auth/password/reset');
   await page.getByRole('button', { name: 'Сохранить пароль' }).click();
   await expect(page.getByRole('link', { name: 'Забыли пароль?' })).toBeVisible();
 }
@@ -74,7 +74,7 @@ test('changing the email address and the password survives reloads and lost resp
   await page.getByPlaceholder('Текущий пароль').fill(anna.password);
   await page.getByPlaceholder('Новый пароль', { exact: true }).fill('another-secret');
   await page.getByPlaceholder(/^Повторите/).fill('another-secret');
-  await loseAnswer(page, '**/auth/change-password?*', 2);
+  await dropResponse(page, '**/auth/change-password?*', 2);
   const change = page.getByRole('button', { name: 'Изменить пароль' });
   await change.tap();
   await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
@@ -161,11 +161,11 @@ test('a QR code signs in a second device, until the first one ends its session',
   const phone = await other.newPage({ baseURL, permissions: ['camera'] });
   await signIn(phone, anna.email, anna.password);
   await phone.goto('/profile/devices');
-  await loseAnswer(phone, '**/auth/qr/confirm?*');
+  await dropResponse(phone, '**/auth/qr/confirm?*');
   await phone.getByRole('button', { name: 'Подключить устройство' }).click();
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 
-  await loseAnswer(phone, '**/devices/*');
+  await dropResponse(phone, '**/devices/*');
   await phone.getByRole('button', { name: /^Завершить сеанс/ }).click();
   await expect(phone.getByText('Других активных сеансов нет.')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Войти', exact: true })).toBeVisible();

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { act, newPerson, refuseNext } from './control.ts';
+import { act, failNextRequest, newPerson } from './control.ts';
 import { openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -47,7 +47,7 @@ test('an announcement by the owner of a space reaches its members, and is restor
 
   const field = owner.getByRole('textbox', { name: 'Уведомление всем участникам' });
   await field.pressSequentially('Встреча в пять');
-  await refuseNext(baseURL, `/spaces/${id}/announce`);
+  await failNextRequest(baseURL, `/spaces/${id}/announce`);
   await owner.keyboard.press('Enter');
   await expect(owner.getByText('Не удалось отправить уведомление — попробуйте ещё раз')).toBeVisible();
   await expect(field).toHaveText('Встреча в пять');

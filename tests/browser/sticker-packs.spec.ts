@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { composer, loseAnswer, openFriends } from './people.ts';
+import { composer, dropResponse, openFriends } from './people.ts';
 import { test } from './test.ts';
 
 /** Returns a landscape photo. */
@@ -30,7 +30,7 @@ test('a photo becomes a sticker in a new pack, whose link adds it for another us
   await save.click();
   await expect(marina.getByText('Не удалось сохранить')).toBeVisible();
   await marina.getByRole('button', { name: 'ОК', exact: true }).click();
-  await loseAnswer(marina, '**/stickers/packs/*/stickers?*'); // nor may this one create a second sticker
+  await dropResponse(marina, '**/stickers/packs/*/stickers?*'); // nor may this one create a second sticker
   const added = marina.waitForResponse('**/stickers/packs/*/stickers?*');
   await save.click();
   const sticker = await (await added).json();

@@ -101,7 +101,7 @@ test('an animated image plays, and a static one is drawn at its display size', a
       image: readFileSync(file, 'base64'),
     });
   const moving = await add('assets/reactions/animated/1f525-menu.webp');
-  const still = await add('server/demo/moving/stickers/1-1.webp');
+  const still = await add('server/demo/animated/stickers/1-1.webp');
   const messages = [moving, still].map((sticker) => messageOf(baseURL, sticker));
   await say(baseURL, marina.username, igor.username, messages);
 

@@ -1,11 +1,11 @@
 import { test as base } from '@playwright/test';
-import { closeWindows, openWindow, setUsual } from './windows.ts';
+import { closeWindows, openWindow, setDefaultOptions } from './windows.ts';
 
 /** The base of all browser tests. Afterwards, it empties or closes the windows that the test has opened. */
 export const test = base.extend<{ closedAfterwards: undefined }>({
   closedAfterwards: [
     async ({ browser, viewport, hasTouch, serviceWorkers, actionTimeout }, use, { errors }) => {
-      setUsual({ viewport, hasTouch, serviceWorkers, actionTimeout });
+      setDefaultOptions({ viewport, hasTouch, serviceWorkers, actionTimeout });
       await use(undefined);
       await closeWindows(browser, errors.length === 0);
     },

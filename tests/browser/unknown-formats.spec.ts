@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
 import { newFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
@@ -24,7 +24,7 @@ for (const { label, name, mime, kind, text } of [
   test(`${name}, which the browser cannot display, can be downloaded instead`, async ({ page, baseURL }) => {
     const { igor, marina } = await newFriends(baseURL);
     const file = { name, mime, kind, durationSeconds: 7 };
-    await sendSealedFile(baseURL, marina.username, igor.userId, file, UNKNOWN.length, () => UNKNOWN);
+    await sendEncryptedFile(baseURL, marina.username, igor.userId, file, UNKNOWN.length, () => UNKNOWN);
     await signIn(page, igor.email, igor.password);
     await page.getByRole('button', { name: /Марина Ветрова/ }).click();
     await page.getByRole('log').getByRole('button', { name: label }).click();

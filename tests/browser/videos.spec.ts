@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Route } from '@playwright/test';
-import { sendSealedFile } from '../helpers/sealed-files.ts';
+import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
 import { newFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
@@ -16,7 +16,7 @@ test('a video plays from its middle while it is still downloading, can be saved 
 }) => {
   const { igor, marina } = await newFriends(baseURL);
   const look = { name: NAME, mime: 'video/mp4', kind: 'video', durationSeconds: SECONDS } as const;
-  await sendSealedFile(baseURL, marina.username, igor.userId, look, VIDEO.length, (start, length) =>
+  await sendEncryptedFile(baseURL, marina.username, igor.userId, look, VIDEO.length, (start, length) =>
     VIDEO.subarray(start, start + length),
   );
   await signIn(page, igor.email, igor.password);

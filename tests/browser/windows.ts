@@ -2,7 +2,7 @@ import type { Browser, BrowserContextOptions, CDPSession, Dialog, Page } from '@
 
 /** The options that the running test sets for all its windows. */
 let usual: BrowserContextOptions = {};
-export const setUsual = (options: BrowserContextOptions & { actionTimeout: number | undefined }) => {
+export const setDefaultOptions = (options: BrowserContextOptions & { actionTimeout: number | undefined }) => {
   usual = options;
 };
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { build, type RolldownPluginOption } from 'rolldown';
 import type { TestProject } from 'vitest/node';
-import { watchTurns } from './turns.mts';
+import { detectDeadlocks } from './detect-deadlocks.mts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -40,7 +40,7 @@ export async function buildClientFile(plugins: RolldownPluginOption = []) {
  * Global setup for Vitest. Its tests leave their temporary files in this folder, which is removed with them.
  */
 export default async function buildClient(project: TestProject) {
-  const { folder, file, write, remove } = await buildClientFile(watchTurns());
+  const { folder, file, write, remove } = await buildClientFile(detectDeadlocks());
   process.env.TMPDIR = folder;
   project.onTestsRerun(write);
   project.provide('clientFile', file);

@@ -6,7 +6,7 @@ import * as conversationsApi from '@/api/conversations-api';
 import * as groupTopicsApi from '@/api/group-topics-api';
 import * as messagesApi from '@/api/messages-api';
 import * as spacesApi from '@/api/spaces-api';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import * as fileCache from '@/messaging/attachments/cache';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { getChatOpenSnapshotKey } from '@/messaging/chat-open-snapshots';
@@ -31,7 +31,7 @@ import * as messageStore from '@/store/message-store';
 import { syncMessageChanges } from '@/store/message-store/arriving/change-feed';
 import { handleIncomingDeleted, handleIncomingEdited } from '@/store/message-store/arriving/incoming-changes';
 import { handleIncomingNew } from '@/store/message-store/arriving/new-messages';
-import { takeBackFiles } from '@/store/message-store/sending/attachments';
+import { moveUploadsToComposer } from '@/store/message-store/sending/attachments';
 import * as publish from '@/store/publish-to-feed';
 import { useSpacesStore } from '@/store/spaces-store';
 import { PATIENCE_MS } from './time-limit.mts';
@@ -124,7 +124,7 @@ const app = {
   afterRun,
   storedFiles,
   fileCache,
-  unsentFiles: { takeBackFiles },
+  unsentFiles: { moveUploadsToComposer },
   messageStore,
   messageSteps: {
     runInboxSync,

@@ -1,5 +1,5 @@
 import { say } from '../browser/control.ts';
-import { type FileLook, sendSealedFile, storeSealedFile } from './sealed-files.ts';
+import { type FileDescription, sendEncryptedFile, uploadEncryptedFile } from './encrypted-files.ts';
 
 const BYTES_PER_SECOND = 176_400;
 const HEADER_BYTES = 44;
@@ -38,8 +38,8 @@ export function sendSong(
   userId: string,
   { name, seconds }: { name: string; seconds: number },
 ) {
-  const look: FileLook = { name, mime: 'audio/wav', kind: 'audio' };
-  return sendSealedFile(pageUrl, as, userId, look, ...silence(seconds));
+  const look: FileDescription = { name, mime: 'audio/wav', kind: 'audio' };
+  return sendEncryptedFile(pageUrl, as, userId, look, ...silence(seconds));
 }
 
 export async function sendVoice(
@@ -49,7 +49,7 @@ export async function sendVoice(
   seconds: number,
   place: { threadId?: string },
 ) {
-  const look: FileLook = { name: 'voice.wav', mime: 'audio/wav', kind: 'audio', waveform: [0.5] };
-  const text = await storeSealedFile(pageUrl, as, chatId, '', look, ...silence(seconds));
+  const look: FileDescription = { name: 'voice.wav', mime: 'audio/wav', kind: 'audio', waveform: [0.5] };
+  const text = await uploadEncryptedFile(pageUrl, as, chatId, '', look, ...silence(seconds));
   await say(pageUrl, as, chatId, [text], place);
 }

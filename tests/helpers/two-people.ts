@@ -50,7 +50,7 @@ export const openChat = (client: TestClient, context: ConversationContext) =>
   }, context);
 
 /** Opens the chat at its default position. Nothing in it counts as seen. */
-export const openUnseen = (client: TestClient, context: ConversationContext) =>
+export const openWithoutReading = (client: TestClient, context: ConversationContext) =>
   client.run(async ({ messages, reader }, opened) => {
     reader.isLooking = false;
     messages().setActiveConversation(opened.conversationId, opened);
@@ -67,7 +67,7 @@ export const openedAt = (client: TestClient, { conversationId }: ConversationCon
   }, conversationId);
 
 /** Disables all timers of a second or more. Everything else happens immediately, however slow the machine. */
-export const putNothingOff = (client: TestClient) =>
+export const disableLongTimers = (client: TestClient) =>
   client.run(() => {
     const { setTimeout } = globalThis;
     const startTimer = (task: (...given: unknown[]) => void, ms = 0, ...given: unknown[]) =>

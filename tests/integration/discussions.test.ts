@@ -1,6 +1,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ConversationContext } from '@/model/types/timeline';
-import { openChat, openedAt, openUnseen, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+import {
+  openChat,
+  openedAt,
+  openWithoutReading,
+  startTwoPeople,
+  type TwoPeople,
+} from '../helpers/two-people.ts';
 
 let people: TwoPeople;
 let group: ConversationContext;
@@ -62,7 +68,7 @@ test('comments open at the first unread one, and count as unread at the post unt
     await anna.client.sendText(thread.context, text);
   }
   await expect.poll(unreadAtPost).toBe(3);
-  await openUnseen(boris.client, thread.context);
+  await openWithoutReading(boris.client, thread.context);
   expect(await openedAt(boris.client, thread.context)).toBe('Стихи читали в марте');
   expect(await unreadAtPost()).toBe(3);
   await openChat(boris.client, thread.context);

@@ -4,9 +4,9 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { TestClient } from '../helpers/client.ts';
 import {
+  disableLongTimers,
   numbered,
   openChat,
-  putNothingOff,
   sendAll,
   shownTexts,
   startTwoPeople,
@@ -50,7 +50,7 @@ afterAll(async () => {
 test('messages written on one device appear on all others, and never as plain text in the files of the server', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const [secondOfAnna, secondOfBoris] = await Promise.all([anotherDevice(anna), anotherDevice(boris)]);
-  await putNothingOff(anna.client);
+  await disableLongTimers(anna.client);
   const texts = ['Ключ под ковриком', 'Возьму', 'Не забудь полить фикус', 'И кактус'];
   const writers = [
     [anna.client, withBoris],

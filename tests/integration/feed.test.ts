@@ -32,9 +32,9 @@ const waitForTexts = (client: TestClient, texts: string[]) =>
   client.run(
     ({ feed, waitUntil }, wanted) =>
       waitUntil(() => {
-        const { lists, waitingPosts } = feed();
+        const { lists, pendingPosts } = feed();
         const shown = lists.__all__?.items.filter(({ kind }) => kind === 'contacts').map(({ text }) => text);
-        return waitingPosts.length === 0 && JSON.stringify(shown) === JSON.stringify(wanted);
+        return pendingPosts.length === 0 && JSON.stringify(shown) === JSON.stringify(wanted);
       }),
     texts,
   );
@@ -88,7 +88,7 @@ test('a post that the server cannot accept waits above the feed, even after a re
   });
   await publish(anna.client, 'Из туннеля');
   const waiting = ({ client }: { client: TestClient }) =>
-    client.run(({ feed, waitUntil }) => waitUntil(() => feed().waitingPosts[0]));
+    client.run(({ feed, waitUntil }) => waitUntil(() => feed().pendingPosts[0]));
   expect(await waiting(anna)).toMatchObject({ audience: { toContacts: true, spaceIds: [] } });
 
   await anna.client.kill();

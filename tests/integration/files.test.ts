@@ -165,7 +165,7 @@ test.each([
       await waitUntil(() =>
         Object.values(transfers.getState().transfers).every(({ status }) => status !== 'in_progress'),
       );
-      const back = await unsentFiles.takeBackFiles(id.replace('local-', ''), wish.files);
+      const back = await unsentFiles.moveUploadsToComposer(id.replace('local-', ''), wish.files);
       await messages().discardPendingMessage(wish.context.conversationId, id);
       // Files that were picked in a page are lost with it.
       return back.filter(({ localUri }) => !localUri.startsWith('blob:')).map(({ name }) => name);
@@ -241,7 +241,7 @@ test('a file whose message is taken back leaves nothing on the device', async ()
   await switches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/attachments' } });
   await sendFile('unwanted.pdf', 3_000_000);
   const left = await anna.client.run(async ({ messages, storedFiles, waitUntil }, { conversationId }) => {
-    const kept = () => storedFiles.listStored('uploads').length;
+    const kept = () => storedFiles.listStoredFiles('uploads').length;
     await waitUntil(kept);
     const row = messages().byConversation[conversationId]!.rows.find(
       ({ sendStatus }) => sendStatus !== 'delivered',

@@ -5,7 +5,7 @@ import {
   numbered,
   openChat,
   openedAt,
-  openUnseen,
+  openWithoutReading,
   sendAll,
   shownTexts,
   startTwoPeople,
@@ -58,7 +58,7 @@ test('messages sent while the app was closed arrive without a gap, even if it cr
 
   boris.client = await TestClient.start(server.url, boris.client.folder);
   await boris.client.signIn(boris.email, boris.password);
-  await openUnseen(boris.client, withAnna);
+  await openWithoutReading(boris.client, withAnna);
   expect(await openedAt(boris.client, withAnna)).toBe(missed[0]);
   await boris.client.run(({ messages }, context) => messages().returnToLiveTail(context), withAnna);
   await boris.client.waitForText(withAnna, missed.at(-1)!);

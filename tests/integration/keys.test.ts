@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { onlineUserIds } from '../../server/core/presence.ts';
 import { TestClient } from '../helpers/client.ts';
 import {
+  disableLongTimers,
   openChat,
-  putNothingOff,
   shownTexts,
   startTwoPeople,
   type TwoPeople,
@@ -37,7 +37,7 @@ afterAll(() => people?.close());
 
 test('the next device can read a chat, even if the last one was lost soon after it had received the key', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
-  await putNothingOff(boris.client);
+  await disableLongTimers(boris.client);
   await anna.client.sendText(withBoris, 'Код от подъезда 38');
   const backups = () => server.core.db.all('SELECT 1 FROM chat_key_backups WHERE userId = ?', boris.id);
   await boris.client.waitForText(withAnna, 'Код от подъезда 38');

@@ -1,7 +1,7 @@
 import { type Browser, chromium } from '@playwright/test';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { withBridge } from '@/features/bots/mini-apps/bridge/offline-page';
+import { embedBridge } from '@/features/bots/mini-apps/bridge/offline-page';
 import {
   buildOfflinePage,
   captureMiniAppResource,
@@ -9,7 +9,7 @@ import {
   refreshMiniAppCache,
 } from '@/messaging/mini-app-cache';
 import type { MiniAppCachedSession } from '@/model/types/bots';
-import { BROWSER } from '../browser/address';
+import { BROWSER } from '../browser/environment';
 import { startServer } from '../helpers/server';
 
 let browser: Browser;
@@ -48,7 +48,7 @@ test('a mini app opens from its offline copy, with the data it had loaded, when 
 
   const copy = (await buildOfflinePage('bot'))!;
   await page.route(copy.baseUrl, (route) =>
-    route.fulfill({ contentType: 'text/html', body: withBridge(copy.html, uri) }),
+    route.fulfill({ contentType: 'text/html', body: embedBridge(copy.html, uri) }),
   );
   await page.goto(copy.baseUrl);
   expect(await page.getByText('Вас зовут Анна').isVisible()).toBe(true);

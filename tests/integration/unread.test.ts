@@ -5,7 +5,7 @@ import {
   numbered,
   openChat,
   openedAt,
-  openUnseen,
+  openWithoutReading,
   sendAll,
   shownTexts,
   startTwoPeople,
@@ -71,7 +71,7 @@ test.each([
     await switches({ muteEvents: UNHEARD });
     const texts = numbered(`новое из ${count}`, count);
     await sendAll(anna.client, withBoris, texts);
-    await openUnseen(boris.client, withAnna);
+    await openWithoutReading(boris.client, withAnna);
     await boris.client.run(({ messages }, chat) => messages().loadNewerHistory(chat), withAnna);
     const shown = await shownTexts(boris.client, withAnna);
     const next = shown.indexOf(`прочитано ${count}`) + 1;
@@ -102,12 +102,12 @@ test('a chat that was read on another device opens at its end, even before the l
   await sendAll(anna.client, withBoris, numbered('на двух устройствах', 10));
   await expect.poll(countUnread).toBe(10);
   await switches({ muteEvents: UNHEARD });
-  await openUnseen(other, withAnna);
+  await openWithoutReading(other, withAnna);
   expect(await openedAt(other, withAnna)).toBe('на двух устройствах 1');
   await openChat(other, withAnna);
   await expect.poll(() => readUpTo(other, withAnna, boris.id)).toBe(await newestSequence());
   await boris.client.run(async ({ list }) => list().syncFromServer({ full: true }));
-  await openUnseen(boris.client, withAnna);
+  await openWithoutReading(boris.client, withAnna);
   expect(await openedAt(boris.client, withAnna)).toBeNull();
   await other.close();
 });

@@ -5,13 +5,13 @@ import { plainTextOf } from '@/features/chat/rows/row-text';
 import { chatName, previewText } from '@/messaging/chat-texts';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { contentFields, notificationTexts } from '@/model/message-content';
+import { parseChat } from '@/model/parsers/chats';
+import { parseServerEvent } from '@/model/parsers/events';
+import { parseEnvelope, parseMemberCursor } from '@/model/parsers/messages';
+import type { Parser } from '@/model/parsers/parser';
+import { parseContact, parseSessionUser } from '@/model/parsers/people';
+import { parseSpace } from '@/model/parsers/spaces';
 import { formatContactLabel, getProfileInitials } from '@/model/people';
-import { readChat } from '@/model/readers/chats';
-import { readServerEvent } from '@/model/readers/events';
-import { readEnvelope, readMemberCursor } from '@/model/readers/messages';
-import { readContact, readSessionUser } from '@/model/readers/people';
-import type { Read } from '@/model/readers/reader';
-import { readSpace } from '@/model/readers/spaces';
 import { formatClockTime, formatPresenceText } from '@/model/times';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MemberReadCursor, MessageEnvelope } from '@/model/types/messages';
@@ -32,7 +32,7 @@ import {
   upsertMessages,
 } from '@/storage/messages';
 import { upsertLocalSpaces } from '@/storage/spaces';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { previewTextOf } from '@/store/message-store/preview-fields';
 import { compareSequences } from '@/store/message-store/timeline/chain';
 import { toRowFromMessage } from '@/store/message-store/timeline/rows';
@@ -108,7 +108,7 @@ let told: Record<string, Json>;
 beforeAll(async () => {
   server = await startServer({ demoData: true });
   marina = await signIn(server, server.people.list()[0]);
-  signInSomebodyNew();
+  signInNewUser();
   const get = async (path: string) => (await marina.call('GET', path)).body;
   const { conversations } = await get('/conversations');
   const find = (fits: (chat: ConversationDetail) => unknown): ConversationDetail => conversations.find(fits);
@@ -137,15 +137,15 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-test.each<[string, Read<unknown>, (record: never) => unknown]>([
-  ['direct chat', readChat, useChat],
-  ['group', readChat, useChat],
-  ['message', readEnvelope, useMessage],
-  ['notice', readEnvelope, useMessage],
-  ['read cursor', readMemberCursor, useCursor],
-  ['contact', readContact, useContact],
-  ['person', readSessionUser, useContact],
-  ['space', readSpace, (space: Space) => upsertLocalSpaces([space])],
+test.each<[string, Parser<unknown>, (record: never) => unknown]>([
+  ['direct chat', parseChat, useChat],
+  ['group', parseChat, useChat],
+  ['message', parseEnvelope, useMessage],
+  ['notice', parseEnvelope, useMessage],
+  ['read cursor', parseMemberCursor, useCursor],
+  ['contact', parseContact, useContact],
+  ['person', parseSessionUser, useContact],
+  ['space', parseSpace, (space: Space) => upsertLocalSpaces([space])],
 ])('a %s with any invalid value can be stored and rendered, or is ignored', async (kind, read, use) => {
   const record = told[kind]!;
   expect(read(record)).toEqual(record);
@@ -195,5 +195,5 @@ test.each([
   ['presence.snapshot', {}, { onlineUserIds: {} }],
   ['an event of a newer server', {}, {}],
 ])('%s is ignored if an essential value is invalid', (name, event, wrong) => {
-  expect(readServerEvent(name as never, { ...event, ...wrong })).toBeNull();
+  expect(parseServerEvent(name as never, { ...event, ...wrong })).toBeNull();
 });

@@ -3,7 +3,7 @@ import { act, cleanup, render, screen, userEvent } from '@testing-library/react-
 import type { ComponentType } from 'react';
 import { AppRegistry } from 'react-native';
 import { disconnectPresenceSocket } from '@/session/realtime';
-import './platform/patience'; // again, for an app that starts a second time
+import './platform/async-timeout'; // again, for an app that starts a second time
 
 export { screen };
 

@@ -13,7 +13,7 @@ jest.mock('react-native-safe-area-context', () => ({
   useSafeAreaInsets: () => ({ top: 0, bottom: 0, left: 0, right: 0 }),
 }));
 
-const NewPassword = () => <NewPasswordForm email="a@example.com" onEmailLapsed={() => {}} />;
+const NewPassword = () => <NewPasswordForm email="a@example.com" onEmailExpired={() => {}} />;
 
 test.each([
   [LoginScreen, { 'Email или телефон': 'marina_v@example.com', Пароль: 'demo-demo-1' }],

@@ -3,9 +3,9 @@ import { act, cleanup, render, screen, userEvent, within } from '@testing-librar
 import { AppState, type AppStateStatus, DeviceEventEmitter, StyleSheet, Text } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider, useSafeAreaInsets } from 'react-native-safe-area-context';
-import { CallHosts } from '@/features/calls/screen/call-hosts';
+import { LiveCallLayer } from '@/features/calls/screen/live-call-layer';
 import { nativePushModule } from '@/session/native-push-module';
-import { BelowCallBar } from '@/shell/below-call-bar';
+import { CallBarInset } from '@/shell/call-bar-inset';
 import { useCallStore } from '@/store/call-store';
 import { ModalWindow } from '@/ui/modal-window';
 
@@ -39,7 +39,7 @@ beforeAll(async () => {
   await render(
     <GestureHandlerRootView>
       <SafeAreaProvider initialMetrics={WINDOW}>
-        <BelowCallBar>
+        <CallBarInset>
           <Top of="screen" />
           <ModalWindow label="Окно" onRequestClose={() => {}}>
             <Top of="window" />
@@ -47,8 +47,8 @@ beforeAll(async () => {
               <Text>Ещё одно окно</Text>
             </ModalWindow>
           </ModalWindow>
-        </BelowCallBar>
-        <CallHosts />
+        </CallBarInset>
+        <LiveCallLayer />
       </SafeAreaProvider>
     </GestureHandlerRootView>,
   );

@@ -8,7 +8,7 @@ import {
   stopCallAudioSession,
   subscribeRouteChanges,
 } from '@/features/calls/call-audio';
-import { beginTalking } from '@/features/calls/engine/call-capture';
+import { captureCallMedia } from '@/features/calls/engine/call-capture';
 import { openSession } from '@/features/calls/engine/call-session';
 import { startRecorder } from '@/platform/audio-recorder';
 
@@ -104,7 +104,7 @@ test('the caller is asked for Bluetooth permission before the app looks for wire
   jest.spyOn(PermissionsAndroid, 'requestMultiple').mockResolvedValue(answers);
   const peer = { id: 'p', name: 'Соня', avatarUri: null };
   const call = { callId: '1', conversationId: 'c', peer, media: 'AUDIO', direction: 'outgoing' } as const;
-  expect(await beginTalking(openSession(call))).toBe(false); // the microphone permission is refused
+  expect(await captureCallMedia(openSession(call))).toBe(false); // the microphone permission is refused
   expect(mockPhone.devices).toContain('BLUETOOTH');
   stopCallAudioSession();
 });

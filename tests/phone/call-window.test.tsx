@@ -1,7 +1,7 @@
 import { expect, jest, test } from '@jest/globals';
 import { act, render, screen, userEvent } from '@testing-library/react-native/pure';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { CallHosts } from '@/features/calls/screen/call-hosts';
+import { LiveCallLayer } from '@/features/calls/screen/live-call-layer';
 import { useCallStore } from '@/store/call-store';
 
 jest.mock('react-native-webrtc', () => ({
@@ -16,7 +16,7 @@ const WINDOW = {
 test('a call is displayed above open sheets, which are separate windows', async () => {
   await render(
     <SafeAreaProvider initialMetrics={WINDOW}>
-      <CallHosts />
+      <LiveCallLayer />
     </SafeAreaProvider>,
   );
   const peer = { id: '1', name: 'Соня Климова', avatarUri: null };

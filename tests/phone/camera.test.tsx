@@ -23,7 +23,7 @@ async function holdCameraButton() {
   asked.length = 0;
   await render(
     <SafeAreaProvider initialMetrics={WINDOW}>
-      <VideoNoteRecorder autoStart onRecorded={onRecorded} onKeep={jest.fn()} onCancel={onCancel} />
+      <VideoNoteRecorder autoStart onRecorded={onRecorded} onInterrupted={jest.fn()} onCancel={onCancel} />
     </SafeAreaProvider>,
   );
   await waitFor(() => expect(asked).toContain('record for 30 s'));

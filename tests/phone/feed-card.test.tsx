@@ -2,7 +2,7 @@ import { afterEach, expect, test } from '@jest/globals';
 import { cleanup, fireEvent, render, screen, userEvent } from '@testing-library/react-native/pure';
 import { FeedCard } from '@/features/feed/card/feed-card';
 import type { FeedItem } from '@/model/types/feed';
-import { openStored } from '@/platform/stored-files';
+import { openStoredFile } from '@/platform/stored-files';
 
 const TEXT = 'Костёр разводят вдвоём: один говорит. '.repeat(10);
 const LINE = 20;
@@ -41,7 +41,7 @@ afterEach(cleanup); // images are still animating
 
 test('an expanded text is split where the lines beside its photos end, as measured by the phone', async () => {
   for (const { attachmentId, name } of ITEM.attachments) {
-    const file = await openStored(`attachments/${attachmentId}-${name}`);
+    const file = await openStoredFile(`attachments/${attachmentId}-${name}`);
     await file.write(0, Uint8Array.of(1));
     await file.close();
   }

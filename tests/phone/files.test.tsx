@@ -5,14 +5,14 @@ import { File, Paths } from 'expo-file-system';
 import { PendingAttachmentPreview } from '@/features/media/pending-preview';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import {
-  deleteStored,
+  deleteStoredFile,
   fetchInto,
-  findStored,
-  keepSource,
-  knownAddress,
-  listStored,
-  moveStored,
-  openStored,
+  findStoredFile,
+  getStoredFileUriSync,
+  importFile,
+  listStoredFiles,
+  moveStoredFile,
+  openStoredFile,
 } from '@/platform/stored-files';
 import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
 import { isDeferrableTransferError } from '@/store/attachment-transfer-store/engine';
@@ -23,7 +23,7 @@ jest.mock('@/api/attachments-api', () => ({
   completeAttachment: async () => {},
 }));
 const mockUpload = jest.fn(async () => {});
-jest.mock('@/messaging/attachments/storage-requests', () => ({ uploadWhole: () => mockUpload() }));
+jest.mock('@/messaging/attachments/transfer-requests', () => ({ uploadWhole: () => mockUpload() }));
 const mockCompress = jest.fn(async (_uri: string) => null as string | null);
 jest.mock('@/platform/video-compressor', () => ({ compressVideo: (uri: string) => mockCompress(uri) }));
 
@@ -32,18 +32,18 @@ const bytesOf = (...bytes: number[]) => Uint8Array.from(bytes);
 test('files keep their names and content, whatever they are called', async () => {
   const names = ['attachments/a.parts/0', 'attachments/a-100% #1?.pdf', 'attachments/a-%41 б.txt'];
   for (const name of names) {
-    const file = await openStored(`${name}.new`);
+    const file = await openStoredFile(`${name}.new`);
     await file.write(0, bytesOf(1, 2, 3));
     await file.write(3, bytesOf(4));
     expect(await file.read(2, 10)).toEqual(bytesOf(3, 4));
     await file.close();
-    await moveStored(`${name}.new`, name);
-    await keepSource(knownAddress(name)!, `copy/${name}`);
-    expect(findStored(`copy/${name}`)?.size).toBe(4);
+    await moveStoredFile(`${name}.new`, name);
+    await importFile(getStoredFileUriSync(name)!, `copy/${name}`);
+    expect(findStoredFile(`copy/${name}`)?.size).toBe(4);
   }
-  const listed = () => listStored('attachments').map(({ name }) => name);
+  const listed = () => listStoredFiles('attachments').map(({ name }) => name);
   expect(listed().sort()).toEqual([...names].sort());
-  await deleteStored('attachments/a.parts');
+  await deleteStoredFile('attachments/a.parts');
   expect(listed()).toHaveLength(2);
 });
 
@@ -73,8 +73,8 @@ test.each([false, true])(
     store.startUpload({ ...video, transferId, localUri: picked.uri, compressVideo: true });
     expect(await waitForTransfer(transferId)).toMatchObject({ status: 'completed' });
     const kept = finalAttachmentPath({ attachmentId: 'sent', name: video.name });
-    await waitFor(() => expect(findStored(kept)?.size).toBe(isSmaller ? 1 : 4));
-    await waitFor(() => expect(listStored('uploads')).toEqual([]));
+    await waitFor(() => expect(findStoredFile(kept)?.size).toBe(isSmaller ? 1 : 4));
+    await waitFor(() => expect(listStoredFiles('uploads')).toEqual([]));
   },
 );
 

@@ -1,6 +1,6 @@
 import { expect, jest, test } from '@jest/globals';
 import { waitFor } from '@testing-library/react-native/pure';
-import { answerOfTask, setBadge } from '@/platform/notifications';
+import { parseTaskInteraction, setBadge } from '@/platform/notifications';
 import { registerPushToken } from '@/session/notifications';
 
 const mockPhone = { isAllowed: false, shown: ['Сообщение не отправлено'], badge: 4 };
@@ -41,6 +41,6 @@ test('the background task reads a reply that was typed into a notification', () 
   const notification = { request: { identifier: 'n', content } };
   const typed = { actionIdentifier: 'quick_reply', userText: 'Иду', notification };
   const answer = { notificationId: 'n', action: 'quick_reply', text: 'Иду', data: { conversationId: 'c' } };
-  expect(answerOfTask(typed)).toEqual(answer);
-  expect(answerOfTask({ notification: null, data: {} })).toBeNull();
+  expect(parseTaskInteraction(typed)).toEqual(answer);
+  expect(parseTaskInteraction({ notification: null, data: {} })).toBeNull();
 });

@@ -1,9 +1,9 @@
 import { beforeAll, expect, jest, test } from '@jest/globals';
 import { File, Paths } from 'expo-file-system';
-import { bytesAt, HEIC_START, makeImageManipulator, startEngine } from './platform/pictures';
+import { bytesAt, createImageManipulator, HEIC_START, startEngine } from './platform/image-manipulator';
 
 let engine: Awaited<ReturnType<typeof startEngine>>;
-let pictures: typeof import('@/platform/pictures');
+let pictures: typeof import('@/platform/image-processing');
 
 /** Duration in seconds, and whether there is sound. */
 type Film = [number, boolean];
@@ -36,11 +36,11 @@ beforeAll(async () => {
   });
   jest.doMock('expo-image-manipulator', () => ({
     ...jest.requireActual<object>('expo-image-manipulator'),
-    ImageManipulator: makeImageManipulator(engine),
+    ImageManipulator: createImageManipulator(engine),
   }));
   jest.doMock('expo-video', () => ({ createVideoPlayer: play }));
   jest.doMock('react-native-compressor', () => ({ Video: { compress: async () => smallerVideo } }));
-  pictures = require('@/platform/pictures');
+  pictures = require('@/platform/image-processing');
 });
 
 /** Draws an image that is half red, half transparent. */
@@ -76,10 +76,10 @@ test('transparent parts of an image are white when it is sent, in full size and 
     [4, 0, 0],
     [4, 4, 4],
   ];
-  const sent = await pictures.encodePicture(uri, { width: 20, quality: 0.9 });
+  const sent = await pictures.encodeImage(uri, { width: 20, quality: 0.9 });
   expect(sent).toMatchObject({ width: 20, height: 10 });
   expect(colorsOf(bytesAt(sent.uri))).toEqual(redAndWhite);
-  const thumb = await pictures.encodePictureAsText(uri, { width: 16, quality: 0.9 });
+  const thumb = await pictures.encodeImageAsBase64(uri, { width: 16, quality: 0.9 });
   expect(colorsOf(Buffer.from(thumb!, 'base64'))).toEqual(redAndWhite);
 });
 

@@ -4,10 +4,10 @@ import { waitFor } from '@testing-library/react-native/pure';
 import { Directory, File, Paths } from 'expo-file-system';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import { applyStorageLimits } from '@/messaging/storage-usage';
-import { findStored } from '@/platform/stored-files';
+import { findStoredFile } from '@/platform/stored-files';
 import {
+  moveUploadToComposer,
   resumeDeferredTransfers,
-  takeBackFile,
   useAttachmentTransferStore,
   waitForTransfer,
 } from '@/store/attachment-transfer-store';
@@ -20,7 +20,7 @@ jest.mock('@/api/attachments-api', () => ({
   createAttachmentSession: async () => ({ attachmentId: 'sent', uploadKind: 'SINGLE', singleUploadUrl: '' }),
   completeAttachment: () => mockComplete(),
 }));
-jest.mock('@/messaging/attachments/storage-requests', () => ({ uploadWhole: async () => {} }));
+jest.mock('@/messaging/attachments/transfer-requests', () => ({ uploadWhole: async () => {} }));
 const mockCompress = jest.fn<(uri: string) => Promise<string | null>>();
 jest.mock('@/platform/video-compressor', () => ({
   compressVideo: (uri: string) => mockCompress(uri),
@@ -58,15 +58,15 @@ test('a video whose upload was postponed is compressed once, and leaves a single
   resumeDeferredTransfers();
   await new Promise<void>((resolve) => afterRun('1', resolve));
   expect(mockCompress).toHaveBeenCalledTimes(1);
-  expect(findStored(finalAttachmentPath({ attachmentId: 'sent', name: 'a.mp4' }))?.size).toBe(100);
-  expect([findStored(SMALLER), filesIn('uploads')]).toEqual([null, []]);
+  expect(findStoredFile(finalAttachmentPath({ attachmentId: 'sent', name: 'a.mp4' }))?.size).toBe(100);
+  expect([findStoredFile(SMALLER), filesIn('uploads')]).toEqual([null, []]);
 });
 
 test('a file can be taken back into the composer while the phone is still compressing it', async () => {
   mockCompress.mockReturnValue(new Promise(() => {}));
   send('2');
   await waitFor(() => expect(mockCompress).toHaveBeenCalled());
-  const back = takeBackFile('2', async () => undefined).then(() => 'back');
+  const back = moveUploadToComposer('2', async () => undefined).then(() => 'back');
   expect(await Promise.race([back, sleep(10_000, 'waits', { ref: false })])).toBe('back');
 });
 

@@ -3,12 +3,12 @@ import { getNativeSodium } from '@/crypto/aead';
 import { screen, signIn, startApp, stopApp } from './app';
 
 /** The sender's name precedes the text once it is known. */
-const LAST_WORDS = /Бронирую\?$/;
+const LATEST_MESSAGES = /Бронирую\?$/;
 
 test('the first start asks the user to sign in, and shows their chats', async () => {
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
-  await screen.findByText(LAST_WORDS);
+  await screen.findByText(LATEST_MESSAGES);
   expect(getNativeSodium()).not.toBeNull();
   await stopApp();
 });
@@ -18,6 +18,6 @@ test('the next start shows the chats offline', async () => {
   process.env.EXPO_PUBLIC_API_URL = 'http://localhost:1';
   const next: typeof import('./app') = require('./app');
   await next.startApp();
-  await next.screen.findByText(LAST_WORDS);
+  await next.screen.findByText(LATEST_MESSAGES);
   await next.stopApp();
 });

@@ -3,7 +3,7 @@ import { act, render, screen, userEvent, waitFor } from '@testing-library/react-
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { AttachmentVideoNote } from '@/features/media/video-note';
-import { openStored } from '@/platform/stored-files';
+import { openStoredFile } from '@/platform/stored-files';
 
 const mockListeners = new Map<string, Set<(event: object) => void>>();
 const mockPlayer = {
@@ -28,7 +28,7 @@ const WINDOW = {
 };
 
 test('a video note shrinks again once it has ended', async () => {
-  const file = await openStored(`attachments/${NOTE.attachmentId}-${NOTE.name}`);
+  const file = await openStoredFile(`attachments/${NOTE.attachmentId}-${NOTE.name}`);
   await file.write(0, Uint8Array.of(1));
   await file.close();
   await render(

@@ -3,7 +3,7 @@ import { render, screen, userEvent, waitFor } from '@testing-library/react-nativ
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { VideoViewerModal } from '@/features/media/viewers/video-viewer';
-import { openStored } from '@/platform/stored-files';
+import { openStoredFile } from '@/platform/stored-files';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 
 const WINDOW = {
@@ -22,7 +22,7 @@ const VIDEO = {
 };
 
 test('a video plays from its file, and its message can be replied to from the viewer', async () => {
-  const file = await openStored(`attachments/${VIDEO.attachmentId}-${VIDEO.name}`);
+  const file = await openStoredFile(`attachments/${VIDEO.attachmentId}-${VIDEO.name}`);
   await file.write(0, Uint8Array.of(1));
   await file.close();
   await render(

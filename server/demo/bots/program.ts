@@ -11,13 +11,13 @@ export interface BotProgram {
   /** Mini app pages by the names used in buttons; "main" and "menu" open without a message. */
   apps?: Record<string, MiniAppPage>;
   /** Handles a message to the bot: in its own chat, or elsewhere by mention, command or reply. */
-  hear?(text: string, voice: BotVoice): void | Promise<void>;
+  hear?(text: string, voice: BotReplies): void | Promise<void>;
   /** Handles a tap on a button with this data. */
   press?(data: string): BotCallbackAnswer;
   /** Returns the inline results for "@bot query" in any chat. */
   suggest?(query: string): InlineResult[];
   /** Handles data sent by its mini app when opened from the reply keyboard. */
-  receive?(data: string, voice: BotVoice): void;
+  receive?(data: string, voice: BotReplies): void;
   /** Returns a reply on behalf of a user who has chosen the bot as assistant. */
   standIn?(text: string): string;
 }
@@ -31,7 +31,7 @@ interface MiniAppPage {
 }
 
 /** Sends messages to one chat, in the thread in which the bot was addressed. */
-export interface BotVoice {
+export interface BotReplies {
   say(text: string, buttons?: Buttons): void;
   /** Shows the text to everyone as it grows, then sends it. */
   write(text: string): Promise<void>;

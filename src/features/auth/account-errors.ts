@@ -1,6 +1,6 @@
 import { pluralWord } from '@/model/plural';
 import { ApiError, NO_CONNECTION } from '@/session/request-errors';
-import { unlessNoRoom } from '@/store/no-room';
+import { failureMessage } from '@/store/failure-message';
 
 const GENERIC_TEXT = 'Что-то пошло не так, попробуйте ещё раз';
 
@@ -102,7 +102,7 @@ const RULES: Record<AuthErrorContext, Rule[]> = {
 };
 
 function findRule(error: unknown, context: AuthErrorContext): Rule | undefined {
-  if (!(error instanceof ApiError)) return { text: unlessNoRoom(error, NO_CONNECTION) };
+  if (!(error instanceof ApiError)) return { text: failureMessage(error, NO_CONNECTION) };
   const refusal = readRefusal(error);
   return RULES[context].find(
     ({ status, contains, errorCode }) =>
@@ -116,7 +116,8 @@ export const getAuthErrorMessage = (error: unknown, context: AuthErrorContext): 
   findRule(error, context)?.text ?? GENERIC_TEXT;
 
 /** Returns what has to be verified again before the user can register. */
-export const getLapsedProofs = (error: unknown): Proof[] => findRule(error, 'activateInvite')?.lapsed ?? [];
+export const getExpiredVerifications = (error: unknown): Proof[] =>
+  findRule(error, 'activateInvite')?.lapsed ?? [];
 
 export interface PhoneErrorInfo {
   message: string;

@@ -16,13 +16,13 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
-import { KeyboardRoom } from '@/ui/keyboard-room';
+import { KeyboardAvoidingArea } from '@/ui/keyboard-avoiding-area';
 import { PillTab, PillTabsGroup, PillTabsScroller } from '@/ui/pill-tabs';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useCopy } from '@/ui/use-copy';
-import { widePage } from '@/ui/wide-layout';
+import { createSettingsRoute } from '@/ui/wide-layout';
 import { AccountSection, FieldHint } from './account-field';
 import { DeleteAccountSection } from './delete-account-section';
 import { EmailSection } from './email-section';
@@ -42,7 +42,7 @@ export function AccountPage() {
   );
 }
 
-export const AccountScreen = widePage('account', AccountPage);
+export const AccountScreen = createSettingsRoute('account', AccountPage);
 
 type Form = ReturnType<typeof useAccountForm>;
 
@@ -51,7 +51,7 @@ function AccountForm({ user }: { user: SessionUser }) {
   const { bottom } = useSafeAreaInsets();
   const form = useAccountForm(user);
   return (
-    <KeyboardRoom style={styles.page}>
+    <KeyboardAvoidingArea style={styles.page}>
       <PhoneScreenHeader title="Аккаунт" right={<SaveControl form={form} />} />
       <ScrollView
         keyboardShouldPersistTaps="handled"
@@ -91,7 +91,7 @@ function AccountForm({ user }: { user: SessionUser }) {
         <DeleteAccountSection />
       </ScrollView>
       <BottomNavScrim />
-    </KeyboardRoom>
+    </KeyboardAvoidingArea>
   );
 }
 
@@ -104,7 +104,7 @@ function SaveControl({ form }: { form: Form }) {
       icon="check"
       size={24}
       color={colors.accent}
-      room={12}
+      hitSlop={12}
       label="Сохранить"
       onPress={form.save}
     />

@@ -1,11 +1,17 @@
 import { expect, test } from 'vitest';
-import { type AccountTexts, changedGroups, checkGroup, isoToRuDate, splitName } from './account-rules';
+import {
+  type AccountTexts,
+  changedFieldGroups,
+  isoToRuDate,
+  splitName,
+  validateFieldGroup,
+} from './account-rules';
 
 const SAVED: AccountTexts = { firstName: 'Анна', lastName: 'К', username: 'anna_k', bio: '', birthday: '' };
 const TODAY = new Date('2026-12-22T10:00:00Z');
 
 test('only texts that differ after trimming are sent', () => {
-  expect(changedGroups({ ...SAVED, firstName: ' Анна ', bio: 'Привет', lastName: '' }, SAVED)).toEqual([
+  expect(changedFieldGroups({ ...SAVED, firstName: ' Анна ', bio: 'Привет', lastName: '' }, SAVED)).toEqual([
     'name',
     'bio',
   ]);
@@ -18,13 +24,13 @@ test.each([
   ['22.12.2014', null],
   ['23.12.2014', 'Согласно политике приложения, возраст должен быть не менее 12 лет'],
 ])('the birthday %j gives the error %s', (birthday, error) => {
-  expect(checkGroup('birthday', { ...SAVED, birthday }, false, TODAY)).toBe(error);
+  expect(validateFieldGroup('birthday', { ...SAVED, birthday }, false, TODAY)).toBe(error);
 });
 
 test("the user's name in a space requires a first name, their global name does not", () => {
   const nameless = { ...SAVED, firstName: '' };
-  expect(checkGroup('name', nameless, true)).toBe('Введите имя');
-  expect(checkGroup('name', nameless, false)).toBeNull();
+  expect(validateFieldGroup('name', nameless, true)).toBe('Введите имя');
+  expect(validateFieldGroup('name', nameless, false)).toBeNull();
 });
 
 test('saved names and dates are converted to field texts', () => {

@@ -20,9 +20,9 @@ export interface AccountTexts {
 }
 
 /** Fields sent in one request. */
-export type AccountGroup = 'name' | 'username' | 'bio' | 'birthday';
+export type AccountFieldGroup = 'name' | 'username' | 'bio' | 'birthday';
 
-const GROUP_FIELDS: Record<AccountGroup, (keyof AccountTexts)[]> = {
+const GROUP_FIELDS: Record<AccountFieldGroup, (keyof AccountTexts)[]> = {
   name: ['firstName', 'lastName'],
   username: ['username'],
   bio: ['bio'],
@@ -30,15 +30,15 @@ const GROUP_FIELDS: Record<AccountGroup, (keyof AccountTexts)[]> = {
 };
 
 /** Returns the groups that differ from the saved texts, in the order in which they are sent. */
-export function changedGroups(texts: AccountTexts, saved: AccountTexts): AccountGroup[] {
-  return (Object.keys(GROUP_FIELDS) as AccountGroup[]).filter((group) =>
+export function changedFieldGroups(texts: AccountTexts, saved: AccountTexts): AccountFieldGroup[] {
+  return (Object.keys(GROUP_FIELDS) as AccountFieldGroup[]).filter((group) =>
     GROUP_FIELDS[group].some((field) => texts[field].trim() !== saved[field]),
   );
 }
 
 /** Returns the error of a field group, or null. The user's name in a space cannot be empty. */
-export function checkGroup(
-  group: AccountGroup,
+export function validateFieldGroup(
+  group: AccountFieldGroup,
   texts: AccountTexts,
   needsFirstName: boolean,
   today = new Date(serverNow()),

@@ -4,15 +4,15 @@ import { authService } from '@/api/auth-service';
 import { CODE_LENGTH } from '@/model/account-rules';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AuthPage } from './auth-page';
-import { useBegunRegistration } from './begun-registration';
 import { EmailCodeStep } from './email-code-step';
-import { AuthScreenHeader } from './form-pieces';
+import { AuthScreenHeader } from './form-controls';
 import { RegistrationForm } from './registration-form';
+import { useRegistrationProgress } from './registration-progress';
 
 /** Registration: first the e-mail address, then the profile. */
 export function ActivateInviteScreen() {
   const styles = useStyles();
-  const [begun, change] = useBegunRegistration();
+  const [begun, change] = useRegistrationProgress();
   const [lapsed, setLapsed] = useState<{ email: string; text: string } | null>(null);
   if (begun.email) {
     return (
@@ -20,7 +20,7 @@ export function ActivateInviteScreen() {
         begun={begun}
         email={begun.email}
         onChange={change}
-        onEmailLapsed={(text) => {
+        onEmailExpired={(text) => {
           setLapsed({ email: begun.email ?? '', text });
           change({ email: null });
         }}

@@ -1,7 +1,7 @@
 import type { ComponentRef, ReactNode, Ref } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { KeyboardRoom } from '@/ui/keyboard-room';
+import { KeyboardAvoidingArea } from '@/ui/keyboard-avoiding-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 
 interface AuthPageProps {
@@ -14,7 +14,7 @@ export function AuthPage({ children, ref }: AuthPageProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
   return (
-    <KeyboardRoom style={styles.page}>
+    <KeyboardAvoidingArea style={styles.page}>
       <ScrollView
         ref={ref}
         keyboardShouldPersistTaps="handled"
@@ -22,7 +22,7 @@ export function AuthPage({ children, ref }: AuthPageProps) {
       >
         <View style={styles.column}>{children}</View>
       </ScrollView>
-    </KeyboardRoom>
+    </KeyboardAvoidingArea>
   );
 }
 

@@ -1,15 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { upsertPendingOutgoing } from '@/storage/messages';
-import { signInSomebodyNew, unsent } from '@/storage/test-records';
+import { signInNewUser, unsent } from '@/storage/test-fixtures';
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { confirmSignOut, SIGN_OUT_TEXTS } from './confirm-sign-out';
 
-vi.mock('./start-afresh', () => ({ startAfresh() {} }));
+vi.mock('./reset-navigation', () => ({ resetNavigation() {} }));
 
 beforeEach(() => {
-  signInSomebodyNew();
+  signInNewUser();
   useAppAlertStore.setState({ queue: [] });
 });
 

@@ -1,8 +1,8 @@
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { listAllUnsentPendingOutgoing } from '@/storage/messages';
-import { askBefore } from '@/store/alert-store';
+import { confirmAction } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
-import { startAfresh } from './start-afresh';
+import { resetNavigation } from './reset-navigation';
 
 export const SIGN_OUT_TEXTS = {
   title: 'Выход',
@@ -27,10 +27,10 @@ export async function confirmSignOut() {
   const { title, message, confirmLabel } = SIGN_OUT_TEXTS;
   const tooLate = new Promise<false>((resolve) => setTimeout(resolve, READING_MAX_MS, false));
   const loses = await Promise.race([hasUnsent().catch(() => false), tooLate]);
-  askBefore(title, loses ? `${UNSENT}\n\n${message}` : message, confirmLabel, signOut);
+  confirmAction(title, loses ? `${UNSENT}\n\n${message}` : message, confirmLabel, signOut);
 }
 
 export async function signOut() {
   await useAuthStore.getState().logout();
-  startAfresh('/login');
+  resetNavigation('/login');
 }

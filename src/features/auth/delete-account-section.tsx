@@ -2,9 +2,9 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { confirmAccountDeletion, requestAccountDeletion } from '@/api/users-api';
-import { CODE_LENGTH, codeIn } from '@/model/account-rules';
+import { CODE_LENGTH, extractCode } from '@/model/account-rules';
 import { ApiError } from '@/session/api-client';
-import { askBefore } from '@/store/alert-store';
+import { confirmAction } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { ErrorLine } from '@/ui/error-line';
 import { ModalCard } from '@/ui/modal-card';
@@ -30,7 +30,7 @@ export function DeleteAccountSection() {
     }, 'Не удалось отправить код — проверьте соединение');
 
   const start = () =>
-    askBefore(
+    confirmAction(
       'Удалить аккаунт?',
       'Это необратимо. Аккаунт будет деактивирован, вход станет невозможен. На почту придёт код подтверждения.',
       'Далее',
@@ -90,7 +90,7 @@ function CodeDialog({ onClose }: { onClose(): void }) {
       <TextInput
         style={styles.code}
         value={code}
-        onChangeText={(text) => setCode(codeIn(text))}
+        onChangeText={(text) => setCode(extractCode(text))}
         placeholder="000000"
         placeholderTextColor={colors.textSecondary}
         accessibilityLabel="Код подтверждения"

@@ -10,9 +10,9 @@ import { CodeField } from '@/ui/code-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
-import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthTextField } from './form-pieces';
-import { useAskedAddress } from './use-begun';
+import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthLink, AuthTextField } from './form-controls';
 import { useCountdown } from './use-countdown';
+import { useCodeAddress } from './use-persisted-state';
 
 interface EmailCodeStepProps {
   /** An address whose confirmation has expired, and the message to show. */
@@ -37,7 +37,7 @@ export function EmailCodeStep(props: EmailCodeStepProps) {
   const styles = useStyles();
   const router = useRouter();
   const canGoBack = useCanGoBack();
-  const [asked, setAsked] = useAskedAddress(props.purpose);
+  const [asked, setAsked] = useCodeAddress(props.purpose);
   const [email, setEmail] = useState(props.lapsed?.email ?? asked ?? '');
   const [code, setCode] = useState('');
   const [sending, setSending] = useState(false);

@@ -1,20 +1,20 @@
 import { useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { authService } from '@/api/auth-service';
-import { CODE_LENGTH, codeIn } from '@/model/account-rules';
+import { CODE_LENGTH, extractCode } from '@/model/account-rules';
 import { isEmailAddress } from '@/model/profile-rules';
 import { useAuthStore } from '@/store/auth-store';
 import { toast } from '@/store/toast';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
+import { useFreezeLayout } from '@/ui/freeze-layout';
 import { hitArea } from '@/ui/hit-area';
-import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from './account-errors';
 import { AccountSection, FieldHint } from './account-field';
-import { readBegun, useAskedAddress, writeBegun } from './use-begun';
 import { useCountdown } from './use-countdown';
+import { readPersistedState, useCodeAddress, writePersistedState } from './use-persisted-state';
 
 const COOLDOWN_S = 60;
 /** Remembers the address of the last code after the page has closed. */
@@ -107,7 +107,7 @@ function RequestLink({ change, label, wait }: { change: EmailChange; label: stri
 }
 
 function useEmailChange(email: string) {
-  const [noted, note] = useAskedAddress('email-change-code');
+  const [noted, note] = useCodeAddress('email-change-code');
   // Cancelling clears the saved address, so it is not restored when the page is reopened. Until the page
   // closes, the code stays valid if the same address is typed again.
   const [askedFor, setAskedFor] = useState(noted);
@@ -132,7 +132,7 @@ function useEmailChange(email: string) {
 
   const typed = address.trim();
   const isChanged = typed !== '' && typed.toLowerCase() !== email.toLowerCase();
-  useSteadyLayout(isChanged);
+  useFreezeLayout(isChanged);
   // Only for the typed address: a code sent to another one would set that one instead.
   const asked = askedFor === typed;
   const latestTyped = useRef(typed);
@@ -146,13 +146,13 @@ function useEmailChange(email: string) {
       startCountdown(COOLDOWN_S);
       setAskedFor(typed);
       note(typed);
-      writeBegun(LAST_MAIL, typed);
+      writePersistedState(LAST_MAIL, typed);
       if (latestTyped.current !== typed) return; // the code went to an address that is no longer shown
       toast('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
     } catch (failure) {
       const wait = getEmailCooldownSeconds(failure);
       if (wait) startCountdown(wait);
-      if (wait && readBegun(LAST_MAIL) === typed) setAskedFor(typed); // the code sent earlier is still valid
+      if (wait && readPersistedState(LAST_MAIL) === typed) setAskedFor(typed); // the code sent earlier is still valid
       setError(
         wait === null
           ? getAuthErrorMessage(failure, 'emailChange')
@@ -181,7 +181,7 @@ function useEmailChange(email: string) {
   };
 
   const editCode = (text: string) => {
-    const digits = codeIn(text);
+    const digits = extractCode(text);
     setCode(digits);
     if (digits.length === CODE_LENGTH) void confirm(digits);
   };

@@ -2,18 +2,18 @@ import { useState } from 'react';
 import { authService } from '@/api/auth-service';
 import { AuthPage } from './auth-page';
 import { EmailCodeStep } from './email-code-step';
-import { AuthScreenHeader } from './form-pieces';
+import { AuthScreenHeader } from './form-controls';
 import { NewPasswordForm } from './new-password-form';
-import { useBegun } from './use-begun';
+import { usePersistedState } from './use-persisted-state';
 
 export function ForgotPasswordScreen() {
-  const [email, setEmail] = useBegun<string | null>('reset-email', null);
+  const [email, setEmail] = usePersistedState<string | null>('reset-email', null);
   const [lapsed, setLapsed] = useState<{ email: string; text: string } | null>(null);
   if (email) {
     return (
       <NewPasswordForm
         email={email}
-        onEmailLapsed={(text) => {
+        onEmailExpired={(text) => {
           setLapsed({ email, text });
           setEmail(null);
         }}

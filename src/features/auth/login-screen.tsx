@@ -3,9 +3,9 @@ import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { Keyboard, Pressable, type ScrollView, Text, View } from 'react-native';
 import { getLastKnownDisplayName } from '@/session/secure-vault';
 import { useAuthStore } from '@/store/auth-store';
-import { fetchedLater } from '@/ui/fetched-later';
 import { QrGlyph } from '@/ui/glyphs';
 import { hitArea } from '@/ui/hit-area';
+import { lazyComponent } from '@/ui/lazy-component';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { getAuthErrorMessage } from './account-errors';
@@ -17,13 +17,13 @@ import {
   AuthLink,
   AuthScreenHeader,
   AuthTextField,
-} from './form-pieces';
+} from './form-controls';
 import { openInfoPage } from './info-pages';
 import { checkLoginForm } from './login-rules';
-import { tellMissingKeys } from './missing-keys';
-import { startAfresh } from './start-afresh';
+import { alertMissingKeys } from './missing-keys';
+import { resetNavigation } from './reset-navigation';
 
-const QrLoginPanel = fetchedLater(
+const QrLoginPanel = lazyComponent(
   () => import('./qr-login-panel').then((file) => file.QrLoginPanel),
   ({ onUsePassword }) => <AuthLink label="Войти по email и паролю" onPress={onUsePassword} />,
   true,
@@ -54,8 +54,8 @@ export function LoginScreen() {
     try {
       await useAuthStore.getState().login(form.email.trim(), form.password);
       Keyboard.dismiss();
-      startAfresh('/chats');
-      void tellMissingKeys();
+      resetNavigation('/chats');
+      void alertMissingKeys();
     } catch (error) {
       setBanner(getAuthErrorMessage(error, 'login'));
       setBusy(false);

@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { forThisAccount } from '@/core/this-account';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import { getAccountKey, isAccountKeyElsewhere } from '@/crypto/account-key';
 import { appAlert } from '@/store/alert-store';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -10,7 +10,7 @@ const log = createDevLogger('missing-keys');
 const HANDOVER_MS = 10_000;
 
 /** An offline device still has the keys, so only the user can tell whether it is gone. */
-export function tellKeysAreElsewhere(title: string) {
+export function alertKeysOnOtherDevice(title: string) {
   appAlert(
     title,
     'Они остались на другом вашем устройстве. Откройте на нём Kestrup — и ключи появятся здесь. Если устройства больше нет, завершите его сеанс в разделе «Устройства».',
@@ -22,11 +22,12 @@ export function tellKeysAreElsewhere(title: string) {
 }
 
 /** Alerts the user if the keys are missing: after a password reset no key backup can be decrypted. */
-export async function tellMissingKeys() {
+export async function alertMissingKeys() {
   try {
-    await forThisAccount(getAccountKey()); // requests them from the other devices
-    await forThisAccount(new Promise((resolve) => setTimeout(resolve, HANDOVER_MS)));
-    if (await forThisAccount(isAccountKeyElsewhere())) tellKeysAreElsewhere('Нет ключей шифрования');
+    await rejectIfAccountChanged(getAccountKey()); // requests them from the other devices
+    await rejectIfAccountChanged(new Promise((resolve) => setTimeout(resolve, HANDOVER_MS)));
+    if (await rejectIfAccountChanged(isAccountKeyElsewhere()))
+      alertKeysOnOtherDevice('Нет ключей шифрования');
   } catch (error) {
     log('checking for missing keys failed', { error: String(error) }); // the security page reports it, too
   }

@@ -6,8 +6,8 @@ import { ApiError } from '@/session/api-client';
 import { getAuthErrorMessage } from './account-errors';
 import { AuthPage } from './auth-page';
 import { ConfirmedEmail } from './email-code-step';
-import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-pieces';
-import { startAfresh } from './start-afresh';
+import { AuthButton, AuthErrorBanner, AuthFieldCard, AuthScreenHeader, AuthTextField } from './form-controls';
+import { resetNavigation } from './reset-navigation';
 
 interface PasswordForm {
   password: string;
@@ -20,11 +20,11 @@ const EMPTY: PasswordForm = { password: '', repeated: '', errors: {} };
 interface NewPasswordFormProps {
   email: string;
   /** The e-mail confirmation has expired. */
-  onEmailLapsed(text: string): void;
+  onEmailExpired(text: string): void;
 }
 
 /** Saves a new password. This does not sign the user in: the sign-in screen follows. */
-export function NewPasswordForm({ email, onEmailLapsed }: NewPasswordFormProps) {
+export function NewPasswordForm({ email, onEmailExpired }: NewPasswordFormProps) {
   const [{ password, repeated, errors }, setForm] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
   const [banner, setBanner] = useState<string | null>(null);
@@ -45,10 +45,10 @@ export function NewPasswordForm({ email, onEmailLapsed }: NewPasswordFormProps) 
     setBanner(null);
     try {
       await authService.resetPassword({ email, newPassword: password });
-      startAfresh('/login');
+      resetNavigation('/login');
     } catch (error) {
       const text = getAuthErrorMessage(error, 'resetPassword');
-      if (error instanceof ApiError && error.status === 400) return onEmailLapsed(text);
+      if (error instanceof ApiError && error.status === 400) return onEmailExpired(text);
       setBanner(text);
       setBusy(false);
     }

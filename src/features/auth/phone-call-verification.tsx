@@ -5,8 +5,8 @@ import { hitArea } from '@/ui/hit-area';
 import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { formatWait } from './format-wait';
 import { type PhoneCallOptions, usePhoneCall } from './use-phone-call';
-import { formatWait } from './wait-text';
 
 interface PhoneCallVerificationProps extends PhoneCallOptions {
   /** The number belongs to the child's phone, not to this one. */

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, createElement, type ReactNode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { writeNote } from '@/core/notes';
+import { writeReloadItem } from '@/core/reload-state';
 import type { SessionUser } from '@/model/types/session';
 import { useAuthStore } from '@/store/auth-store';
 import { openPage } from '../../../tests/helpers/page';
@@ -29,7 +29,7 @@ beforeEach(() => sessionStorage.clear());
 
 test('editing a number right after it was confirmed does not reopen the call dialog', async () => {
   const call = { callPhone: '78000000000', callPhonePretty: '8 800 000-00-00', nextRetryAfterSeconds: 60 };
-  writeNote('profile-call', { by: null, value: { phone: '+7 900 000-00-01', call } });
+  writeReloadItem('profile-call', { by: null, value: { phone: '+7 900 000-00-01', call } });
   useAuthStore.setState({
     user: { phone: '+79000000001', phoneVerified: false } as SessionUser,
     confirmPhone: async () => {

@@ -5,13 +5,13 @@ import { formatPhoneInput, phoneDigits } from '@/model/phone';
 import { missingRequiredProfileFields, phoneNeedsVerification } from '@/model/profile-rules';
 import type { SessionUser } from '@/model/types/session';
 import { Card, CardTextInput } from '@/ui/cards';
+import { useFreezeLayout } from '@/ui/freeze-layout';
 import { hitArea } from '@/ui/hit-area';
-import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { AccountSection, FieldHint } from './account-field';
 import { confirmSignOut } from './confirm-sign-out';
 import { PhoneCallVerification } from './phone-call-verification';
-import { useBegun } from './use-begun';
+import { usePersistedState } from './use-persisted-state';
 
 interface BegunCall {
   phone: string;
@@ -23,7 +23,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
   const styles = useStyles();
   const savedPhone = user.phone ?? '';
   const [shownFor, setShownFor] = useState(savedPhone);
-  const [begun, setBegun] = useBegun<BegunCall | null>('profile-call', null);
+  const [begun, setBegun] = usePersistedState<BegunCall | null>('profile-call', null);
   const [phone, setPhone] = useState(() => begun?.phone ?? formatPhoneInput(savedPhone, ''));
   if (shownFor !== savedPhone) {
     setShownFor(savedPhone);
@@ -32,7 +32,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
 
   const unverified = phoneNeedsVerification(user);
   const isChanged = phoneDigits(phone) !== phoneDigits(savedPhone);
-  useSteadyLayout(isChanged);
+  useFreezeLayout(isChanged);
   const confirmed = !unverified && savedPhone !== '' && !isChanged;
   const needed = unverified || missingRequiredProfileFields(user).includes('phone');
   return (
@@ -59,7 +59,7 @@ export function PhoneSection({ user }: { user: SessionUser }) {
             phone={phone}
             mode="profile"
             verified={false}
-            begunCall={begun?.call}
+            initialCall={begun?.call}
             onCall={(call) => setBegun(call && { phone, call })}
             onVerified={() => setBegun(null)} // otherwise the next keystroke would reopen the dialog
           />

@@ -42,7 +42,7 @@ export function ReminderCard({ icon, title, subtitle, warning, onDismiss }: Remi
           icon="x"
           size={18}
           color={colors.textSecondary}
-          room={12}
+          hitSlop={12}
           label="Скрыть напоминание"
           onPress={onDismiss}
         />

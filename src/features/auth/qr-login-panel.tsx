@@ -3,9 +3,9 @@ import { buildQrLoginPayload } from '@/model/qr-login-payload';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { AuthLink } from './form-pieces';
+import { AuthLink } from './form-controls';
 import { QrCode } from './qr-code';
-import { startAfresh } from './start-afresh';
+import { resetNavigation } from './reset-navigation';
 import { type QrLoginState, useQrLogin } from './use-qr-login';
 
 const CODE_SIZE = 220;
@@ -14,7 +14,7 @@ const LOGO = require('../../../assets/logo.png');
 
 export function QrLoginPanel({ onUsePassword }: { onUsePassword(): void }) {
   const styles = useStyles();
-  const { state, refresh } = useQrLogin(() => startAfresh('/chats'));
+  const { state, refresh } = useQrLogin(() => resetNavigation('/chats'));
   const expired = state.kind === 'expired';
   return (
     <View style={styles.panel}>

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { formatPhoneInput } from '@/model/phone';
 import { formatBirthdayInput, stripInvalidPersonNameChars } from '@/model/profile-rules';
-import type { AuthTextField } from './form-pieces';
+import type { AuthTextField } from './form-controls';
 import { BIO_MAX, type RegistrationValues } from './registration-rules';
 
 type FieldSettings = ComponentProps<typeof AuthTextField> & {

@@ -6,9 +6,8 @@ import { ruDateToIso } from '@/model/profile-rules';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
-import { getAuthErrorMessage, getLapsedProofs } from './account-errors';
+import { getAuthErrorMessage, getExpiredVerifications } from './account-errors';
 import { AuthPage } from './auth-page';
-import type { BegunRegistration } from './begun-registration';
 import { ConfirmedEmail } from './email-code-step';
 import {
   AuthButton,
@@ -17,22 +16,23 @@ import {
   AuthLink,
   AuthScreenHeader,
   AuthTextField,
-} from './form-pieces';
+} from './form-controls';
 import { openInfoPage } from './info-pages';
 import { PhoneCallVerification } from './phone-call-verification';
 import { REGISTRATION_FIELDS } from './registration-fields';
+import type { RegistrationProgress } from './registration-progress';
 import { checkRegistration, type RegistrationErrors, type RegistrationValues } from './registration-rules';
-import { startAfresh } from './start-afresh';
+import { resetNavigation } from './reset-navigation';
 
 interface RegistrationFormProps {
-  begun: BegunRegistration;
+  begun: RegistrationProgress;
   email: string;
-  onChange(part: Partial<BegunRegistration>): void;
+  onChange(part: Partial<RegistrationProgress>): void;
   /** The address has to be confirmed again; `text` says why. */
-  onEmailLapsed(text: string): void;
+  onEmailExpired(text: string): void;
 }
 
-export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: RegistrationFormProps) {
+export function RegistrationForm({ begun, email, onChange, onEmailExpired }: RegistrationFormProps) {
   const styles = useStyles();
   const router = useRouter();
   const canGoBack = useCanGoBack();
@@ -80,17 +80,17 @@ export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: Regi
           passwordConfirmation: values.passwordConfirmation,
         });
         await registration.catch(async (error) => {
-          if (getLapsedProofs(error).length === 0) throw error;
+          if (getExpiredVerifications(error).length === 0) throw error;
           // If only the response was lost, the account exists and the confirmations are used up.
           await login(email, values.password).catch(() => Promise.reject(error));
         });
-        startAfresh('/chats');
+        resetNavigation('/chats');
       },
       (reason) => {
         const text = getAuthErrorMessage(reason, 'activateInvite');
-        const lapsed = getLapsedProofs(reason);
+        const lapsed = getExpiredVerifications(reason);
         if (lapsed.includes('phone')) onChange({ phoneDigits: null });
-        if (lapsed.includes('email')) onEmailLapsed(text);
+        if (lapsed.includes('email')) onEmailExpired(text);
         return text;
       },
     );
@@ -133,7 +133,7 @@ export function RegistrationForm({ begun, email, onChange, onEmailLapsed }: Regi
           phone={values.phone}
           mode="registration"
           verified={phoneConfirmed}
-          begunCall={begun.call}
+          initialCall={begun.call}
           onCall={(call) => onChange({ call })}
           onVerified={() => {
             onChange({ phoneDigits: phoneDigits(values.phone) });

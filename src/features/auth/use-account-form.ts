@@ -4,14 +4,14 @@ import type { SessionUser } from '@/model/types/session';
 import { ApiError } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { useSteadyLayout } from '@/ui/steady-layout';
+import { useFreezeLayout } from '@/ui/freeze-layout';
 import {
-  type AccountGroup,
+  type AccountFieldGroup,
   type AccountTexts,
-  changedGroups,
-  checkGroup,
+  changedFieldGroups,
   isoToRuDate,
   splitName,
+  validateFieldGroup,
 } from './account-rules';
 
 const NO_CONNECTION = 'Не удалось сохранить — проверьте соединение';
@@ -35,10 +35,10 @@ export function useAccountForm(user: SessionUser) {
   const space = spaces.find(({ id, isLegacy }) => id === tab && !isLegacy);
   const [saved, setSaved] = useState(() => savedTexts(user, user.displayName));
   const [texts, setTexts] = useState(saved);
-  const [errors, setErrors] = useState<Partial<Record<AccountGroup, string>>>({});
+  const [errors, setErrors] = useState<Partial<Record<AccountFieldGroup, string>>>({});
   const [saving, setSaving] = useState(false);
-  const changed = changedGroups(texts, saved);
-  useSteadyLayout(changed.length > 0);
+  const changed = changedFieldGroups(texts, saved);
+  useFreezeLayout(changed.length > 0);
 
   // Falls back to the global name if the user has left the selected space.
   const shownTab = space?.id ?? GLOBAL_NAME;
@@ -51,7 +51,7 @@ export function useAccountForm(user: SessionUser) {
     setErrors({ ...errors, name: undefined });
   }
 
-  const send = (group: AccountGroup, clean: AccountTexts): Promise<unknown> => {
+  const send = (group: AccountFieldGroup, clean: AccountTexts): Promise<unknown> => {
     const auth = useAuthStore.getState();
     const name = [clean.firstName, clean.lastName].filter(Boolean).join(' ');
     switch (group) {
@@ -72,7 +72,7 @@ export function useAccountForm(user: SessionUser) {
     if (saving || changed.length === 0) return;
     setErrors({});
     for (const group of changed) {
-      const error = checkGroup(group, texts, space !== undefined);
+      const error = validateFieldGroup(group, texts, space !== undefined);
       if (error) return setErrors({ [group]: error });
     }
     setSaving(true);
@@ -106,12 +106,16 @@ export function useAccountForm(user: SessionUser) {
   };
 }
 
-function pickGroup(group: AccountGroup, texts: AccountTexts): Partial<AccountTexts> {
+function pickGroup(group: AccountFieldGroup, texts: AccountTexts): Partial<AccountTexts> {
   if (group === 'name') return { firstName: texts.firstName, lastName: texts.lastName };
   return { [group]: texts[group] };
 }
 
-function saveErrorText(group: AccountGroup, error: unknown, { firstName, lastName }: AccountTexts): string {
+function saveErrorText(
+  group: AccountFieldGroup,
+  error: unknown,
+  { firstName, lastName }: AccountTexts,
+): string {
   const status = error instanceof ApiError ? error.status : null;
   switch (group) {
     case 'name':

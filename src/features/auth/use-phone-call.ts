@@ -16,7 +16,7 @@ export interface PhoneCallOptions {
   verified: boolean;
   onVerified(): void;
   /** Call requested before the page was reloaded. */
-  begunCall?: PhoneCallInstruction | null;
+  initialCall?: PhoneCallInstruction | null;
   /** Receives the current call, or null. */
   onCall?(call: PhoneCallInstruction | null): void;
 }
@@ -24,7 +24,7 @@ export interface PhoneCallOptions {
 /** Requests a number to call and checks whether the call came in. */
 export function usePhoneCall(options: PhoneCallOptions) {
   const { phone, mode, verified, onVerified } = options;
-  const [call, setCall] = useState(options.begunCall ?? null);
+  const [call, setCall] = useState(options.initialCall ?? null);
   const tellCall = useEffectEvent(() => options.onCall?.(call));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each call is reported once
   useEffect(() => tellCall(), [call]);

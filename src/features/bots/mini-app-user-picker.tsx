@@ -8,11 +8,11 @@ import { normalizeSearchQuery } from '@/model/search-query';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import type { UserSummary } from '@/model/types/people';
 import { useAuthStore } from '@/store/auth-store';
-import { useFirstChats } from '@/store/chats-in-place';
 import { useContactsStore } from '@/store/contacts-store';
+import { useInitialChats } from '@/store/stable-chat-order';
 import { Button } from '@/ui/button';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { SectionLabel } from '@/ui/section-label';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -51,7 +51,7 @@ interface PeopleProps {
 
 function usePeople({ excludeUserIds }: MiniAppUsersRequest, query: string) {
   const ownId = useAuthStore((state) => state.user?.id);
-  const chats = useFirstChats();
+  const chats = useInitialChats();
   const contacts = useContactsStore((state) => state.contacts);
   const contactsById = useContactsStore((state) => state.contactsById);
   const excluded = useMemo(
@@ -99,7 +99,7 @@ function People({ request, onDone }: PeopleProps) {
         data={people}
         extraData={picked}
         keyExtractor={({ id }) => id}
-        {...SEARCHED_LIST}
+        {...SEARCHABLE_LIST_PROPS}
         ListHeaderComponent={
           !hasQuery && people.length > 0 ? (
             <View style={styles.header}>

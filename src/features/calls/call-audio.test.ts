@@ -51,7 +51,9 @@ test.each([
     changeAudioDevicesForTest({ availableAudioDeviceList, selectedAudioDevice });
     stop();
     changeAudioDevicesForTest({ availableAudioDeviceList: '[]', selectedAudioDevice: '' });
-    expect(reports).toEqual([{ available, selected, selectedIsReal: true, bluetooth: [], selectedId: '' }]);
+    expect(reports).toEqual([
+      { available, selected, isSelectionConfirmed: true, bluetooth: [], selectedId: '' },
+    ]);
   },
 );
 
@@ -66,6 +68,12 @@ test('the native module controls the sound and reports its devices immediately',
   startRingback('SPEAKER');
   expect([callSound.ringback, earpiece.speaker]).toEqual([false, null]);
   expect(collectReports().reports).toEqual([
-    { available: ['SPEAKER'], selected: 'EARPIECE', selectedIsReal: false, bluetooth: [car], selectedId: '' },
+    {
+      available: ['SPEAKER'],
+      selected: 'EARPIECE',
+      isSelectionConfirmed: false,
+      bluetooth: [car],
+      selectedId: '',
+    },
   ]);
 });

@@ -1,14 +1,14 @@
 import type { AudioRoute, CallMedia } from '@/model/types/calls';
-import { leaveAudioModeToCall } from '@/platform/audio-mode';
+import { lockAudioModeForCall } from '@/platform/audio-mode';
 import { startRingbackTone, startRinging, stopRingbackTone, stopRinging } from '@/platform/call-sound';
 import {
   chooseHeadset,
   forceSpeaker,
   keepScreenOn,
   onAudioDevicesChange,
+  setProximitySensorEnabled,
   startInCallAudio,
   stopInCallAudio,
-  watchEar,
 } from '@/platform/in-call-audio';
 import {
   clearCallAudioRoute,
@@ -39,25 +39,25 @@ let isRoutedNatively = false;
 
 export function startCallAudioSession(media: CallMedia) {
   const isVideo = media === 'VIDEO';
-  leaveAudioModeToCall(true);
+  lockAudioModeForCall(true);
   startInCallAudio(isVideo ? 'video' : 'audio');
   setRoute(isVideo ? 'SPEAKER' : 'EARPIECE');
   keepScreenOn(isVideo);
-  watchEar(!isVideo);
+  setProximitySensorEnabled(!isVideo);
 }
 
 /** For a call that now has video. */
 export function switchScreenPolicyToVideo() {
   keepScreenOn(true);
-  watchEar(false);
+  setProximitySensorEnabled(false);
 }
 
 export function stopCallAudioSession() {
   clearCallAudioRoute();
-  watchEar(false);
+  setProximitySensorEnabled(false);
   keepScreenOn(false);
   stopInCallAudio();
-  leaveAudioModeToCall(false);
+  lockAudioModeForCall(false);
 }
 
 /** Uses `native-push`, which knows more devices, or `in-call-audio` in builds without that module. */
@@ -96,7 +96,7 @@ export function subscribeRouteChanges(listener: (report: AudioRouteReport) => vo
   const watch = watchCallAudioRoutes(({ available, selected, bluetooth, selectedId }) => {
     listener({
       ...toRoutes(available, selected),
-      selectedIsReal: routeOf(selected) !== undefined,
+      isSelectionConfirmed: routeOf(selected) !== undefined,
       bluetooth: bluetooth ?? [],
       selectedId: selectedId ?? '',
     });
@@ -105,7 +105,7 @@ export function subscribeRouteChanges(listener: (report: AudioRouteReport) => vo
   return onAudioDevicesChange(({ availableAudioDeviceList, selectedAudioDevice }) =>
     listener({
       ...toRoutes(readNames(availableAudioDeviceList), selectedAudioDevice),
-      selectedIsReal: !isRoutedNatively,
+      isSelectionConfirmed: !isRoutedNatively,
       bluetooth: [],
       selectedId: '',
     }),

@@ -6,7 +6,7 @@ import type { SystemNoticePayload } from '@/model/types/messages';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { callColor } from './call-color';
+import { getCallOutcomeColor } from './call-outcome-color';
 
 interface CallSystemMessageProps {
   payload: SystemNoticePayload;
@@ -30,7 +30,7 @@ export function CallSystemMessage({ payload, currentUserId, timeLabel, onCallBac
           <Feather
             name={isOutgoing ? 'arrow-up-right' : 'arrow-down-left'}
             size={14}
-            color={callColor(outcome, isOutgoing)}
+            color={getCallOutcomeColor(outcome, isOutgoing)}
           />
           <Text style={styles.detail}>
             {timeLabel}
@@ -41,7 +41,7 @@ export function CallSystemMessage({ payload, currentUserId, timeLabel, onCallBac
       <IconButton
         icon={media === 'VIDEO' ? 'video' : 'phone'}
         color={colors.onAccent}
-        room={10}
+        hitSlop={10}
         style={styles.button}
         label={media === 'VIDEO' ? 'Перезвонить с видео' : 'Перезвонить'}
         onPress={onCallBack && (() => onCallBack(media))}

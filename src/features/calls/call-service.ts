@@ -1,12 +1,12 @@
-import { fetchAhead } from '@/platform/old-page';
+import { preloadScripts } from '@/platform/outdated-build';
 import { setCallEventHandlers } from '@/session/call-events';
 import { isCallSessionAvailable } from '@/session/native-push';
 import { onChannelEvent } from '@/session/server-events';
 import { useCallStore } from '@/store/call-store';
 import { useCallsStore } from '@/store/calls-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { alertCallNotPlaced } from './call-alerts';
 import { setFinishedCallListener } from './finished-call';
-import { tellNotPlaced } from './no-connection';
 
 export { setFinishedCallListener };
 
@@ -40,7 +40,7 @@ const inEngine =
 
 /** Resolves once the other side rings, the call has ended, or it could not be placed. */
 export const startCall = (...call: Parameters<Engine['startCall']>) =>
-  inEngine('startCall')(...call).catch(tellNotPlaced);
+  inEngine('startCall')(...call).catch(alertCallNotPlaced);
 
 /** Calls the user with this number, or shows the number as busy. */
 export const dialPhoneNumber = inEngine('dialPhoneNumber');
@@ -79,7 +79,7 @@ const passOn =
   };
 setCallEventHandlers({ onIncoming: passOn('onIncoming'), onEnded: passOn('onEnded') });
 
-const prepare = () => void fetchAhead(fetchEngine).catch(() => {}); // the first call tries again
+const prepare = () => void preloadScripts(fetchEngine).catch(() => {}); // the first call tries again
 // On a phone, the call may have been answered on the native call screen before the app started.
 if (isCallSessionAvailable) prepare();
 else onChannelEvent('connected', () => void setTimeout(prepare, QUIET_MOMENT_MS));

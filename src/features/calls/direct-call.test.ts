@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { upsertLocalConversation } from '@/storage/conversations';
-import { chat } from '@/storage/test-records';
+import { chat } from '@/storage/test-fixtures';
 import { startDirectCall } from './direct-call';
 
 const startCall = vi.hoisted(() => vi.fn());

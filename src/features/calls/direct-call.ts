@@ -1,4 +1,4 @@
-import { forThisAccount } from '@/core/this-account';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import { resolveDirectConversationId } from '@/features/navigation/open-chat';
 import { spaceIdOf } from '@/model/spaces';
 import type { CallMedia } from '@/model/types/calls';
@@ -29,8 +29,8 @@ export async function startDirectCall(
   const chat =
     known?.conversationId ??
     listedChatWith(id, spaceId) ??
-    (spaceId ? null : await forThisAccount(getArchivedDirectConversation(id)))?.conversationId ??
-    (await forThisAccount(resolveDirectConversationId(id, spaceId)));
+    (spaceId ? null : await rejectIfAccountChanged(getArchivedDirectConversation(id)))?.conversationId ??
+    (await rejectIfAccountChanged(resolveDirectConversationId(id, spaceId)));
   await startCall(chat, { id, name, avatarUri }, media);
 }
 

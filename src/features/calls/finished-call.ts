@@ -9,4 +9,4 @@ export function setFinishedCallListener(next: Listener) {
   listener = next;
 }
 
-export const tellFinishedCall = (call: LocalCallRecord) => listener(call);
+export const notifyCallFinished = (call: LocalCallRecord) => listener(call);

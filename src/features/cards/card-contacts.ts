@@ -1,4 +1,4 @@
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import { resolveContactName } from '@/model/people';
 import { phoneDigits } from '@/model/phone';
 import { normalizeSearchQuery } from '@/model/search-query';

@@ -1,8 +1,8 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
-import { ownUserId } from '@/core/this-account';
-import { openOrDraftDirectChat, placeWatch } from '@/features/navigation/open-chat';
+import { ownUserId } from '@/core/current-account';
+import { createNavigationCheck, openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { ContactCard } from '@/model/contents/contact';
 import { getAvatarColor } from '@/model/people';
 import { openUrl } from '@/platform/links';
@@ -102,7 +102,7 @@ function WriteButton({ card, ...line }: ContactCardViewProps) {
 }
 
 async function writeToCardPerson(card: ContactCard): Promise<void> {
-  const isStillHere = placeWatch();
+  const isStillHere = createNavigationCheck();
   try {
     const userId = await findCardAccount(card);
     if (userId) return isStillHere() ? await openOrDraftDirectChat(userId) : undefined;

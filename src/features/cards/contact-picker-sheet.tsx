@@ -2,14 +2,14 @@ import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
 import { FlatList, Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import type { ContactCard } from '@/model/contents/contact';
 import { canUsePhoneBook } from '@/platform/address-book';
 import { contactsStatus, useContactsStore } from '@/store/contacts-store';
-import { LOADING_FAILED } from '@/ui/answer-status';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { pressFill } from '@/ui/press-fill';
+import { LOADING_FAILED } from '@/ui/query-status';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -54,7 +54,7 @@ export function ContactPickerSheet({ mode, botName, onPick, onClose }: ContactPi
         contentContainerStyle={{ paddingBottom: bottom + 12 }}
         data={rows}
         keyExtractor={({ id }) => id}
-        {...SEARCHED_LIST}
+        {...SEARCHABLE_LIST_PROPS}
         ListHeaderComponent={
           !isForBot && canUsePhoneBook && !isDecoyMode() ? <PhoneBookRow onPick={onPick} /> : undefined
         }

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { Pressable, View } from 'react-native';
-import { pickPictures } from '@/platform/pickers';
+import { pickImages } from '@/platform/pickers';
 import { isDrawable } from '@/platform/pickers-types';
 import { appAlert } from '@/store/alert-store';
 import { CardTextInput } from '@/ui/cards';
@@ -36,7 +36,7 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
   const place = index + 1;
   const pickImage = async () => {
     try {
-      const [picture] = await pickPictures(1);
+      const [picture] = await pickImages(1);
       if (!picture) return;
       if (!isDrawable(picture)) return appAlert('Не удалось загрузить изображение');
       const { uri, mime, name, width, height } = picture;
@@ -76,7 +76,7 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
           <IconButton
             icon="image"
             color={colors.textSecondary}
-            room={8}
+            hitSlop={8}
             label={`Фото к ответу ${place}`}
             onPress={() => void pickImage()}
           />
@@ -85,7 +85,7 @@ export function PollAnswerRow(props: PollAnswerRowProps) {
           <IconButton
             icon="x"
             color={colors.textSecondary}
-            room={8}
+            hitSlop={8}
             label={`Удалить ответ ${place}`}
             onPress={onRemove}
           />

@@ -3,28 +3,28 @@ import { type ReactNode, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import { POLL_MAX_OPTIONS, POLL_MIN_OPTIONS, type Poll } from '@/model/contents/poll';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
-import { KeyboardRoom } from '@/ui/keyboard-room';
+import { KeyboardAvoidingArea } from '@/ui/keyboard-avoiding-area';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
-import { useUnsaved } from '@/ui/unsaved';
+import { useUnsavedGuard } from '@/ui/unsaved-guard';
 import { PollAnswerRow } from './poll-answer-row';
 import {
-  finishedPoll,
+  answersLeftText,
+  buildPoll,
   moveAnswer,
   newAnswer,
   newPollDraft,
   type PollAnswer,
   type PollDraft,
-  roomHint,
 } from './poll-draft';
 
 const LONGEST_QUESTION = 255;
@@ -41,15 +41,15 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
   const { bottom } = useSafeAreaInsets();
   const [draft, setDraft] = useState(newPollDraft);
   const change = (changes: Partial<PollDraft>) => setDraft((now) => ({ ...now, ...changes }));
-  const finished = finishedPoll(draft);
+  const finished = buildPoll(draft);
   const isBegun =
     Boolean(draft.question.trim()) || draft.answers.some(({ text, image }) => text.trim() || image);
-  const leaveBy = useUnsaved(isBegun);
+  const leaveBy = useUnsavedGuard(isBegun);
   const leave = () => leaveBy(onClose);
   return (
     <ModalWindow label={null} opaque animationType="slide" onRequestClose={leave}>
       <GestureHandlerRootView style={styles.page}>
-        <KeyboardRoom style={styles.page}>
+        <KeyboardAvoidingArea style={styles.page}>
           <Header onClose={leave} onCreate={finished && (() => onCreate(finished.poll, finished.images))} />
           <ScrollView
             keyboardShouldPersistTaps="handled"
@@ -104,7 +104,7 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
               />
             </Section>
           </ScrollView>
-        </KeyboardRoom>
+        </KeyboardAvoidingArea>
       </GestureHandlerRootView>
     </ModalWindow>
   );
@@ -115,7 +115,7 @@ function Header({ onClose, onCreate }: { onClose(): void; onCreate: (() => void)
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.header, { paddingTop: top }]}>
-      <IconButton icon="x" size={22} room={12} onPress={onClose} label="Закрыть" />
+      <IconButton icon="x" size={22} hitSlop={12} onPress={onClose} label="Закрыть" />
       <Text style={styles.title} accessibilityRole="header">
         Новый опрос
       </Text>
@@ -160,7 +160,7 @@ function Answers({ answers, onChange }: AnswersProps) {
     onChange((now) => [...now, answer]);
   };
   return (
-    <Section title="Варианты ответа" hint={roomHint(answers)}>
+    <Section title="Варианты ответа" hint={answersLeftText(answers)}>
       {answers.map((answer, index) => (
         <PollAnswerRow
           key={answer.id}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { StagedAttachment } from '@/features/media/picking/staged';
-import { finishedPoll, moveAnswer, newAnswer, newPollDraft } from './poll-draft';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
+import { buildPoll, moveAnswer, newAnswer, newPollDraft } from './poll-draft';
 
 const picture = (name: string): StagedAttachment => ({ uri: name, name, mime: 'image/jpeg', kind: 'image' });
 const answer = (text: string, image: StagedAttachment | null = null) => ({ ...newAnswer(), text, image });
@@ -17,7 +17,7 @@ test('a moved answer keeps its image, and an answer without text is dropped with
     description: '  ',
     answers: moveAnswer(answers, 2, 0),
   };
-  expect(finishedPoll(draft)).toEqual({
+  expect(buildPoll(draft)).toEqual({
     poll: {
       question: 'Что пьём?',
       description: null,
@@ -36,7 +36,5 @@ test.each([
   ['a blank question', '  ', ['Да', 'Нет']],
   ['one answer', 'Идём?', ['Да', ' ']],
 ])('%s is not enough for a poll', (_what, question, texts) => {
-  expect(
-    finishedPoll({ ...newPollDraft(), question, answers: texts.map((text) => answer(text)) }),
-  ).toBeNull();
+  expect(buildPoll({ ...newPollDraft(), question, answers: texts.map((text) => answer(text)) })).toBeNull();
 });

@@ -1,4 +1,4 @@
-import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import { POLL_MAX_OPTIONS, POLL_MIN_OPTIONS, type Poll } from '@/model/contents/poll';
 
 /** Answer row of the poll editor. */
@@ -41,7 +41,7 @@ export function moveAnswer(answers: PollAnswer[], from: number, to: number): Pol
  * Returns null if the question or a second answer is missing. `images` are in the order of the options that
  * have one.
  */
-export function finishedPoll(draft: PollDraft): { poll: Poll; images: StagedAttachment[] } | null {
+export function buildPoll(draft: PollDraft): { poll: Poll; images: StagedAttachment[] } | null {
   const question = draft.question.trim();
   const answers = draft.answers.filter(({ text }) => text.trim());
   if (!question || answers.length < POLL_MIN_OPTIONS) return null;
@@ -57,7 +57,7 @@ export function finishedPoll(draft: PollDraft): { poll: Poll; images: StagedAtta
   };
 }
 
-export function roomHint({ length }: PollAnswer[]): string {
+export function answersLeftText({ length }: PollAnswer[]): string {
   const room = POLL_MAX_OPTIONS - length;
   return room > 0
     ? `Можно добавить ещё ${room} вариантов ответа.`

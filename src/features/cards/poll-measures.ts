@@ -31,7 +31,7 @@ const VOTERS_WIDTH = AVATAR_SIZE + AVATAR_STEP * (SHOWN_VOTERS - 1);
 export const resultsWidth = (hasVoters: boolean) => COUNT_WIDTH + (hasVoters ? VOTERS_WIDTH : 0);
 
 /** Also true for an image that has not arrived yet. */
-export const hasPicture = ({ image, hasImage }: PollOption) => Boolean(image || hasImage);
+export const hasOptionImage = ({ image, hasImage }: PollOption) => Boolean(image || hasImage);
 
 const linesOf = (text: string, width: number, characterWidth: number) =>
   Math.max(1, Math.ceil((text.length * characterWidth) / width));
@@ -42,7 +42,7 @@ export function pollCardHeight(
   width: number,
 ) {
   const taken =
-    SHARE_WIDTH + GAP + resultsWidth(showVoters) + (options.some(hasPicture) ? TILE_SIZE + GAP : 0);
+    SHARE_WIDTH + GAP + resultsWidth(showVoters) + (options.some(hasOptionImage) ? TILE_SIZE + GAP : 0);
   const optionHeight = ({ text }: PollOption) => {
     const lines = Math.min(OPTION_LINES, linesOf(text, Math.max(40, width - taken), 7.5));
     return (

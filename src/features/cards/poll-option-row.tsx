@@ -5,13 +5,14 @@ import type { Poll, PollOption } from '@/model/contents/poll';
 import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { PollBarFill, PollPercent, PollVoterAvatar } from './poll-animations';
 import {
   AVATAR_SIZE,
   AVATAR_STEP,
   BAR_GAP,
   BAR_HEIGHT,
   GAP,
-  hasPicture,
+  hasOptionImage,
   MARK_RISE,
   MARK_SIZE,
   OPTION_DROP,
@@ -24,7 +25,6 @@ import {
   SMALL_LINE,
   TILE_SIZE,
 } from './poll-measures';
-import { PollBarFill, PollPercent, PollVoterAvatar } from './poll-motions';
 import { votesText } from './poll-texts';
 import { usePollColors } from './use-poll-colors';
 
@@ -91,7 +91,7 @@ export function PollOptionRow(props: PollOptionRowProps) {
           </View>
         </View>
       </Pressable>
-      {poll.options.some(hasPicture) ? <Tile {...props} /> : null}
+      {poll.options.some(hasOptionImage) ? <Tile {...props} /> : null}
     </View>
   );
 }

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import type { Poll } from '@/model/contents/poll';
 import { getAvatarColor } from '@/model/people';
 import { type PollResults, pollPercents } from '@/model/poll-results';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { LateAnswerError } from '@/core/this-account';
+import { AccountChangedError } from '@/core/current-account';
 import { AUTO_DELETE_PRESETS, formatAutoDeleteLabel } from '@/model/auto-delete-labels';
 import { appAlert } from '@/store/alert-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -53,11 +53,11 @@ export function AutoDeleteMenu(props: AutoDeleteMenuProps) {
       topOffset={topOffset}
       onClose={onClose}
       items={[
-        { icon: 'arrow-left', label: 'Назад', stays: true, onPress: onBack ?? onClose },
+        { icon: 'arrow-left', label: 'Назад', keepsOpen: true, onPress: onBack ?? onClose },
         ...AUTO_DELETE_PRESETS.map(
           ({ seconds, label }): ActionMenuItem => ({ icon: 'clock', label, onPress: () => choose(seconds) }),
         ),
-        { icon: 'sliders', label: 'Настроить', stays: true, onPress: () => setChoosing(true) },
+        { icon: 'sliders', label: 'Настроить', keepsOpen: true, onPress: () => setChoosing(true) },
         current !== null && off,
       ]}
     />
@@ -85,7 +85,7 @@ async function apply(
   try {
     await useConversationListStore.getState().setAutoDelete(conversationId, seconds, alsoHistory);
   } catch (error) {
-    if (error instanceof LateAnswerError) return;
+    if (error instanceof AccountChangedError) return;
     appAlert('Автоудаление', 'Не удалось изменить автоудаление');
     return;
   }

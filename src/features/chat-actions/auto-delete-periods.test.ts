@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DAY_SECONDS } from '@/model/auto-delete-labels';
-import { inUnit, periodOf, unitOptions } from './auto-delete-periods';
+import { buildUnitOptions, inUnit, periodOf } from './auto-delete-periods';
 
 const WEEK = 7 * DAY_SECONDS;
 const MONTH = 30 * DAY_SECONDS;
@@ -21,5 +21,5 @@ test('switching to a larger unit caps the count at the maximum of that unit', ()
   const weeks = inUnit({ count: 200, unit: DAY_SECONDS }, WEEK);
   expect(weeks).toEqual({ count: 52, unit: WEEK });
   expect(inUnit(weeks, MONTH).count).toBe(12);
-  expect(unitOptions(2).map(({ label }) => label)).toEqual(['дня', 'недели', 'месяца']);
+  expect(buildUnitOptions(2).map(({ label }) => label)).toEqual(['дня', 'недели', 'месяца']);
 });

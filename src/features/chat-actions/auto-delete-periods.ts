@@ -30,11 +30,11 @@ export const inUnit = ({ count }: Period, unit: number): Period => ({
   unit,
 });
 
-export const countOptions = (unit: number) =>
+export const buildCountOptions = (unit: number) =>
   Array.from({ length: largestCount(unit) }, (_, index) => ({ value: index + 1, label: String(index + 1) }));
 
 /** Labels are inflected to match the count. */
-export const unitOptions = (count: number) =>
+export const buildUnitOptions = (count: number) =>
   UNITS.map(({ seconds, forms: [one, few, many] }) => ({
     value: seconds,
     label: pluralWord(count, one, few, many),

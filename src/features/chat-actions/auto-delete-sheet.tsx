@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Button } from '@/ui/button';
 import { Sheet } from '@/ui/sheet';
 import { WheelPicker } from '@/ui/wheel-picker';
-import { countOptions, inUnit, periodOf, unitOptions } from './auto-delete-periods';
+import { buildCountOptions, buildUnitOptions, inUnit, periodOf } from './auto-delete-periods';
 
 interface AutoDeleteSheetProps {
   /** In seconds; null when auto-delete is off. */
@@ -16,16 +16,16 @@ export function AutoDeleteSheet({ current, onCancel, onConfirm }: AutoDeleteShee
   const [period, setPeriod] = useState(() => periodOf(current));
   const { count, unit } = period;
   return (
-    <Sheet floats title="Автоудаление через..." onClosed={onCancel}>
+    <Sheet isFloating title="Автоудаление через..." onClosed={onCancel}>
       <View style={styles.wheels}>
         <WheelPicker
-          options={countOptions(unit)}
+          options={buildCountOptions(unit)}
           value={count}
           onChange={(next) => setPeriod({ count: next, unit })}
           accessibilityLabel="Сколько"
         />
         <WheelPicker
-          options={unitOptions(count)}
+          options={buildUnitOptions(count)}
           value={unit}
           onChange={(next) => setPeriod(inUnit(period, next))}
           accessibilityLabel="Единица"
@@ -33,7 +33,7 @@ export function AutoDeleteSheet({ current, onCancel, onConfirm }: AutoDeleteShee
       </View>
       <Button label="Подтвердить" onPress={() => onConfirm(count * unit)} />
       {current ? (
-        <Button label="Отключить автоудаление" look="danger" onPress={() => onConfirm(null)} />
+        <Button label="Отключить автоудаление" variant="danger" onPress={() => onConfirm(null)} />
       ) : null}
     </Sheet>
   );

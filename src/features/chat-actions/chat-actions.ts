@@ -4,7 +4,7 @@ import {
   deleteConversationForAll,
   markConversationReactionsSeen,
 } from '@/api/conversations-api';
-import { forThisAccount, LateAnswerError } from '@/core/this-account';
+import { AccountChangedError, rejectIfAccountChanged } from '@/core/current-account';
 import { blockUser, confirmBlockUser, unblockUserWithToast } from '@/features/people/block-actions';
 import { confirmRemoveContact } from '@/features/people/remove-contact';
 import { ApiError } from '@/session/api-client';
@@ -15,16 +15,21 @@ import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useDraftStore } from '@/store/draft-store';
+import { failureMessage } from '@/store/failure-message';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import {
   discardAllPending,
   markConversationReadLocalFirst,
   unreadReactionMessageIds,
 } from '@/store/message-store';
-import { unlessNoRoom } from '@/store/no-room';
 import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
-import { cancelledWith, closePaneOf, exitFailure, leaveGroup } from './exits';
+import {
+  closePaneOf,
+  formatScheduledMessagesWarning,
+  getLeaveOrDeleteError,
+  leaveGroup,
+} from './leave-group';
 
 /** Chat actions for the chat lists, some also for the chat's own menu. */
 
@@ -39,15 +44,15 @@ export type DirectChat = Pick<
 const TRY_AGAIN = 'Проверьте соединение и попробуйте снова.';
 
 /** Awaits an action and alerts the user if it fails. */
-export async function orTell(
+export async function alertOnFailure(
   action: Promise<unknown>,
   text: string | ((reason: unknown) => string) = TRY_AGAIN,
 ): Promise<void> {
   try {
     await action;
   } catch (error) {
-    if (error instanceof LateAnswerError) return;
-    const reason = unlessNoRoom(error, typeof text === 'function' ? text(error) : text);
+    if (error instanceof AccountChangedError) return;
+    const reason = failureMessage(error, typeof text === 'function' ? text(error) : text);
     appAlert('Не удалось выполнить действие', reason);
   }
 }
@@ -64,7 +69,7 @@ export function toggleContact({ participantId }: Pick<Chat, 'participantId'>) {
   if (!participantId) return;
   const { isContact, add } = useContactsStore.getState();
   if (isContact(participantId)) confirmRemoveContact(participantId);
-  else void orTell(add(participantId), `Не удалось добавить контакт. ${TRY_AGAIN}`);
+  else void alertOnFailure(add(participantId), `Не удалось добавить контакт. ${TRY_AGAIN}`);
 }
 
 export function toggleBlock({
@@ -85,13 +90,15 @@ export async function clearHistory({ conversationId }: Pick<Chat, 'conversationI
   await deleteMessagesForConversation(conversationId);
 }
 
-export const leavesGroup = ({ type, myRole }: Chat): boolean => type === 'group' && myRole !== 'OWNER';
+export const shouldLeaveOnDelete = ({ type, myRole }: Chat): boolean =>
+  type === 'group' && myRole !== 'OWNER';
 
 /** Alerts the user on failure instead of throwing. */
 export function leaveOrDeleteGroup(chat: Chat): Promise<void> {
   const group = { id: chat.conversationId, isChannel: chat.isChannel };
-  if (leavesGroup(chat)) return orTell(leaveGroup(group), (reason) => exitFailure(reason, group, 'leave'));
-  return orTell(removeChat(chat.conversationId, clearConversationHistory));
+  if (shouldLeaveOnDelete(chat))
+    return alertOnFailure(leaveGroup(group), (reason) => getLeaveOrDeleteError(reason, group, 'leave'));
+  return alertOnFailure(removeChat(chat.conversationId, clearConversationHistory));
 }
 
 export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
@@ -99,7 +106,7 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
   const label = chat.participantIsBot ? 'Заблокировать бота' : `Также удалить для ${name}`;
   appAlert(
     'Удалить чат',
-    `Удалить чат с ${name} без возможности восстановления?${cancelledWith(chat.conversationId)}`,
+    `Удалить чат с ${name} без возможности восстановления?${formatScheduledMessagesWarning(chat.conversationId)}`,
     [
       { text: 'Отмена', style: 'cancel' },
       {
@@ -109,7 +116,7 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
           if (checked && chat.participantIsBot && chat.participantId) {
             void blockUser({ id: chat.participantId, isBot: true }, name); // the chat is deleted even if this fails
           }
-          void orTell(deleteDirect(chat, checked ?? false).then(onDeleted), deletionFailure);
+          void alertOnFailure(deleteDirect(chat, checked ?? false).then(onDeleted), deletionFailure);
         },
       },
     ],
@@ -150,13 +157,13 @@ export async function moveToSecret({ conversationId }: Chat): Promise<void> {
     await useConversationListStore.getState().setSecret(conversationId, true);
     toast('Чат перенесён в скрытые');
   } catch (error) {
-    appAlert('Ошибка', unlessNoRoom(error, SECRET_FAILED));
+    appAlert('Ошибка', failureMessage(error, SECRET_FAILED));
   }
 }
 
 /** Hides the chat if another device has set a phrase meanwhile; otherwise asks the user to set one. */
 export async function askForSecretPhrase(chat: Chat): Promise<void> {
-  const isCertain = await forThisAccount(useHiddenChatsStore.getState().load());
+  const isCertain = await rejectIfAccountChanged(useHiddenChatsStore.getState().load());
   if (useHiddenChatsStore.getState().verifier) return moveToSecret(chat);
   if (!isCertain) return appAlert('Ошибка', SECRET_FAILED);
   appAlert(
@@ -167,7 +174,7 @@ export async function askForSecretPhrase(chat: Chat): Promise<void> {
       {
         text: 'Задать фразу',
         onPress: () => {
-          useHiddenChatsStore.setState({ wantsPhrase: true });
+          useHiddenChatsStore.setState({ shouldOpenPhraseSheet: true });
           router.push('/profile/privacy');
         },
       },
@@ -179,6 +186,6 @@ export async function returnFromSecret({ conversationId }: Chat): Promise<void> 
   try {
     await useConversationListStore.getState().setSecret(conversationId, false);
   } catch (error) {
-    appAlert('Ошибка', unlessNoRoom(error, 'Не удалось вернуть чат — проверьте соединение'));
+    appAlert('Ошибка', failureMessage(error, 'Не удалось вернуть чат — проверьте соединение'));
   }
 }

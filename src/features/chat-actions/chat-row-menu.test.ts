@@ -1,7 +1,7 @@
 import { act, createElement } from 'react';
 import { createRoot } from 'test-renderer';
 import { expect, test, vi } from 'vitest';
-import { chat } from '@/storage/test-records';
+import { chat } from '@/storage/test-fixtures';
 import type { ActionMenuItem } from '@/ui/action-menu';
 import { ChatRowMenuLayer } from './chat-row-menu';
 import type { ChatRowMenu } from './use-chat-row-menu';

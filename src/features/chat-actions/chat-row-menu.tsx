@@ -7,20 +7,20 @@ import { isOwnChannel, useConversationListStore } from '@/store/conversation-lis
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import {
+  alertOnFailure,
   askForSecretPhrase,
   clearHistory,
   confirmDeleteDirect,
   leaveOrDeleteGroup,
-  leavesGroup,
   markChatRead,
   moveToSecret,
-  orTell,
   returnFromSecret,
+  shouldLeaveOnDelete,
   toggleBlock,
   toggleContact,
   unarchive,
 } from './chat-actions';
-import { cancelledWith } from './exits';
+import { formatScheduledMessagesWarning } from './leave-group';
 import type { ChatRowMenu } from './use-chat-row-menu';
 
 const ITEM_HEIGHT = 50;
@@ -90,7 +90,7 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
     {
       icon: 'bookmark',
       label: pinned ? 'Открепить чат' : 'Закрепить чат',
-      stays: true,
+      keepsOpen: true,
       onPress: () => menu.runThenClose(({ conversationId }) => list.setPinned(conversationId, !pinned)),
     },
     !isSystem && {
@@ -108,13 +108,13 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       !isSystem && {
         icon: 'archive',
         label: 'Архивировать чат',
-        stays: true,
+        keepsOpen: true,
         onPress: () => menu.runThenClose(({ conversationId }) => list.archiveConversation(conversationId)),
       },
     folder === 'archived' && {
       icon: 'archive',
       label: 'Разархивировать чат',
-      stays: true,
+      keepsOpen: true,
       onPress: () => menu.runThenClose(unarchive),
     },
     folder === 'main' &&
@@ -122,23 +122,23 @@ function useMenuItems(menu: ChatRowMenu, folder: Folder, chat: LocalConversation
       !isSaved && {
         icon: 'lock',
         label: 'В скрытые чаты',
-        stays: true,
+        keepsOpen: true,
         onPress: () =>
           hasSecretFolder
             ? menu.runThenClose(moveToSecret)
-            : menu.closeThenRun((shown) => void orTell(askForSecretPhrase(shown))),
+            : menu.closeThenRun((shown) => void alertOnFailure(askForSecretPhrase(shown))),
       },
     folder === 'secret' && {
       icon: 'unlock',
       label: 'Убрать из скрытых',
-      stays: true,
+      keepsOpen: true,
       onPress: () => menu.runThenClose(returnFromSecret),
     },
     // Hiding the user's own channel only archives it, so outside the main list it would stay where it is.
     (folder === 'main' || !isOwnChannel(chat)) && {
       icon: 'eye-off',
       label: 'Скрыть чат',
-      stays: true,
+      keepsOpen: true,
       onPress: () => menu.runThenClose(({ conversationId }) => list.hideConversation(conversationId)),
     },
     isPerson &&
@@ -172,7 +172,7 @@ function askToClear(menu: ChatRowMenu, chat: LocalConversationRecord) {
     confirmLabel: 'Очистить',
     destructive: true,
     dismissOnBackdrop: true,
-    onConfirm: () => void orTell(clearHistory(chat)),
+    onConfirm: () => void alertOnFailure(clearHistory(chat)),
   });
 }
 
@@ -181,14 +181,14 @@ function askToDelete(menu: ChatRowMenu, chat: LocalConversationRecord) {
     confirmDeleteDirect(chat);
     return;
   }
-  const consequence = leavesGroup(chat)
+  const consequence = shouldLeaveOnDelete(chat)
     ? 'Вы выйдете из группы и перестанете получать её сообщения.'
     : isOwnChannel(chat)
       ? 'Посты исчезнут только у вас, а канал останется в архиве. Удалить его для всех можно в самом канале.'
       : 'Переписка исчезнет только у вас — у собеседника она останется. Чат появится снова, если кто-то из вас напишет.';
   menu.ask({
     title: 'Удалить чат?',
-    message: consequence + cancelledWith(chat.conversationId),
+    message: consequence + formatScheduledMessagesWarning(chat.conversationId),
     confirmLabel: 'Удалить',
     destructive: true,
     dismissOnBackdrop: true,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { listAllUnsentPendingOutgoing, upsertMessages, upsertPendingOutgoing } from '@/storage/messages';
-import { message, signInSomebodyNew, unsent } from '@/storage/test-records';
+import { message, signInNewUser, unsent } from '@/storage/test-fixtures';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useDraftStore } from '@/store/draft-store';
 import { useWidePaneStore } from '@/store/layout-store';
@@ -11,7 +11,7 @@ import { confirmDeleteDirect } from './chat-actions';
 vi.mock('expo-router', () => ({ router: {} }));
 
 test('deleting a chat closes it and discards its draft, scheduled and unsent messages', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const steps: string[] = [];
   const planned = {
     id: 'plan',

@@ -1,6 +1,6 @@
 import type { ReportRequest } from '@/features/people/report-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
-import { leaveGroup } from './exits';
+import { leaveGroup } from './leave-group';
 
 /**
  * Blocks the reported user or leaves the reported chat. Returns the message to show; the report itself has

@@ -16,7 +16,7 @@ import { ModalCard } from '@/ui/modal-card';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { askToLeave } from '@/ui/unsaved';
+import { askToLeave } from '@/ui/unsaved-guard';
 import { applyReportConsequence } from './report-consequence';
 
 const MIN_LENGTH = 5;
@@ -92,7 +92,7 @@ function Reasons({ subject, onChoose }: { subject: ReportSubject; onChoose(reaso
         ))}
       </ScrollView>
       <View style={styles.actions}>
-        <Button look="quiet" small label="Закрыть" onPress={closeReportSheet} />
+        <Button variant="quiet" small label="Закрыть" onPress={closeReportSheet} />
       </View>
     </>
   );
@@ -136,12 +136,12 @@ function Description({ reason, text, sending, onChangeText, onBack, onSend }: De
         />
       </View>
       <View style={styles.actions}>
-        <Button look="quiet" small label="Назад" onPress={sending ? undefined : onBack} />
+        <Button variant="quiet" small label="Назад" onPress={sending ? undefined : onBack} />
         {sending ? (
           <ActivityIndicator style={styles.spinner} color={colors.danger} />
         ) : (
           <Button
-            look="danger"
+            variant="danger"
             small
             label="Пожаловаться"
             disabled={text.trim().length < MIN_LENGTH}

@@ -5,7 +5,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useChatRowMenu } from './use-chat-row-menu';
 
 vi.mock('expo-router', () => ({ router: {} }));
-vi.mock('@/ui/question', () => ({ useQuestion: () => ({}) }));
+vi.mock('@/ui/use-confirm', () => ({ useConfirm: () => ({}) }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 let menu!: ReturnType<typeof useChatRowMenu>;

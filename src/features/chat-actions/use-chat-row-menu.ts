@@ -3,8 +3,8 @@ import type { NotificationSchedule } from '@/model/types/chats';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useQuestion } from '@/ui/question';
-import { orTell } from './chat-actions';
+import { useConfirm } from '@/ui/use-confirm';
+import { alertOnFailure } from './chat-actions';
 
 type Chat = LocalConversationRecord;
 
@@ -15,7 +15,7 @@ export function useChatRowMenu() {
   const [target, setTarget] = useState<{ chat: Chat; pageY: number } | null>(null);
   /** The target whose action is running. */
   const [busy, setBusy] = useState<typeof target>(null);
-  const question = useQuestion();
+  const question = useConfirm();
   const [notificationsOf, setNotificationsOf] = useState<Chat | null>(null);
   useEffect(() => useBlockedUsersStore.getState().ensureLoaded(), []);
 
@@ -30,7 +30,7 @@ export function useChatRowMenu() {
     runThenClose: async (action: (chat: Chat) => Promise<unknown>) => {
       if (!target || busy === target) return;
       setBusy(target);
-      await orTell(action(target.chat));
+      await alertOnFailure(action(target.chat));
       setTarget((now) => (now === target ? null : now)); // another menu may have been opened meanwhile
     },
     closeThenRun: (action: (chat: Chat) => void) => {
@@ -44,12 +44,14 @@ export function useChatRowMenu() {
     closeNotifications: () => setNotificationsOf(null),
     changeMute: (muted: boolean, until: string | null) => {
       if (!notificationsOf) return;
-      void orTell(useConversationListStore.getState().setMuted(notificationsOf.conversationId, muted, until));
+      void alertOnFailure(
+        useConversationListStore.getState().setMuted(notificationsOf.conversationId, muted, until),
+      );
     },
     changeSchedule: (schedule: NotificationSchedule) => {
       if (!notificationsOf) return;
       const { setNotificationSchedule } = useConversationListStore.getState();
-      void orTell(setNotificationSchedule(notificationsOf.conversationId, schedule));
+      void alertOnFailure(setNotificationSchedule(notificationsOf.conversationId, schedule));
     },
   };
 }

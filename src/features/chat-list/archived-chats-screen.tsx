@@ -3,19 +3,19 @@ import { type FlatList, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ChatRowMenuLayer } from '@/features/chat-actions/chat-row-menu';
-import { hasNameLike } from '@/messaging/chat-texts';
+import { matchesChatName } from '@/messaging/chat-texts';
 import { appAlert } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST, useSearchFieldFocus } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS, useSearchFieldFocus } from '@/ui/list-search-field';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { Waiting } from '@/ui/waiting';
-import { ChatListItem, rowPlaces } from './chat-row';
+import { ChatListItem, createGetItemLayout } from './chat-row';
 import { Separator } from './space-chat-list';
 import { useFolder } from './use-folder';
 
@@ -64,7 +64,7 @@ export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }
       {folder.failed ? (
         <ListNotice>Не удалось загрузить архив</ListNotice>
       ) : !folder.chats ? (
-        <Waiting style={styles.loading} />
+        <LoadingPlaceholder style={styles.loading} />
       ) : folder.chats.length === 0 ? (
         <ListNotice>Архив пуст</ListNotice>
       ) : (
@@ -117,17 +117,17 @@ function FoundChats({ folder, query, header, list }: FoundChatsProps) {
     <Animated.FlatList
       ref={list as never}
       data={(folder.chats ?? []).filter((chat) =>
-        hasNameLike(chat, contacts[chat.participantId ?? '']?.displayAlias, query),
+        matchesChatName(chat, contacts[chat.participantId ?? '']?.displayAlias, query),
       )}
       keyExtractor={(chat) => chat.conversationId}
       renderItem={({ item }) => (
         <ChatListItem conversation={item} onPress={folder.openChat} onLongPress={folder.menu.open} />
       )}
-      getItemLayout={rowPlaces(header.height)}
+      getItemLayout={createGetItemLayout(header.height)}
       ItemSeparatorComponent={Separator}
       ListEmptyComponent={<ListNotice>Ничего не нашли</ListNotice>}
       contentContainerStyle={{ paddingTop: header.height, paddingBottom: bottom }}
-      {...SEARCHED_LIST}
+      {...SEARCHABLE_LIST_PROPS}
       onScroll={header.scrollHandler}
       scrollEventThrottle={16}
     />

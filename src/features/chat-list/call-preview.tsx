@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Text, View } from 'react-native';
-import { MISSED_CALL_COLOR } from '@/features/calls/call-color';
+import { MISSED_CALL_COLOR } from '@/features/calls/call-outcome-color';
 import { formatCallNoticeText, isMissedCallOutcome } from '@/model/calls';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';

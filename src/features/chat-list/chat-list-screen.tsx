@@ -8,8 +8,8 @@ import { useChatRowMenu } from '@/features/chat-actions/use-chat-row-menu';
 import { AudioChatsStrip } from '@/features/media/playback/audio-strips';
 import type { LocalConversationRecord } from '@/storage/types';
 import { ConnectionBanner } from '@/ui/connection-banner';
-import { Covered } from '@/ui/cover';
-import { outOfReach } from '@/ui/out-of-reach';
+import { CoverableArea } from '@/ui/cover';
+import { inertRef } from '@/ui/inert-ref';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
@@ -19,11 +19,11 @@ import { ChatsHeader } from './chats-header';
 import { ChatsHeaderMenu } from './chats-header-menu';
 import { openChatFromList } from './open-chat-from-list';
 import { SearchResults } from './search/search-results';
-import { SearchField, useBackButton, useListSearch } from './search/use-list-search';
+import { SearchField, useCloseSearchOnBack, useListSearch } from './search/use-list-search';
 import { SecretChatsScreen } from './secret-chats-screen';
 import { SpaceLists, useSpaceCarousel } from './space-lists';
 import { SpaceSwitcherChips } from './space-switcher-chips';
-import { useChatsLoading } from './use-chats-loading';
+import { useRefreshChats } from './use-refresh-chats';
 
 const FADE_MS = 180;
 
@@ -40,10 +40,10 @@ export function ChatListScreen() {
   const isCovered = wide && folder !== null;
   return (
     <View style={styles.screen}>
-      <View style={styles.screen} ref={outOfReach(isCovered)} aria-hidden={isCovered}>
-        <Covered isCovered={isCovered}>
+      <View style={styles.screen} ref={inertRef(isCovered)} aria-hidden={isCovered}>
+        <CoverableArea isCovered={isCovered}>
           <ChatListColumn />
-        </Covered>
+        </CoverableArea>
       </View>
       {wide && folder ? (
         <View style={styles.cover}>
@@ -65,8 +65,8 @@ function ChatListColumn() {
   const [menuOpen, setMenuOpen] = useState(false);
   const [botChat, setBotChat] = useState<Chat | null>(null);
   const carousel = useSpaceCarousel(focused, header);
-  useChatsLoading();
-  useBackButton(focused, search);
+  useRefreshChats();
+  useCloseSearchOnBack(focused, search);
 
   const openChat = (chat: Chat, messageId?: string) => {
     search.leave();
@@ -112,9 +112,9 @@ function ChatListColumn() {
               onLongPressRow={(chat, pageY) =>
                 isBotOfAnotherSpace(chat) ? setBotChat(chat) : rowMenu.open(chat, pageY)
               }
-              onOpenedName={search.leave}
+              onHandleOpened={search.leave}
               onJoined={search.close}
-              onRevealed={search.reveal}
+              onHiddenChatsRevealed={search.reveal}
             />
           </Animated.View>
         ) : (

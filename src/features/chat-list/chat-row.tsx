@@ -8,9 +8,15 @@ import { useFileDrop } from '@/features/chat/view/use-file-drop';
 import { canWriteTo } from '@/features/groups/channel-rights';
 import { prepareChatScreen } from '@/features/navigation/open-chat';
 import { contextOfRecord } from '@/messaging/chat-context';
-import { chatName, isOnItsWay, participantOf, previewText, textAheadOfList } from '@/messaging/chat-texts';
+import {
+  chatName,
+  isBeingSent,
+  optimisticPreviewText,
+  participantOf,
+  previewText,
+} from '@/messaging/chat-texts';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
-import { previewOf } from '@/model/letters';
+import { previewOf } from '@/model/graphemes';
 import { stripMarkup } from '@/model/markup';
 import { getAvatarColor, resolveAvatarUri } from '@/model/people';
 import { formatConversationListTime } from '@/model/times';
@@ -18,22 +24,22 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { draftIn, useDraftStore } from '@/store/draft-store';
+import { newestDraftIn, useDraftStore } from '@/store/draft-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
-import { useMessageStore, useUnseen } from '@/store/message-store';
+import { useMessageStore, useUnseenCounts } from '@/store/message-store';
 import { usePresenceFor } from '@/store/presence-store';
 import { useTypingUsersFor } from '@/store/typing-store';
 import { Avatar, CHAT_LIST_AVATAR_SIZE } from '@/ui/avatar';
 import { CountBadge } from '@/ui/count-badge';
-import { FailsAlone } from '@/ui/fails-alone';
+import { ErrorBoundary } from '@/ui/error-boundary';
 import { hapticLongPress } from '@/ui/haptics';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { PendingClock } from '@/ui/pending-clock';
-import { pressBegins, rightClick } from '@/ui/pointer';
+import { pressStartProps, rightClick } from '@/ui/pointer';
 import { SpaceMark } from '@/ui/space-mark';
+import { suppressClickAfterPress } from '@/ui/suppress-click';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { endPressWithoutClick } from '@/ui/without-click';
 import { BotAppButton } from './bot-app-button';
 import { CallPreview } from './call-preview';
 import { sendDroppedFiles } from './sharing/dropped-files';
@@ -55,7 +61,7 @@ const rowHeight = () =>
  * The `getItemLayout` of a chat list whose first row is `top` pixels down. Without it the list estimates the
  * positions of moved rows, and may render all of them.
  */
-export const rowPlaces = (top: number) => {
+export const createGetItemLayout = (top: number) => {
   const length = rowHeight() + SEPARATOR_HEIGHT;
   return (_chats: unknown, index: number) => ({ length, offset: top + length * index, index });
 };
@@ -90,9 +96,9 @@ interface ChatListItemProps {
 /** A row of a chat list. Pass stable handlers, so that it re-renders only when its content changes. */
 export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps) {
   return (
-    <FailsAlone of={props.conversation} text="Не удалось показать чат">
+    <ErrorBoundary resetKey={props.conversation} text="Не удалось показать чат">
       <Row {...props} />
-    </FailsAlone>
+    </ErrorBoundary>
   );
 });
 
@@ -100,9 +106,9 @@ function Row(props: ChatListItemProps) {
   const { conversation: chat, onPress, onLongPress, checked } = props;
   const selected = props.selected || checked;
   const styles = useStyles();
-  const takesFiles = props.acceptFileDrop && canWriteTo(chat);
+  const acceptsFiles = props.acceptFileDrop && canWriteTo(chat);
   const { ref, isOver } = useFileDrop(
-    takesFiles ? (files) => void sendDroppedFiles(contextOfRecord(chat), files) : null,
+    acceptsFiles ? (files) => void sendDroppedFiles(contextOfRecord(chat), files) : null,
   );
   const openMenu = onLongPress && ((pageY: number) => onLongPress(chat, pageY));
   return (
@@ -114,13 +120,13 @@ function Row(props: ChatListItemProps) {
         { height: rowHeight() },
         (pressed || selected || isOver) && styles.highlighted,
       ]}
-      {...(checked === undefined && pressBegins(() => prepareChatScreen(chat.conversationId)))}
+      {...(checked === undefined && pressStartProps(() => prepareChatScreen(chat.conversationId)))}
       onPress={() => onPress(chat)}
       delayLongPress={LONG_PRESS_MS}
       onLongPress={
         openMenu &&
         (({ nativeEvent }: GestureResponderEvent) => {
-          endPressWithoutClick(); // a menu item appears under the finger
+          suppressClickAfterPress(); // a menu item appears under the finger
           hapticLongPress();
           openMenu(nativeEvent.pageY);
         })
@@ -228,7 +234,7 @@ const useNewestRow = ({ type, conversationId }: LocalConversationRecord) =>
 function DeliveryMark({ chat }: { chat: LocalConversationRecord }) {
   const ownId = useAuthStore((state) => state.user?.id);
   const newest = useNewestRow(chat);
-  if (isOnItsWay(newest)) return <PendingClock size={14} />;
+  if (isBeingSent(newest)) return <PendingClock size={14} />;
   if (chat.type !== 'direct' || !ownId || chat.lastMessageSenderId !== ownId) return null;
   return <ReadMark chat={chat} ownId={ownId} />;
 }
@@ -254,7 +260,9 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
   const styles = useStyles();
   const ownId = useAuthStore((state) => state.user?.id);
   const isTyping = useTypingUsersFor(chat.conversationId, ownId).length > 0;
-  const draft = useDraftStore((state) => previewOf(stripMarkup(draftIn(state, chat.conversationId)).trim()));
+  const draft = useDraftStore((state) =>
+    previewOf(stripMarkup(newestDraftIn(state, chat.conversationId)).trim()),
+  );
   if (searchHit) return <Found {...searchHit} />;
   if (subtitleOverride) return <PreviewText>{subtitleOverride}</PreviewText>;
   if (isTyping) {
@@ -282,7 +290,7 @@ function Preview({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
 function LastMessage({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const names = chat.type === 'group' && !chat.isChannel;
-  const ownText = textAheadOfList(useNewestRow(chat), chat);
+  const ownText = optimisticPreviewText(useNewestRow(chat), chat);
   const isComplete = useConversationListStore((state) => state.isComplete);
   const sender = useSenderName(chat, names && isComplete);
   const topics = useTopicsLine(chat);
@@ -312,7 +320,7 @@ function useSenderName(chat: LocalConversationRecord, mayAsk: boolean): string |
   const known = isOwn ? 'Вы' : alias || name || null;
   const missingId = mayAsk && !known ? senderId : null;
   useEffect(() => {
-    if (missingId) useGroupMemberNamesStore.getState().learnName(conversationId, missingId);
+    if (missingId) useGroupMemberNamesStore.getState().loadMissingName(conversationId, missingId);
   }, [conversationId, missingId]);
   return known;
 }
@@ -341,7 +349,7 @@ function PreviewText({ children }: { children: ReactNode }) {
 function Badges({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const { hasUnreadReaction, hasUnreadMention } = chat;
-  const unreadCount = useUnseen((unseen) => unseen(chat));
+  const unreadCount = useUnseenCounts((unseen) => unseen(chat));
   return (
     <View style={styles.badges}>
       {hasUnreadReaction ? (

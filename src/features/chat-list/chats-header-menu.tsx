@@ -5,7 +5,7 @@ import { getSavedConversation } from '@/api/conversations-api';
 import { useAssistantSwitch } from '@/features/bots/assistants/assistant-switch';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { CreateSpaceModal } from '@/features/spaces/joining/create-space-modal';
-import { ownSpaceOf } from '@/model/spaces';
+import { nonGlobalSpaceId } from '@/model/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu } from '@/ui/action-menu';
@@ -20,7 +20,9 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
   const openSaved = async () => {
     try {
       const { activeSpaceId: spaceId } = useSpacesStore.getState();
-      await openChatScreen(async () => (await getSavedConversation(ownSpaceOf({ spaceId }) ?? undefined)).id);
+      await openChatScreen(
+        async () => (await getSavedConversation(nonGlobalSpaceId({ spaceId }) ?? undefined)).id,
+      );
     } catch {
       appAlert('Не удалось открыть «Избранное»', 'Проверьте подключение и попробуйте ещё раз.');
     }
@@ -36,7 +38,7 @@ export function ChatsHeaderMenu({ onClose }: { onClose(): void }) {
         {
           icon: 'layers',
           label: 'Создать пространство',
-          stays: true,
+          keepsOpen: true,
           onPress: () => setCreatingSpace(true),
         },
         { icon: 'bookmark', label: 'Избранное', onPress: () => void openSaved() },

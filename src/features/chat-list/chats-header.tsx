@@ -6,8 +6,8 @@ import { useConnectionStore } from '@/store/connection-store';
 import { usePresenceStore } from '@/store/presence-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { Avatar } from '@/ui/avatar';
-import { useEndlessSteps } from '@/ui/endless-motion';
 import { IconButton } from '@/ui/icon-button';
+import { useAnimationInterval } from '@/ui/looping-animation';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
@@ -28,8 +28,17 @@ export function ChatsHeader({ showSearch, onSearch, onOpenMenu }: ChatsHeaderPro
   return (
     <View style={[styles.bar, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <Place />
-      {showSearch ? <IconButton icon="search" disc={36} room={10} onPress={onSearch} label="Поиск" /> : null}
-      <IconButton icon="more-vertical" size={22} disc={36} room={10} onPress={onOpenMenu} label="Меню" />
+      {showSearch ? (
+        <IconButton icon="search" backgroundSize={36} hitSlop={10} onPress={onSearch} label="Поиск" />
+      ) : null}
+      <IconButton
+        icon="more-vertical"
+        size={22}
+        backgroundSize={36}
+        hitSlop={10}
+        onPress={onOpenMenu}
+        label="Меню"
+      />
     </View>
   );
 }
@@ -74,7 +83,7 @@ function Title({ name }: { name: string }) {
 function Waiting({ text }: { text: string }) {
   const styles = useStyles();
   const [dots, setDots] = useState('.');
-  useEndlessSteps(DOTS_STEP_MS, () => setDots(dots.length < 3 ? `${dots}.` : '.'));
+  useAnimationInterval(DOTS_STEP_MS, () => setDots(dots.length < 3 ? `${dots}.` : '.'));
   return (
     <Text style={styles.waiting} numberOfLines={1} accessibilityLabel={text}>
       {text}

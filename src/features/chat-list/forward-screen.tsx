@@ -4,10 +4,10 @@ import { View } from 'react-native';
 import { type ForwardRouteParams, itemsToForward } from '@/features/navigation/open-forward';
 import { plainMarkup } from '@/model/markup';
 import { reasonInBrackets } from '@/session/request-errors';
-import { unlessNoRoom } from '@/store/no-room';
+import { failureMessage } from '@/store/failure-message';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
 import { toast } from '@/store/toast';
-import { useGoBackFromHere } from '@/ui/back-button';
+import { useGoBackIfFocused } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -19,7 +19,7 @@ import { useChatPicker } from './sharing/use-chat-picker';
 /** Forwards messages to the chosen chats, after an optional caption. */
 export function ForwardScreen() {
   const styles = useStyles();
-  const goBack = useGoBackFromHere();
+  const goBack = useGoBackIfFocused();
   const params = useLocalSearchParams<ForwardRouteParams>();
   const [items] = useState(() => itemsToForward(params));
   const [sent] = useState<SentToChats>(() => new Map());
@@ -66,6 +66,6 @@ export function ForwardScreen() {
 const NOTHING_WAITS = 'Страница открылась заново. Вернитесь в чат и выберите сообщения ещё раз.';
 
 const failureText = (error: unknown) =>
-  unlessNoRoom(error, `Не удалось переслать сообщение${reasonInBrackets(error)}`);
+  failureMessage(error, `Не удалось переслать сообщение${reasonInBrackets(error)}`);
 
 const useStyles = makeStyles((colors) => ({ screen: { flex: 1, backgroundColor: colors.surface } }));

@@ -2,7 +2,7 @@ import { router, Stack, useIsFocused, useLocalSearchParams, useNavigation } from
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { consumeShareTarget, moveAppToBack } from '@/platform/share-intent';
-import { unlessNoRoom } from '@/store/no-room';
+import { failureMessage } from '@/store/failure-message';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useBackPress } from '@/ui/back-press';
@@ -14,7 +14,7 @@ import { ChatPickerList } from './sharing/chat-picker-list';
 import { consumePendingShare } from './sharing/pending-share';
 import { SendBar } from './sharing/send-bar';
 import { SharedFiles } from './sharing/shared-files';
-import { sharedMessages } from './sharing/shared-messages';
+import { createSharedMessages } from './sharing/shared-messages';
 import { useChatPicker } from './sharing/use-chat-picker';
 
 /** Returns to the app that shared the content. */
@@ -41,13 +41,13 @@ export function ShareScreen() {
   const confirmShare = () =>
     run(
       async () => {
-        const [failure] = await sendToChats(picker.chosen, sharedMessages(text.trim(), items), sent);
+        const [failure] = await sendToChats(picker.chosen, createSharedMessages(text.trim(), items), sent);
         if (failure) throw failure.error;
         if (!navigation.isFocused()) return; // the user has left meanwhile
         useSpacesStore.getState().setActiveSpace(picker.spaceId);
         leave();
       },
-      (reason) => unlessNoRoom(reason, 'Не удалось отправить — попробуйте ещё раз'),
+      (reason) => failureMessage(reason, 'Не удалось отправить — попробуйте ещё раз'),
     );
 
   return (

@@ -7,12 +7,12 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { ListNotice } from '@/ui/list-notice';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { Waiting } from '@/ui/waiting';
 import { type ListFolder, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
-import { ChatListItem, rowPlaces, SEPARATOR_HEIGHT } from './chat-row';
-import { DiscoverPlace } from './discover/discover-place';
+import { ChatListItem, createGetItemLayout, SEPARATOR_HEIGHT } from './chat-row';
+import { LazyDiscover } from './discover/lazy-discover';
 import { ArchiveRow, SecretFolderRow } from './folder-rows';
 import { useArchivedNames } from './use-archived-names';
 
@@ -58,7 +58,7 @@ export function SpaceChatList(props: SpaceChatListProps) {
           acceptFileDrop
         />
       )}
-      getItemLayout={rowPlaces(topInset + foldersHeight)}
+      getItemLayout={createGetItemLayout(topInset + foldersHeight)}
       ItemSeparatorComponent={Separator}
       ListHeaderComponent={
         <View onLayout={({ nativeEvent }) => setFoldersHeight(nativeEvent.layout.height)}>
@@ -66,7 +66,7 @@ export function SpaceChatList(props: SpaceChatListProps) {
         </View>
       }
       ListEmptyComponent={<EmptyList />}
-      ListFooterComponent={showsEnd ? <DiscoverPlace spaceId={spaceId} /> : undefined}
+      ListFooterComponent={showsEnd ? <LazyDiscover spaceId={spaceId} /> : undefined}
       contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom }}
       scrollIndicatorInsets={{ top: topInset }}
       onEndReached={() => setEndNear(true)}
@@ -95,7 +95,7 @@ function EmptyList() {
   const styles = useStyles();
   const hasChats = useConversationListStore((state) => state.conversations.length > 0);
   const isComplete = useConversationListStore((state) => state.isComplete);
-  if (!isComplete) return <Waiting style={styles.waiting} />;
+  if (!isComplete) return <LoadingPlaceholder style={styles.waiting} />;
   return (
     <ListNotice>
       {hasChats

@@ -8,7 +8,7 @@ import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useLatest } from '@/ui/use-latest';
+import { useStableCallback } from '@/ui/use-stable-callback';
 import { useWideChatListWidth, useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { SpaceChatList } from './space-chat-list';
 
@@ -75,8 +75,8 @@ export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: Spa
   );
   const selectedChatId = useWidePaneStore((state) => state.chatId);
   const bySpace = useChatsBySpace();
-  const openChat = useLatest(onOpenChat);
-  const openMenu = useLatest(onLongPressRow);
+  const openChat = useStableCallback(onOpenChat);
+  const openMenu = useStableCallback(onLongPressRow);
   if (!hasSpaces || !hasChats) {
     return (
       <ActivityIndicator style={[styles.loading, { paddingTop: header.height }]} color={colors.accent} />
@@ -88,7 +88,7 @@ export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: Spa
       renderPage={(spaceId, isShown) => (
         <SpaceChatList
           spaceId={spaceId}
-          conversations={bySpace.get(spaceId) ?? NO_CHATS}
+          conversations={bySpace.get(spaceId) ?? EMPTY_CHAT_LIST}
           onOpenChat={openChat}
           onLongPressRow={openMenu}
           selectedChatId={isShown ? selectedChatId : null}
@@ -101,7 +101,7 @@ export function SpaceLists({ carousel, header, onOpenChat, onLongPressRow }: Spa
   );
 }
 
-const NO_CHATS: Chat[] = [];
+const EMPTY_CHAT_LIST: Chat[] = [];
 
 function useChatsBySpace(): ReadonlyMap<string, Chat[]> {
   const conversations = useConversationListStore((state) => state.conversations);

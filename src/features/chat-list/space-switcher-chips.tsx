@@ -6,7 +6,7 @@ import { useMinute } from '@/core/clock';
 import { isScheduleActiveNow } from '@/features/notifications/notification-schedule';
 import { spaceIdOf } from '@/model/spaces';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useUnseen } from '@/store/message-store';
+import { useUnseenCounts } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
@@ -61,7 +61,7 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
 
 function useUnreadBySpace(): Readonly<Record<string, number>> {
   const conversations = useConversationListStore((state) => state.conversations);
-  return useUnseen((unseen) => {
+  return useUnseenCounts((unseen) => {
     const totals: Record<string, number> = {};
     for (const chat of conversations) {
       if (chat.type === 'system') continue;

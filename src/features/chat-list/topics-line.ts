@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { GENERAL } from '@/features/groups/topics/topic-order';
+import { GENERAL_TOPIC_TITLE } from '@/features/groups/topics/topic-order';
 import type { GroupTopic } from '@/model/types/groups';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
@@ -11,7 +11,7 @@ export function topicsLine(topics: readonly GroupTopic[], newestThreadId: string
   const named = topics.map((topic) => ({ topic, text: `${topic.iconEmoji || '#'} ${topic.title}` }));
   const first = named.filter(({ topic }) => topic === newest);
   const others = named.filter(({ topic }) => topic !== newest);
-  return [...first, { text: `# ${GENERAL}` }, ...others].map(({ text }) => text).join(', ');
+  return [...first, { text: `# ${GENERAL_TOPIC_TITLE}` }, ...others].map(({ text }) => text).join(', ');
 }
 
 /** Null for chats without topics, and until the topics have loaded. */

@@ -3,7 +3,7 @@ import { createRoot } from 'test-renderer';
 import { expect, test, vi } from 'vitest';
 import { spaceIdOf } from '@/model/spaces';
 import { changeLocalConversation, upsertLocalConversations } from '@/storage/conversations';
-import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useArchivedNames } from './use-archived-names';
 
@@ -16,7 +16,7 @@ function Archive() {
 }
 
 test('an archived group is listed once its name is known', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const archived = { type: 'group', archived: true } as const;
   await upsertLocalConversations([
     chat({ ...archived, conversationId: 'club' }),

@@ -13,14 +13,14 @@ import {
 import { Animated, Keyboard, useWindowDimensions, View } from 'react-native';
 import { PRESS_MAX_MS } from '@/features/navigation/open-chat';
 import type { ChatRouteParams } from '@/model/types/timeline';
-import { unlessUnsaved } from '@/store/unsaved-work';
-import { outOfSight } from '@/ui/out-of-reach';
+import { confirmDiscardUnsaved } from '@/store/unsaved-work';
+import { coveredRef } from '@/ui/inert-ref';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout, useWidePaneStore } from '@/ui/wide-layout';
 import { slideLayer } from './slide-layer';
 import { ConversationMessageView } from './view/conversation-message-view';
-import { useIsBelowChat } from './view/use-below-chat';
-import { useNoLeavePrompt } from './view/use-no-leave-prompt';
+import { useIsCoveredByChat } from './view/use-is-covered-by-chat';
+import { useSuppressUnloadPrompt } from './view/use-suppress-unload-prompt';
 
 /** Ease-out. */
 const IN = { duration: 200, curve: [1 / 3, 1, 2 / 3, 1] } as const;
@@ -80,8 +80,8 @@ function SlidingChat({ chatId, messageId, jumpAt, search, atUnread }: ChatRouteP
   const styles = useStyles();
   const layer = useRef<ComponentRef<typeof View>>(null);
   const { offset, hasComeIn, isLeaving, slideIn } = useSlide(layer);
-  const isBelowChat = useIsBelowChat(hasComeIn);
-  useLayoutEffect(() => outOfSight(isBelowChat)?.(layer.current), [isBelowChat]);
+  const isBelowChat = useIsCoveredByChat(hasComeIn);
+  useLayoutEffect(() => coveredRef(isBelowChat)?.(layer.current), [isBelowChat]);
   return (
     <Animated.View ref={layer} style={[styles.layer, { transform: [{ translateX: offset }] }]}>
       <ConversationMessageView
@@ -117,7 +117,7 @@ function useSlide(layer: RefObject<unknown>) {
     return () => clearTimeout(timer);
   }, []);
 
-  useNoLeavePrompt();
+  useSuppressUnloadPrompt();
   // Notifying the router re-renders every screen, so wait until this one has slid in.
   usePreventRemove(phase === 'open' || phase === 'leaving', ({ data, repeat }) => {
     const leave = () => {
@@ -135,7 +135,7 @@ function useSlide(layer: RefObject<unknown>) {
     };
     // Only the browser's back button still has to ask about unsaved work. All other callers have already
     // asked, or must not, as when the hidden chats close.
-    if (data.action.type === 'RESET') unlessUnsaved(begin);
+    if (data.action.type === 'RESET') confirmDiscardUnsaved(begin);
     else begin();
   });
   return {

@@ -1,5 +1,5 @@
 import { afterNextFrame } from '@/ui/after-next-frame';
-import type { ChatView } from './contract';
+import type { ChatView } from './chat-view';
 
 /** Waits a few frames for the next message's composer. Anything opened on top keeps the focus. */
 export function focusComposer(view: ChatView) {

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
 import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
-import { lendGallery } from '@/platform/gallery.web'; // phones use their own gallery
+import { setDemoGallery } from '@/platform/gallery.web'; // phones use their own gallery
 import { Button } from '@/ui/button';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 import { useTheme } from '@/ui/theme/use-theme';
 
-const CameraCaptureScreen = fetchedLater(() =>
+const CameraCaptureScreen = lazyComponent(() =>
   import('@/features/media/camera/camera-screen').then((file) => file.CameraCaptureScreen),
 );
 
@@ -40,8 +40,8 @@ export function GallerySamples() {
   const [open, setOpen] = useState<'sheet' | 'camera' | null>(null);
   const [last, setLast] = useState('');
   useEffect(() => {
-    lendGallery(ASSETS);
-    return () => lendGallery([]);
+    setDemoGallery(ASSETS);
+    return () => setDemoGallery([]);
   }, []);
   const note = (text: string) => () => setLast(text);
   const close = () => setOpen(null);

@@ -52,12 +52,12 @@ export function ButtonSamples() {
     <>
       <Button label="Сохранить" onPress={() => {}} />
       <Button label="Сохранить" disabled onPress={() => {}} />
-      <Button label="Выключить" look="danger" onPress={() => {}} />
+      <Button label="Выключить" variant="danger" onPress={() => {}} />
       <View style={styles.toggles}>
         <Button label="Вступить" small onPress={() => {}} />
-        <Button label="Отмена" look="quiet" small onPress={() => {}} />
-        <Button label="Удалить" look="danger" small onPress={() => {}} />
-        <Button label="Показать ещё" look="link" onPress={() => {}} />
+        <Button label="Отмена" variant="quiet" small onPress={() => {}} />
+        <Button label="Удалить" variant="danger" small onPress={() => {}} />
+        <Button label="Показать ещё" variant="link" onPress={() => {}} />
       </View>
       <View style={styles.toggles}>
         <Chip label="Пн" role="checkbox" isOn={on} onPress={() => setOn(!on)} />
@@ -69,8 +69,8 @@ export function ButtonSamples() {
         <IconButton
           icon="phone"
           label="Позвонить"
-          disc={40}
-          ground={colors.accent}
+          backgroundSize={40}
+          backgroundColor={colors.accent}
           color={colors.onAccent}
           onPress={() => {}}
         />
@@ -78,8 +78,8 @@ export function ButtonSamples() {
           icon="send"
           label="Отправить"
           busy
-          disc={40}
-          ground={colors.accent}
+          backgroundSize={40}
+          backgroundColor={colors.accent}
           color={colors.onAccent}
           onPress={() => {}}
         />

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { base64ToBytes } from '@/crypto/encoding';
-import { ChatViewContext } from '@/features/chat/contract';
+import { ChatViewContext } from '@/features/chat/chat-view';
 import { ConversationRow } from '@/features/chat/timeline/conversation-row';
 import { createChatView } from '@/features/chat/view/create-chat-view';
 import { finalAttachmentPath } from '@/messaging/attachments/cache';
 import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/attachments';
 import { contentFields } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
-import { openStored } from '@/platform/stored-files';
+import { openStoredFile } from '@/platform/stored-files';
 import {
   type AttachmentTransfer,
   type TransferStatus,
@@ -228,7 +228,7 @@ function useSampleFiles(): boolean {
     });
     const write = async () => {
       for (const { attachment, file } of arrived) {
-        const stored = await openStored(finalAttachmentPath(attachment));
+        const stored = await openStoredFile(finalAttachmentPath(attachment));
         await stored.write(0, base64ToBytes(file));
         await stored.close();
       }

@@ -3,12 +3,12 @@ import { Pressable, Text, View } from 'react-native';
 import { appAlert } from '@/store/alert-store';
 import { toast } from '@/store/toast';
 import { ActionMenu } from '@/ui/action-menu';
+import { Backdrop } from '@/ui/backdrop';
 import { SheetModal } from '@/ui/bottom-sheet';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ModalCard } from '@/ui/modal-card';
 import { ModalWindow } from '@/ui/modal-window';
-import { Outside } from '@/ui/outside';
 import { pressFill } from '@/ui/press-fill';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -101,14 +101,14 @@ export function OverlaySamples() {
       </ModalWindow>
 
       <SheetModal visible={open === 'sheet'} onRequestClose={close}>
-        <Outside style={styles.outside} onPress={close} />
+        <Backdrop style={styles.outside} onPress={close} />
         <View style={styles.sheet}>
           <Text style={styles.title}>Лист снизу</Text>
           <Opener label="Готово" onPress={close} />
         </View>
       </SheetModal>
       {open === 'dragged' ? (
-        <Sheet floats title="Потяните вниз" onClosed={close}>
+        <Sheet isFloating title="Потяните вниз" onClosed={close}>
           <Text style={styles.text}>Или нажмите рядом.</Text>
         </Sheet>
       ) : null}

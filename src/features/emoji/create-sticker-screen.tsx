@@ -5,15 +5,15 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
-import { KeyboardRoom } from '@/ui/keyboard-room';
+import { KeyboardAvoidingArea } from '@/ui/keyboard-avoiding-area';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
-import { EmojiChoice } from './packs/emoji-choice';
-import { PackChoice } from './packs/pack-choice';
+import { BOTTOM_BAR_INSET, BottomBar } from './packs/bottom-bar';
+import { StickerEmojiPicker } from './packs/sticker-emoji-picker';
+import { StickerPackPicker } from './packs/sticker-pack-picker';
 import { useNewSticker } from './packs/use-new-sticker';
 
 const LARGEST_PREVIEW = 280;
@@ -25,21 +25,21 @@ export function CreateStickerScreen() {
   const sticker = useNewSticker();
   return (
     <DetailPopupFrame label="Новый стикер">
-      <KeyboardRoom style={styles.screen}>
+      <KeyboardAvoidingArea style={styles.screen}>
         <View style={styles.content}>
           <PhoneScreenHeader title="Новый стикер" />
           <ScrollView
-            contentContainerStyle={[styles.column, { paddingBottom: bottom + BOTTOM_BAR_ROOM }]}
+            contentContainerStyle={[styles.column, { paddingBottom: bottom + BOTTOM_BAR_INSET }]}
             keyboardShouldPersistTaps="handled"
           >
             <Text style={styles.hint}>Выберите эмодзи, которые соответствуют стикеру</Text>
             <View style={styles.inset}>
-              <EmojiChoice chosen={sticker.emojis} onToggle={sticker.toggleEmoji} />
+              <StickerEmojiPicker chosen={sticker.emojis} onToggle={sticker.toggleEmoji} />
             </View>
-            <Preview picture={sticker.picture} onPress={() => void sticker.pickPicture()} />
+            <Preview picture={sticker.picture} onPress={() => void sticker.pickStickerPhoto()} />
             <SectionHeading text="Добавить в набор" />
             <View style={styles.inset}>
-              <PackChoice
+              <StickerPackPicker
                 target={sticker.target}
                 onChoose={sticker.setTarget}
                 title={sticker.title}
@@ -57,7 +57,7 @@ export function CreateStickerScreen() {
           </BottomBar>
           <BottomNavScrim />
         </View>
-      </KeyboardRoom>
+      </KeyboardAvoidingArea>
     </DetailPopupFrame>
   );
 }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
 import type { GifLink } from '@/model/contents/gif-link';
-import { Picture } from '@/ui/picture';
+import { ImageView } from '@/ui/image-view';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { GIF_GAP, gifBoxHeight } from './gif-size';
 
@@ -24,7 +24,7 @@ export function GifLinkView({ gif, maxWidth = 220, disabled = false }: GifLinkVi
   return (
     <View style={[styles.box, { width: maxWidth, height: gifBoxHeight(gif, maxWidth) }]}>
       <MediaBlurPlaceholder seed={gif.id} />
-      <Picture
+      <ImageView
         key={attempt}
         uri={gifMediaUrl(gif.url)}
         fadeMs={150}

@@ -4,22 +4,22 @@ import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { fetchPack, stickerFileUrl } from '@/api/stickers-api';
 import type { StickerPack } from '@/model/types/stickers';
-import { ifRefused } from '@/session/api-client';
+import { fallbackIfRefused } from '@/session/api-client';
 import { useStickersStore } from '@/store/stickers-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DETAIL_POPUP_MAX_WIDTH, DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ListNotice } from '@/ui/list-notice';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useContents } from '@/ui/use-contents';
-import { Waiting } from '@/ui/waiting';
+import { usePageQuery } from '@/ui/use-page-query';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { shareStickerPack } from './pack-links';
-import { BOTTOM_BAR_ROOM, BottomBar } from './packs/bottom-bar';
-import { stickerCountText, tellChangeFailed } from './packs/pack-texts';
-import { useFreshPacks } from './packs/use-fresh-packs';
+import { BOTTOM_BAR_INSET, BottomBar } from './packs/bottom-bar';
+import { alertPackChangeFailed, stickerCountText } from './packs/pack-texts';
+import { useRefreshPacks } from './packs/use-refresh-packs';
 import { StickerImage } from './stickers/sticker-image';
 import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 
@@ -35,7 +35,7 @@ export function StickerPackScreen() {
 
 function PackById({ packId }: { packId: string }) {
   const styles = useStyles();
-  const { value: pack, missing } = usePack(packId);
+  const { value: pack, loadError } = usePack(packId);
   return (
     <DetailPopupFrame label={pack?.title ?? 'Набор стикеров'}>
       <View style={styles.screen}>
@@ -59,7 +59,7 @@ function PackById({ packId }: { packId: string }) {
         ) : pack === null ? (
           <ListNotice>Набор не найден или ссылка устарела</ListNotice>
         ) : (
-          <Waiting {...missing} style={styles.waiting} />
+          <LoadingPlaceholder {...loadError} style={styles.waiting} />
         )}
         <BottomNavScrim />
       </View>
@@ -69,8 +69,8 @@ function PackById({ packId }: { packId: string }) {
 
 /** Returns null for a pack that no longer exists. */
 function usePack(packId: string) {
-  useFreshPacks();
-  return useContents(packId, () => ifRefused(fetchPack(packId), null));
+  useRefreshPacks();
+  return usePageQuery(packId, () => fallbackIfRefused(fetchPack(packId), null));
 }
 
 function StickerGrid({ pack }: { pack: StickerPack }) {
@@ -84,7 +84,7 @@ function StickerGrid({ pack }: { pack: StickerPack }) {
   return (
     <StickerVisibilityContext value={visibility.ctx}>
       <ScrollView
-        contentContainerStyle={[styles.grid, { paddingBottom: bottom + BOTTOM_BAR_ROOM }]}
+        contentContainerStyle={[styles.grid, { paddingBottom: bottom + BOTTOM_BAR_INSET }]}
         showsVerticalScrollIndicator={SHOW_DESKTOP_SCROLLBAR}
         scrollEventThrottle={100}
         onScroll={visibility.notify}
@@ -111,7 +111,7 @@ function Footer({ pack }: { pack: StickerPack }) {
   const toggle = async () => {
     const { install, uninstall } = useStickersStore.getState();
     setBusy(true);
-    await (isInstalled ? uninstall(pack.id) : install(pack)).catch(tellChangeFailed);
+    await (isInstalled ? uninstall(pack.id) : install(pack)).catch(alertPackChangeFailed);
     setBusy(false);
   };
   return (
@@ -121,7 +121,7 @@ function Footer({ pack }: { pack: StickerPack }) {
       ) : (
         <Button
           label={`${isInstalled ? 'Удалить' : 'Добавить'} ${count}`}
-          look={isInstalled ? 'danger' : 'filled'}
+          variant={isInstalled ? 'danger' : 'filled'}
           busy={isBusy}
           onPress={toggle}
         />

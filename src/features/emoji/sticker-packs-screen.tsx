@@ -2,15 +2,15 @@ import { useState } from 'react';
 import { type NativeScrollEvent, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StickerPack } from '@/model/types/stickers';
-import { askBefore } from '@/store/alert-store';
+import { confirmAction } from '@/store/alert-store';
 import { useStickersStore } from '@/store/stickers-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { LOADING_FAILED } from '@/ui/answer-status';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
+import { LOADING_FAILED } from '@/ui/query-status';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SHOW_DESKTOP_SCROLLBAR } from '@/ui/scroll-helpers';
 import { SectionHeading } from '@/ui/section-heading';
@@ -18,9 +18,9 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { copyStickerPackLink, shareStickerPack } from './pack-links';
 import { CatalogEntry, CatalogPlaceholder } from './packs/catalog-entry';
 import { InstalledPacks } from './packs/installed-packs';
-import { tellChangeFailed } from './packs/pack-texts';
+import { alertPackChangeFailed } from './packs/pack-texts';
 import { useCatalog } from './packs/use-catalog';
-import { useFreshPacks } from './packs/use-fresh-packs';
+import { useRefreshPacks } from './packs/use-refresh-packs';
 import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 
 const CATALOG_STEP = 10;
@@ -40,7 +40,7 @@ export function StickerPacksScreen() {
   const { busyId, run } = useBusyPack();
   const { status, value: catalog, retry } = useCatalog(search);
   const visibility = useStickerVisibilityController();
-  useFreshPacks();
+  useRefreshPacks();
 
   const offered = catalog?.filter(({ id }) => !packs.some((pack) => pack.id === id));
   const isLoading = !catalog && status === 'loading';
@@ -57,7 +57,7 @@ export function StickerPacksScreen() {
         <StickerVisibilityContext value={visibility.ctx}>
           <ScrollView
             contentContainerStyle={{ paddingBottom: bottom + 24 }}
-            {...SEARCHED_LIST}
+            {...SEARCHABLE_LIST_PROPS}
             showsVerticalScrollIndicator={SHOW_DESKTOP_SCROLLBAR}
             scrollEnabled={!isLoading}
             scrollEventThrottle={100}
@@ -69,7 +69,7 @@ export function StickerPacksScreen() {
               <>
                 <SectionHeading text="Мои наборы">
                   {isReordering ? (
-                    <Button look="link" small label="Готово" onPress={() => setReordering(false)} />
+                    <Button variant="link" small label="Готово" onPress={() => setReordering(false)} />
                   ) : null}
                 </SectionHeading>
                 <InstalledPacks
@@ -120,7 +120,7 @@ function useBusyPack(): { busyId: string | null; run: Run } {
     busyId,
     async run(packId, change) {
       setBusyId(packId);
-      await change().catch(tellChangeFailed);
+      await change().catch(alertPackChangeFailed);
       setBusyId(null);
     },
   };
@@ -130,7 +130,7 @@ function useBusyPack(): { busyId: string | null; run: Run } {
 function removePack({ id, title, isOwn }: StickerPack, run: Run) {
   const { uninstall, deletePack } = useStickersStore.getState();
   if (!isOwn) return void run(id, () => uninstall(id));
-  askBefore('Удалить набор?', `«${title}» исчезнет у всех, кто его добавил.`, 'Удалить', () =>
+  confirmAction('Удалить набор?', `«${title}» исчезнет у всех, кто его добавил.`, 'Удалить', () =>
     run(id, () => deletePack(id)),
   );
 }

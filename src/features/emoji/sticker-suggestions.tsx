@@ -12,9 +12,9 @@ import type { StickerLink } from '@/model/contents/sticker';
 import { useStickersStore } from '@/store/stickers-store';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useAnswer } from '@/ui/use-answer';
+import { useQuery } from '@/ui/use-query';
 import { useStickerSuggestionsOpen } from './sticker-suggestions-open';
-import { findGifStickers, findOwnStickers } from './stickers/find-stickers';
+import { findGifStickers, findServerStickers } from './stickers/find-stickers';
 import { StickerImage } from './stickers/sticker-image';
 import { suggestStickers } from './suggested-stickers';
 
@@ -40,7 +40,7 @@ interface StickerSuggestionsProps {
 export function StickerSuggestions({ emoji, onSend }: StickerSuggestionsProps) {
   const packs = useStickersStore((state) => state.packs);
   useEffect(() => void useStickersStore.getState().refresh(), []);
-  const found = useSuggested(emoji, findOwnStickers);
+  const found = useSuggested(emoji, findServerStickers);
   const gifs = useSuggested(emoji, findGifStickers);
   const stickers = suggestStickers(emoji, packs, [...found, ...gifs]);
   if (stickers.length === 0) return null;
@@ -48,7 +48,7 @@ export function StickerSuggestions({ emoji, onSend }: StickerSuggestionsProps) {
 }
 
 function useSuggested(emoji: string, find: (emoji: string) => Promise<StickerLink[]>): StickerLink[] {
-  const { status, value } = useAnswer(emoji, () => find(emoji), SUGGESTION_DELAY_MS);
+  const { status, value } = useQuery(emoji, () => find(emoji), SUGGESTION_DELAY_MS);
   return status === 'success' && value ? value : [];
 }
 

@@ -8,10 +8,10 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { hitArea } from '@/ui/hit-area';
 import { ListNotice } from '@/ui/list-notice';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { type MutedFeedSourceRow, mutedRow } from './screens/muted-rows';
 
@@ -64,7 +64,7 @@ function Source({ source }: { source: MutedFeedSourceRow }) {
           botBadge={isBot}
         />
       ) : (
-        <Waiting style={styles.unknown} />
+        <LoadingPlaceholder style={styles.unknown} />
       )}
       <View style={styles.texts}>
         <Text style={styles.name} numberOfLines={1}>

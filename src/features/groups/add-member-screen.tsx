@@ -2,20 +2,20 @@ import { Stack } from 'expo-router';
 import { useState } from 'react';
 import { SectionList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { InviteLabel, LinkInstead } from '@/features/communities/joining/adding-parts';
+import { InviteLabel, InviteLinkDialog } from '@/features/communities/joining/add-member-controls';
 import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
-import { ownSpaceOf } from '@/model/spaces';
-import { useChatsInPlace } from '@/store/chats-in-place';
+import { nonGlobalSpaceId } from '@/model/spaces';
 import { useContactsStore } from '@/store/contacts-store';
+import { useChatsInStableOrder } from '@/store/stable-chat-order';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
-import { Waiting } from '@/ui/waiting';
 import { useNewMembers } from './joining/use-new-members';
 
 type NewMembers = ReturnType<typeof useNewMembers>;
@@ -32,9 +32,9 @@ export function AddMemberScreen() {
         {adding.group ? (
           <Candidates adding={adding} />
         ) : (
-          <Waiting {...adding.missing} style={styles.waiting} />
+          <LoadingPlaceholder {...adding.missing} style={styles.waiting} />
         )}
-        <LinkInstead adding={adding} where="в группы" />
+        <InviteLinkDialog adding={adding} where="в группы" />
       </View>
     </DetailPopupFrame>
   );
@@ -46,9 +46,9 @@ export function AddMemberScreen() {
  */
 function useFoundUsers({ group, spacePeople, wantsBots, addedIds }: NewMembers, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
-  const chats = useChatsInPlace();
+  const chats = useChatsInStableOrder();
   const offersPeople = !wantsBots && spacePeople !== null;
-  const hasDirectory = !offersPeople || !ownSpaceOf(group);
+  const hasDirectory = !offersPeople || !nonGlobalSpaceId(group);
   const search = useDebouncedUserSearch(hasDirectory ? query : '');
   const memberIds = new Set(group?.members?.map(({ userId }) => userId));
   const isTaken = (id: string) => memberIds.has(id) || addedIds.has(id);
@@ -84,7 +84,7 @@ function Candidates({ adding }: { adding: NewMembers }) {
         { title: offersPeople ? 'Глобальный поиск' : null, data: found },
       ].filter(({ data }) => data.length > 0)}
       keyExtractor={({ id }) => id}
-      {...SEARCHED_LIST}
+      {...SEARCHABLE_LIST_PROPS}
       stickySectionHeadersEnabled={false}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
       ListHeaderComponent={

@@ -5,11 +5,12 @@ import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { AccountSection } from '@/features/auth/account-field';
 import { FormScreen } from '@/features/communities/forms/form-screen';
 import { shareLink } from '@/features/people/share-link';
-import { isSpaceManager, ownSpaceOf } from '@/model/spaces';
+import { isSpaceManager, nonGlobalSpaceId } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useSpacesStore } from '@/store/spaces-store';
 import { Button } from '@/ui/button';
 import { Card } from '@/ui/cards';
+import { LoadError, LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { ModalCard } from '@/ui/modal-card';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
@@ -17,7 +18,6 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
 import { useCopy } from '@/ui/use-copy';
-import { NotLoaded, Waiting } from '@/ui/waiting';
 import { ChannelNameField } from './forms/channel-name-field';
 import { channelLink, withoutScheme } from './forms/channel-names';
 import { useChannelAccess } from './forms/use-channel-access';
@@ -48,7 +48,7 @@ export function ChannelAccessScreen() {
           {isFresh ? <Created isPublic={channel.isOpen === true} /> : null}
           <KindSection access={access} />
           <NameSection access={access} />
-          {access.link ? <LinkButtons link={access.link} /> : <NotLoaded {...access.missingInvite} />}
+          {access.link ? <LinkButtons link={access.link} /> : <LoadError {...access.missingInvite} />}
           {channel.isOpen ? <InviteToSpace channel={channel} /> : null}
           <RequestsCard access={access} />
           <Card>
@@ -67,7 +67,7 @@ export function ChannelAccessScreen() {
           </Card>
         </>
       ) : (
-        <Waiting {...access.missing} style={styles.waiting} />
+        <LoadingPlaceholder {...access.missing} style={styles.waiting} />
       )}
     </FormScreen>
   );
@@ -160,7 +160,7 @@ function NameSection({ access }: { access: Access }) {
         hint={
           !channel?.isOpen
             ? 'Закрытый канал открывается только по ссылке-приглашению выше'
-            : ownSpaceOf(channel)
+            : nonGlobalSpaceId(channel)
               ? 'По нику подписаться могут только участники пространства'
               : `Публичная ссылка на канал: ${withoutScheme(channelLink('ник'))}`
         }
@@ -190,7 +190,7 @@ function LinkButtons({ link }: { link: string }) {
 /** The public link admits only members of the channel's space; others need an invitation to the space. */
 function InviteToSpace({ channel }: { channel: ConversationDetail }) {
   const router = useRouter();
-  const spaceId = ownSpaceOf(channel);
+  const spaceId = nonGlobalSpaceId(channel);
   const space = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));
   if (!space || !isSpaceManager(space)) return null;
   return (
@@ -267,7 +267,7 @@ function StopRequestsDialog({ onClose, onConfirm }: { onClose(): void; onConfirm
         Пользователи, которые ждут одобрения заявки, сразу станут подписчиками канала
       </Text>
       <Button label="Одобрить все и отключить" onPress={onConfirm} />
-      <Button label="Не отключать" onPress={onClose} look="quiet" />
+      <Button label="Не отключать" onPress={onClose} variant="quiet" />
     </ModalCard>
   );
 }

@@ -3,8 +3,8 @@ import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
-import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
-import { useExits } from '@/features/chat-actions/use-exits';
+import { deleteGroup, getLeaveOrDeleteError, leaveGroup } from '@/features/chat-actions/leave-group';
+import { useLeaveOrDelete } from '@/features/chat-actions/use-leave-or-delete';
 import { BotsSection } from '@/features/communities/members/bots-section';
 import { MemberDialogs, type MemberTarget } from '@/features/communities/members/member-dialogs';
 import { type MemberActions, useMemberActions } from '@/features/communities/members/use-member-actions';
@@ -20,21 +20,21 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
 import { QrGlyph } from '@/ui/glyphs';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import type { Measured } from '@/ui/measure-below';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { BotChatRightsSheet } from './details/bot-chat-rights-sheet';
+import { canManageGroup } from './details/can-manage-group';
 import { groupCommunity } from './details/group-community';
-import { GroupHead, isLeader } from './details/group-head';
+import { GroupHeader, hasAdminRole } from './details/group-header';
 import { type GroupMenu, GroupMenus } from './details/group-menus';
 import { MemberList } from './details/member-list';
-import { isManager } from './details/member-list-rules';
 import { type Group, useGroup } from './details/use-group';
 import { channelLink } from './forms/channel-names';
-import { askBeforeDeleting, askBeforeLeaving } from './leaving-questions';
+import { confirmDeleteGroup, confirmLeaveGroup } from './leave-confirmations';
 
 /** Member lists of a channel. */
 type ListKind = 'admins' | 'subscribers';
@@ -63,10 +63,10 @@ export function GroupDetailsScreen() {
   const buttons =
     detail && !view ? (
       <>
-        {detail.channelUsername && (detail.isOpen || isManager(detail)) ? (
+        {detail.channelUsername && (detail.isOpen || canManageGroup(detail)) ? (
           <HeaderButton icon={QrGlyph} label="QR-код" onPress={() => showChannelQr(detail)} />
         ) : null}
-        {isManager(detail) ? (
+        {canManageGroup(detail) ? (
           <HeaderButton
             icon="edit-2"
             label="Изменить"
@@ -88,7 +88,7 @@ export function GroupDetailsScreen() {
             onShowQr={(link) => setQr({ link, label: group.title })}
           />
         ) : (
-          <Waiting {...group.missing} style={styles.waiting} />
+          <LoadingPlaceholder {...group.missing} style={styles.waiting} />
         )}
         <BottomNavScrim />
         {qr ? <ShareQr {...qr} onClose={() => setQr(null)} /> : null}
@@ -161,13 +161,13 @@ function Page({
   const [wantedMembers, setWantedMembers] = useState(FIRST_MEMBERS);
   const shownMembers = useDeferredValue(wantedMembers, MEMBERS_IN_VIEW);
   const navigation = useNavigation();
-  const exits = useExits<ConversationDetail>({
-    leave: { ask: askBeforeLeaving, go: leaveGroup },
-    remove: { ask: askBeforeDeleting, go: deleteGroup },
-    failure: exitFailure,
+  const exits = useLeaveOrDelete<ConversationDetail>({
+    leave: { ask: confirmLeaveGroup, go: leaveGroup },
+    remove: { ask: confirmDeleteGroup, go: deleteGroup },
+    failure: getLeaveOrDeleteError,
     tell: actions.setError,
     // Stays where the user is if they have left this screen in the meantime.
-    onOut: () => navigation.isFocused() && router.dismissTo('/chats'),
+    onLeftOrDeleted: () => navigation.isFocused() && router.dismissTo('/chats'),
   });
   const listed = useConversationListStore(({ conversations }) =>
     conversations.find(({ conversationId }) => conversationId === detail.id),
@@ -196,7 +196,7 @@ function Page({
         <GroupBots {...{ detail, actions, setTarget }} members={members} />
       </>
     ) : (
-      <Waiting {...group.missing} style={styles.waiting} />
+      <LoadingPlaceholder {...group.missing} style={styles.waiting} />
     ),
   };
   return (
@@ -209,7 +209,7 @@ function Page({
         contentStyle={{ paddingBottom: bottom + 16 }}
         head={
           <>
-            <GroupHead
+            <GroupHeader
               group={group}
               detail={detail}
               muted={silence.muted ?? false}
@@ -230,7 +230,7 @@ function Page({
           menu={menu}
           setMenu={setMenu}
           detail={detail}
-          silence={silence}
+          muteSettings={silence}
           exits={exits}
           onChanged={group.changeDetail}
         />
@@ -251,7 +251,7 @@ function GroupBots({ detail, actions, setTarget, members }: GroupBotsProps) {
   return (
     <BotsSection
       bots={members.filter(({ user }) => user.isBot)}
-      canManage={isManager(detail) && detail.isMember === true}
+      canManage={canManageGroup(detail) && detail.isMember === true}
       hint="Бот из этой группы работает только в ней. Управлять группой он может, только если сделать его администратором, — в пределах выданных прав."
       adminLabel="Администратор группы"
       showGroupReading
@@ -270,9 +270,9 @@ function ChannelPeople({ group, detail, actions, setTarget, list }: PeopleProps 
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const [shown, setShown] = useState(FIRST_MEMBERS);
-  if (!group.members) return <Waiting {...group.missing} style={styles.waiting} />;
-  const people = isManager(detail)
-    ? group.members.filter((member) => isLeader(member) === (list === 'admins'))
+  if (!group.members) return <LoadingPlaceholder {...group.missing} style={styles.waiting} />;
+  const people = canManageGroup(detail)
+    ? group.members.filter((member) => hasAdminRole(member) === (list === 'admins'))
     : [];
   return (
     <ScrollView

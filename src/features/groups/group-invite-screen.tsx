@@ -2,14 +2,19 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { acceptGroupInviteLink, getGroupInviteLinkByToken } from '@/api/group-invites-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
-import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/communities/joining/invite-page';
-import { joinFailure } from '@/features/communities/joining/join-failure';
+import {
+  InviteCard,
+  InviteChoice,
+  InvitePage,
+  InviteResult,
+} from '@/features/communities/joining/invite-page';
+import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { formatSubscriberCount } from '@/model/count-texts';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useRequest } from '@/ui/use-request';
-import { FAILED, memberCountText } from './joining/join-texts';
+import { JOIN_FAILED_TEXTS, memberCountText } from './joining/join-texts';
 
 type Invite = GroupInvitePreview & { name: string };
 
@@ -55,7 +60,7 @@ function Ending({ token, invite }: { token: string; invite: Invite }) {
         void useSpacesStore.getState().refresh();
         void useConversationListStore.getState().syncFromServer();
       },
-      (reason) => joinFailure(reason, isChannel ? FAILED.channel : FAILED.group),
+      (reason) => joinErrorMessage(reason, isChannel ? JOIN_FAILED_TEXTS.channel : JOIN_FAILED_TEXTS.group),
     );
 
   if (invite.alreadyMember || answer === 'joined') {
@@ -63,7 +68,7 @@ function Ending({ token, invite }: { token: string; invite: Invite }) {
       ? ['Вы подписались на канал', 'Вы уже подписаны на этот канал', 'Перейти в канал']
       : ['Вы вступили в группу', 'Вы уже состоите в этой группе', 'Перейти в группу'];
     return (
-      <InviteEnd
+      <InviteResult
         text={answer === 'joined' ? joined! : wasThere!}
         label={enter!}
         onPress={() => router.replace({ pathname: '/chats/[chatId]', params: { chatId: conversationId } })}
@@ -72,7 +77,7 @@ function Ending({ token, invite }: { token: string; invite: Invite }) {
   }
   if (invite.joinRequestPending || answer === 'pending') {
     const text = 'Заявка отправлена. Вы попадёте внутрь, когда администратор её одобрит.';
-    return <InviteEnd text={text} label="Готово" onPress={toChats} />;
+    return <InviteResult text={text} label="Готово" onPress={toChats} />;
   }
   return (
     <InviteChoice

@@ -6,22 +6,22 @@ import { FormScreen } from '@/features/communities/forms/form-screen';
 import type { TopicsLayout } from '@/model/types/chats';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 import { useRequest } from '@/ui/use-request';
-import { Waiting } from '@/ui/waiting';
 
 function useTopicSettings() {
   const { chatId } = useLocalSearchParams<{ chatId: string }>();
   const { isBusy, error, setError, run } = useRequest();
   const {
     value: group,
-    missing,
+    loadError,
     change: show,
-  } = useContents(chatId, () => getConversation(chatId), 'Не удалось загрузить группу');
+  } = usePageQuery(chatId, () => getConversation(chatId), 'Не удалось загрузить группу');
 
   const change = (topics: GroupChange) =>
     run(async () => {
@@ -30,7 +30,7 @@ function useTopicSettings() {
         setError('Темы пока недоступны — сервер ещё не обновился');
       } else show(() => changed);
     }, 'Не удалось изменить настройку тем');
-  return { group, missing, isBusy, error, change };
+  return { group, missing: loadError, isBusy, error, change };
 }
 
 /** Settings for whether a group uses topics, and how its members see them. */
@@ -85,7 +85,7 @@ export function GroupTopicsScreen() {
           ) : null}
         </>
       ) : (
-        <Waiting {...missing} style={styles.waiting} />
+        <LoadingPlaceholder {...missing} style={styles.waiting} />
       )}
       <ErrorLine ofField text={error} />
     </FormScreen>

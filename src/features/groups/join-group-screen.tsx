@@ -1,7 +1,7 @@
 import { Redirect, router, useLocalSearchParams } from 'expo-router';
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import type { JoinPreview } from '@/store/layout-store';
-import { useMoveIntoPane, useWidePaneStore } from '@/ui/wide-layout';
+import { usePaneRedirect, useWidePaneStore } from '@/ui/wide-layout';
 import { JoinGroupView } from './joining/join-group-view';
 
 /**
@@ -12,7 +12,7 @@ export const JoinGroupScreen = () => (isDecoyMode() ? <Redirect href="/chats" />
 
 function JoinGroup() {
   const preview = useLocalSearchParams() as JoinPreview;
-  const moves = useMoveIntoPane(() => {
+  const moves = usePaneRedirect(() => {
     if (preview.chatId) useWidePaneStore.getState().openJoinPreview(preview);
     router.dismissTo('/chats');
   });

@@ -5,14 +5,14 @@ import { useContactsStore } from '@/store/contacts-store';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { pressFade } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
-import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
-import { EVERYBODY, useJoinRequests } from './use-join-requests';
+import { ALL_REQUESTS, useJoinRequests } from './use-join-requests';
 
 /** Lists the requests to join a channel whose admins approve members. */
 export function JoinRequestsScreen() {
@@ -30,7 +30,12 @@ export function JoinRequestsScreen() {
         title="Заявки на вступление"
         right={
           requests && requests.length > 1 ? (
-            <Button look="link" label="Принять всех" busy={answering === EVERYBODY} onPress={approveAll} />
+            <Button
+              variant="link"
+              label="Принять всех"
+              busy={answering === ALL_REQUESTS}
+              onPress={approveAll}
+            />
           ) : null
         }
       />
@@ -69,7 +74,7 @@ export function JoinRequestsScreen() {
           }}
         />
       ) : (
-        <Waiting {...missing} style={styles.waiting} />
+        <LoadingPlaceholder {...missing} style={styles.waiting} />
       )}
     </View>
   );

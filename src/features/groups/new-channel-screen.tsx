@@ -9,20 +9,20 @@ import { FormScreen } from '@/features/communities/forms/form-screen';
 import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
 import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import { showInList, useConversationListStore } from '@/store/conversation-list-store';
-import { useGoOnFromHere } from '@/ui/back-button';
+import { useReplaceIfFocused } from '@/ui/back-button';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useUnsavedScreen } from '@/ui/unsaved';
+import { useUnsavedScreenGuard } from '@/ui/unsaved-guard';
 import { ChannelNameField } from './forms/channel-name-field';
 import { CHANNEL_USERNAME_HINT, channelLink, withoutScheme } from './forms/channel-names';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { useChannelUsernameCheck } from './forms/use-channel-username-check';
 
 function useNewChannel() {
-  const goOn = useGoOnFromHere();
+  const goOn = useReplaceIfFocused();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
   const [title, setTitle] = useState('');
   const [description, setDescription] = useState('');
@@ -33,7 +33,7 @@ function useNewChannel() {
   const space = useSpaceChoice(spaceId);
   const { avatar, pickAvatar } = useAvatarChoice(null, setError);
   const canCreate = hasAlnumEdges(title) && status === 'available' && !isCreating;
-  useUnsavedScreen(description.trim() !== '' && !isCreating);
+  useUnsavedScreenGuard(description.trim() !== '' && !isCreating);
 
   const create = async () => {
     if (!canCreate) return;

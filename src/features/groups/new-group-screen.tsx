@@ -14,23 +14,23 @@ import { useContactsStore } from '@/store/contacts-store';
 import { showInList, useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
 import { Avatar } from '@/ui/avatar';
-import { useGoOnFromHere } from '@/ui/back-button';
+import { useReplaceIfFocused } from '@/ui/back-button';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
-import { SEARCHED_LIST } from '@/ui/list-search-field';
+import { SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
-import { useUnsavedScreen } from '@/ui/unsaved';
+import { useUnsavedScreenGuard } from '@/ui/unsaved-guard';
 import { UserListItem } from '@/ui/user-row';
 import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { notAddedText } from './joining/use-new-members';
 
 function useNewGroup() {
-  const goOn = useGoOnFromHere();
+  const goOn = useReplaceIfFocused();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
   const [title, setTitle] = useState('');
   const [members, setMembers] = useState<UserSummary[]>([]);
@@ -40,7 +40,7 @@ function useNewGroup() {
   const space = useSpaceChoice(spaceId);
   const { avatar, pickAvatar } = useAvatarChoice(null, setError);
   const canCreate = hasAlnumEdges(title) && !isCreating;
-  useUnsavedScreen(members.length > 0 && !isCreating);
+  useUnsavedScreenGuard(members.length > 0 && !isCreating);
 
   const create = async () => {
     if (!canCreate) return;
@@ -170,7 +170,7 @@ function MemberChoice({ members, onChange }: MemberChoiceProps) {
           Никого не нашли по этому запросу
         </ListNotice>
       ) : (
-        <ScrollView style={styles.results} nestedScrollEnabled {...SEARCHED_LIST}>
+        <ScrollView style={styles.results} nestedScrollEnabled {...SEARCHABLE_LIST_PROPS}>
           {found.map((user) => (
             <UserListItem
               key={user.id}

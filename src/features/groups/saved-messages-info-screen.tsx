@@ -8,7 +8,7 @@ import { SharedMediaScroll } from '@/features/shared-media/shared-media-scroll';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { Avatar } from '@/ui/avatar';
-import { useGoBackFromHere } from '@/ui/back-button';
+import { useGoBackIfFocused } from '@/ui/back-button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -34,7 +34,7 @@ export function SavedMessagesInfoScreen() {
   ) : null;
   const isListed = chat !== undefined;
   const wasListed = useRef(isListed);
-  const goBack = useEffectEvent(useGoBackFromHere());
+  const goBack = useEffectEvent(useGoBackIfFocused());
   useEffect(() => {
     if (wasListed.current && !isListed) goBack(); // archived or hidden on this screen
     wasListed.current = isListed;

@@ -3,9 +3,9 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { createGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
 import { FormScreen } from '@/features/communities/forms/form-screen';
-import { REACTION_EMOJIS } from '@/features/emoji/reactions/vocabulary';
+import { REACTION_EMOJIS } from '@/features/emoji/reactions/reaction-emojis';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
-import { useGoBackFromHere } from '@/ui/back-button';
+import { useGoBackIfFocused } from '@/ui/back-button';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
@@ -18,7 +18,7 @@ const TOPIC_TITLE_MAX = 64;
 
 function useTopicForm() {
   const { chatId, topicId } = useLocalSearchParams<{ chatId: string; topicId?: string }>();
-  const goBack = useGoBackFromHere();
+  const goBack = useGoBackIfFocused();
   const topics = useGroupTopicsStore(({ byChat }) => byChat[chatId]);
   const topic = topics?.find(({ id }) => id === topicId);
   /** Only the edited fields: the topic's name may be decrypted after this form opens. */

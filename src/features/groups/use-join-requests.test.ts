@@ -8,11 +8,11 @@ const api = vi.hoisted(() => ({ listJoinRequests: vi.fn(), approveJoinRequest: a
 vi.mock('@/api/conversations-api', () => api);
 const server = vi.hoisted(() => ({ tell: () => {} }));
 vi.mock('@/session/server-events', () => ({
-  whenChanged(_name: string, read: () => void) {
+  onEventOrReconnect(_name: string, read: () => void) {
     server.tell = read;
     return () => {};
   },
-  onLineBack: () => () => {},
+  onBackOnline: () => () => {},
 }));
 vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));
 

@@ -5,24 +5,24 @@ import {
   declineJoinRequest,
   listJoinRequests,
 } from '@/api/conversations-api';
-import { whenChanged } from '@/session/server-events';
-import { useContents } from '@/ui/use-contents';
+import { onEventOrReconnect } from '@/session/server-events';
+import { usePageQuery } from '@/ui/use-page-query';
 import { useRequest } from '@/ui/use-request';
 
 /** Used instead of a user id for all requests at once. */
-export const EVERYBODY = 'everybody';
+export const ALL_REQUESTS = 'everybody';
 
 export function useJoinRequests(chatId: string) {
   const {
     value: requests,
-    missing,
+    loadError,
     reload,
     change,
-  } = useContents(chatId, () => listJoinRequests(chatId), 'Не удалось загрузить заявки');
+  } = usePageQuery(chatId, () => listJoinRequests(chatId), 'Не удалось загрузить заявки');
   const { busyWith: answering, error, run } = useRequest();
   useEffect(
     () =>
-      whenChanged(
+      onEventOrReconnect(
         'conversation.join_request',
         () => void reload(),
         ({ conversationId }) => conversationId === chatId,
@@ -40,7 +40,7 @@ export function useJoinRequests(chatId: string) {
       userId,
     );
   return {
-    ...{ requests, missing, answering, error },
+    ...{ requests, missing: loadError, answering, error },
     approve: (userId: string) => answerOne(userId, approveJoinRequest),
     decline: (userId: string) => answerOne(userId, declineJoinRequest),
     approveAll: () =>
@@ -50,7 +50,7 @@ export function useJoinRequests(chatId: string) {
           change(() => []);
         },
         'Не удалось одобрить заявки',
-        EVERYBODY,
+        ALL_REQUESTS,
       ),
   };
 }

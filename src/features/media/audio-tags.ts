@@ -2,7 +2,7 @@ import { perAccount } from '@/core/account-store';
 import { base64ToBytes } from '@/crypto/encoding';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { cachePath, deleteFile, fileUri, writeBytes } from '@/platform/files';
-import { encodePictureAsText } from '@/platform/pictures';
+import { encodeImageAsBase64 } from '@/platform/image-processing';
 import { openSource } from '@/platform/stored-files';
 import { createDevLogger } from '@/tools/dev-logger';
 import { type AudioTags, id3TagLength, parseId3, TAG_HEADER_BYTES } from './id3';
@@ -62,7 +62,7 @@ async function smallCover(cover: string): Promise<string | null> {
   try {
     await writeBytes(path, base64ToBytes(cover.slice(cover.indexOf(',') + 1)));
     const uri = await fileUri(path);
-    return uri && (await encodePictureAsText(uri, SENT_COVER));
+    return uri && (await encodeImageAsBase64(uri, SENT_COVER));
   } catch (error) {
     log('making the cover failed', { error: String(error) });
     return null; // the song is sent without it

@@ -5,12 +5,12 @@ import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
 import { openDocument } from '@/platform/open-document';
 import { IconButton } from '@/ui/icon-button';
-import { Picture } from '@/ui/picture';
+import { ImageView } from '@/ui/image-view';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
 import { documentHeight } from './media-sizes';
-import { PressLayer } from './press-layer';
+import { PressableOverlay } from './pressable-overlay';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { ensureVideoPoster, getCachedVideoPosterSync } from './video-posters';
 
@@ -64,10 +64,10 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
         last && styles.last,
       ]}
     >
-      <PressLayer label={attachment.name} onPress={press} onLongPress={props.onLongPress} />
+      <PressableOverlay label={attachment.name} onPress={press} onLongPress={props.onLongPress} />
       {thumbnail ? (
         <View style={styles.thumbnail} pointerEvents={file.place === 'coming' ? 'box-none' : 'none'}>
-          <Picture uri={thumbnail} onError={() => setBrokenUri(thumbnail)} />
+          <ImageView uri={thumbnail} onError={() => setBrokenUri(thumbnail)} />
           {preview ? <VideoBadge file={file} /> : null}
         </View>
       ) : (
@@ -86,7 +86,7 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
           icon="more-vertical"
           size={18}
           color={own ? colors.bubbleOwnMeta : colors.textSecondary}
-          room={10}
+          hitSlop={10}
           label="Меню файла"
           style={styles.menu}
           onPress={openMenu}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { bytesToBase64, joinBytes, textToBytes } from '@/crypto/encoding';
-import { computingTime } from '../../../tests/helpers/computing-time';
-import { plainWebp } from '../../../tests/helpers/plain-picture';
+import { measureCpuTime } from '../../../tests/helpers/cpu-time';
+import { createSolidWebp } from '../../../tests/helpers/solid-image';
 import { id3TagLength, parseId3 } from './id3';
 
 const spaced = (value: number) => [21, 14, 7, 0].map((shift) => (value >> shift) & 127);
@@ -51,7 +51,7 @@ test.each<[string, number[], string]>([
   expect(parseId3(tag(3, [['TIT2', data]]))?.title).toBe(title);
 });
 
-const PICTURE = [...plainWebp(3000)];
+const PICTURE = [...createSolidWebp(3000)];
 const asUrl = (type: string) => `data:image/${type};base64,${bytesToBase64(Uint8Array.from(PICTURE))}`;
 const jpeg = [0, ...letters('image/jpeg'), 0, 3, ...letters('face'), 0, ...PICTURE];
 
@@ -92,7 +92,7 @@ test.each<[string, Uint8Array, object | null]>([
     'a cover with too many pixels',
     tag(3, [
       ['TIT2', utf8('Мост')],
-      ['APIC', [0, ...letters('image/jpeg'), 0, 3, 0, ...plainWebp(16_384)]],
+      ['APIC', [0, ...letters('image/jpeg'), 0, 3, 0, ...createSolidWebp(16_384)]],
     ]),
     { ...NOTHING, title: 'Мост' },
   ],
@@ -130,7 +130,7 @@ test.each<[string, Uint8Array, object | null]>([
 test('a title of zeros takes no longer to parse than others', () => {
   const title = new Uint8Array(300_001);
   title[300_000] = 65;
-  expect(computingTime(() => parseId3(tag(3, [['TIT2', title]])))).toBeLessThan(2000);
+  expect(measureCpuTime(() => parseId3(tag(3, [['TIT2', title]])))).toBeLessThan(2000);
 });
 
 test('the header gives the length of a tag', () => {

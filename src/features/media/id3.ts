@@ -1,5 +1,5 @@
 import { bytesToBase64 } from '@/crypto/encoding';
-import { isDrawable } from '@/model/picture-sides';
+import { isDrawable } from '@/model/image-info';
 
 /** What the ID3 tag at the start of a song contains. */
 export interface AudioTags {

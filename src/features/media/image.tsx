@@ -4,15 +4,15 @@ import { Animated, StyleSheet, Text, View } from 'react-native';
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useImageViewerStore } from '@/store/viewer-stores';
-import { Picture } from '@/ui/picture';
+import { ImageView } from '@/ui/image-view';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
-import { pictureHeight } from './media-sizes';
-import { PressLayer } from './press-layer';
-import { pictureMark } from './pressed-picture';
-import { shownPictures } from './shown-pictures';
+import { displayedImageIds } from './displayed-images';
+import { getImageMarkerProps } from './find-image-at';
+import { getImageHeight } from './media-sizes';
+import { PressableOverlay } from './pressable-overlay';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
 import { useMediaReveal } from './use-media-reveal';
@@ -82,14 +82,14 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
   return (
     <View
       style={[styles.box, tileBox(attachment, props), { borderRadius: radius }]}
-      {...pictureMark(attachment.attachmentId)}
+      {...getImageMarkerProps(attachment.attachmentId)}
     >
       {picture.isCovering ? null : (
         <MediaBlurPlaceholder seed={attachment.attachmentId} thumb={attachment.thumb} />
       )}
       {file.uri ? (
         <Animated.View style={[StyleSheet.absoluteFill, { opacity: picture.opacity }]}>
-          <Picture
+          <ImageView
             uri={file.uri}
             recyclingKey={attachment.attachmentId}
             atOnce={picture.isKnown}
@@ -98,7 +98,7 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
           />
         </Animated.View>
       ) : null}
-      <PressLayer
+      <PressableOverlay
         label={file.uri ? `Фото${which}` : waitsForTap ? `Скачать фото${which}` : `Фото${which} загружается`}
         onPress={props.selectionMode ? props.onToggleSelect : act || undefined}
         onLongPress={props.onLongPress}
@@ -115,12 +115,12 @@ function tileBox(attachment: MessageAttachment, { tileWidth, tileHeight, size, m
   if (tileWidth && tileHeight) return { width: tileWidth, height: tileHeight };
   if (size) return { width: size, height: size };
   const width = maxWidth ?? PICTURE_WIDTH;
-  return { width, height: pictureHeight(width, attachment) };
+  return { width, height: getImageHeight(width, attachment) };
 }
 
 /** Fades the image in over its preview. An image that was shown before appears immediately. */
 function useFadingPicture(attachmentId: string, uri: string | null) {
-  const [isKnown] = useState(() => shownPictures().has(attachmentId));
+  const [isKnown] = useState(() => displayedImageIds().has(attachmentId));
   const [loadedUri, setLoadedUri] = useState<string | null>(null);
   const { opacity, reveal, revealed } = useMediaReveal(uri);
   return {
@@ -128,7 +128,7 @@ function useFadingPicture(attachmentId: string, uri: string | null) {
     isCovering: (uri && isKnown) || (revealed && loadedUri === uri),
     opacity: isKnown ? 1 : opacity,
     onLoad: () => {
-      shownPictures().add(attachmentId);
+      displayedImageIds().add(attachmentId);
       setLoadedUri(uri);
       reveal();
     },

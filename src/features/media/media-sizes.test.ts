@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pictureHeight, videoHeight } from './media-sizes';
+import { getImageHeight, videoHeight } from './media-sizes';
 import { buildMosaic, mosaicHeight } from './mosaic';
 
 test.each([
@@ -8,7 +8,7 @@ test.each([
   [{ width: 0, height: 0 }, 165],
   [{ width: 440, height: 100 }, 50],
 ])('an image of %o is %i high', (picture, height) => {
-  expect(pictureHeight(220, picture)).toBeCloseTo(height);
+  expect(getImageHeight(220, picture)).toBeCloseTo(height);
 });
 
 test.each([

@@ -14,7 +14,7 @@ interface PixelSize {
 const aspectOf = ({ width, height }: PixelSize): number | null => (width && height ? width / height : null);
 
 /** Returns the height of a single image; a taller one is cropped. */
-export function pictureHeight(boxWidth: number, picture: PixelSize): number {
+export function getImageHeight(boxWidth: number, picture: PixelSize): number {
   return Math.min(boxWidth / (aspectOf(picture) ?? PICTURE_ASPECT), boxWidth * MAX_PICTURE_HEIGHT_RATIO);
 }
 

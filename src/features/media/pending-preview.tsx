@@ -4,20 +4,20 @@ import type { AttachmentKind } from '@/model/contents/attachments';
 import { IconButton } from '@/ui/icon-button';
 import { useTheme } from '@/ui/theme/use-theme';
 import { PendingFile } from './pending/file';
+import { PendingImage } from './pending/image';
 import { PendingMusic } from './pending/music';
-import { PendingPicture } from './pending/picture';
 import { CANCEL, type PendingAttachmentPreviewProps, type PreviewProps } from './pending/preview-props';
 import { useUpload } from './pending/use-upload';
 import { PendingVideo } from './pending/video';
 import { PendingVideoNote } from './pending/video-note';
 import { PendingVoice } from './pending/voice';
-import { PressLayer } from './press-layer';
+import { PressableOverlay } from './pressable-overlay';
 
 /** All other kinds are shown as images. */
 const IS_ROW: Partial<Record<AttachmentKind, true>> = { audio: true, file: true };
 
 const PREVIEWS: Record<AttachmentKind, (props: PreviewProps) => ReactNode> = {
-  image: PendingPicture,
+  image: PendingImage,
   video: PendingVideo,
   video_note: PendingVideoNote,
   audio: PendingMusic,
@@ -35,13 +35,13 @@ export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
       <Preview {...props} upload={upload} />
       {upload.isStopped ? (
         <>
-          {upload.isLost ? null : <PressLayer label="Отправить файл ещё раз" onPress={onRetry} />}
+          {upload.isLost ? null : <PressableOverlay label="Отправить файл ещё раз" onPress={onRetry} />}
           {!onCancel ? null : IS_ROW[attachment.kind] ? (
             <IconButton
               icon="trash-2"
               size={16}
               color={colors.bubbleOwnMeta}
-              room={10}
+              hitSlop={10}
               label={CANCEL}
               style={styles.trash}
               onPress={onCancel}
@@ -51,7 +51,7 @@ export function PendingAttachmentPreview(props: PendingAttachmentPreviewProps) {
               icon="x"
               size={14}
               color="#FFFFFF"
-              room={6}
+              hitSlop={6}
               label={CANCEL}
               style={styles.discard}
               onPress={onCancel}

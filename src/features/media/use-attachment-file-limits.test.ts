@@ -3,22 +3,22 @@ import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { saveStorageSettings } from '@/messaging/attachments/storage-settings';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { openStored } from '@/platform/stored-files';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { openStoredFile } from '@/platform/stored-files';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { openPage } from '../../../tests/helpers/page';
 import { useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 
 const FILM_BYTES = 60_000;
 const fetched = vi.hoisted(() => vi.fn(async () => {}));
 vi.mock('@/api/attachments-api', () => ({ getStreamDownload: async () => ({ url: 'https://x/1' }) }));
-vi.mock('@/messaging/attachments/storage-requests', async (original) => ({
+vi.mock('@/messaging/attachments/transfer-requests', async (original) => ({
   ...(await original<object>()),
   streamDownload: fetched,
 }));
 vi.mock('@/messaging/attachments/cache', async (original) => {
   const cache = await original<typeof import('@/messaging/attachments/cache')>();
   const finalizeStreamedDownload = async (film: MessageAttachment) =>
-    (await openStored(cache.finalAttachmentPath(film))).write(0, new Uint8Array(FILM_BYTES));
+    (await openStoredFile(cache.finalAttachmentPath(film))).write(0, new Uint8Array(FILM_BYTES));
   return { ...cache, finalizeStreamedDownload };
 });
 
@@ -44,7 +44,7 @@ const untilShown = (text: string) =>
 
 test('videos over the cache limit are downloaded once each, and an evicted one waits for a tap', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  signInSomebodyNew();
+  signInNewUser();
   await saveStorageSettings({ maxCacheBytes: 100_000, maxAgeDays: null, autoDownload: {} as never });
   show(film('one'), film('two'));
   await untilShown('herehere');

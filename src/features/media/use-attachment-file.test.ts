@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { type TransferStatus, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { openPage } from '../../../tests/helpers/page';
-import { filePlace, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
+import { getFileStatus, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 
 test.each([
   ['is not looked up yet', undefined, undefined, undefined, 'unknown'],
@@ -16,7 +16,7 @@ test.each([
   ['was cancelled', null, 'in_progress', 'cancelled', 'cancelled'],
   ['is here, whatever its transfer says', 'file:a', 'failed', 'failed', 'here'],
 ] as const)('a file that %s', (_, uri, lookedUpWith, status, place) => {
-  expect(filePlace({ uri, status: lookedUpWith }, status)).toBe(place);
+  expect(getFileStatus({ uri, status: lookedUpWith }, status)).toBe(place);
 });
 
 const { show } = openPage();

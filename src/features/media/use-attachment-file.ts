@@ -5,14 +5,14 @@ import {
   getFinalAttachmentPathIfCachedSync,
 } from '@/messaging/attachments/cache';
 import { isAudioAttachment, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
-import { holdAddress } from '@/platform/held-addresses';
+import { retainUrl } from '@/platform/retained-urls';
 import {
   type AttachmentTransfer,
   type TransferStatus,
   useAttachmentTransferStore,
 } from '@/store/attachment-transfer-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { sentPicture } from './shown-pictures';
+import { getSentImageUri } from './displayed-images';
 
 const log = createDevLogger('attachments');
 
@@ -25,7 +25,7 @@ interface Found {
   status: TransferStatus | undefined;
 }
 
-export function filePlace(
+export function getFileStatus(
   found: Pick<Found, 'uri' | 'status'>,
   status: TransferStatus | undefined,
 ): FilePlace {
@@ -44,7 +44,7 @@ export function transferProgress(transfer: AttachmentTransfer | undefined): numb
 
 const firstLook = (attachment: MessageAttachment, status: TransferStatus | undefined): Found => ({
   attachmentId: attachment.attachmentId,
-  uri: getFinalAttachmentPathIfCachedSync(attachment) ?? sentPicture(attachment.attachmentId),
+  uri: getFinalAttachmentPathIfCachedSync(attachment) ?? getSentImageUri(attachment.attachmentId),
   status,
 });
 
@@ -60,7 +60,7 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     let isOver = false;
     getFinalAttachmentPathIfCached(attachment).then(
       (uri) => {
-        const address = uri ?? sentPicture(attachmentId) ?? null;
+        const address = uri ?? getSentImageUri(attachmentId) ?? null;
         // A displayed file keeps its URI: a different one would reload the image.
         if (!isOver) setFound((shown) => ({ ...shown, uri: address && (shown.uri ?? address), status }));
       },
@@ -72,21 +72,21 @@ export function useAttachmentFile(attachment: MessageAttachment) {
   }, [attachment, attachmentId, status]);
 
   const { uri } = found;
-  useEffect(() => (uri ? holdAddress(uri) : undefined), [uri]);
+  useEffect(() => (uri ? retainUrl(uri) : undefined), [uri]);
 
   const download = () => {
     const { startDownload, retryDownload } = useAttachmentTransferStore.getState();
     if (transfer) void retryDownload(attachmentId);
     else void startDownload({ attachment, conversationId: '' });
   };
-  const place = filePlace(found, status);
+  const place = getFileStatus(found, status);
   return {
     attachmentId,
     place,
     /** The download had started, and continues on request. */
     isStopped: place === 'failed' || place === 'cancelled',
     /** The download was interrupted when the app ended, or failed for a small file, which may be retried. */
-    mayGoOn:
+    canResume:
       status === 'paused' ||
       (status === 'failed' && (isImageAttachment(attachment) || isAudioAttachment(attachment))),
     uri: uri ?? null,
@@ -108,7 +108,7 @@ const retried = perAccount(() => new Set<string>());
  * once per run of the app. All others wait for a tap.
  */
 export function useDownloadWhenShown(
-  { attachmentId, place, hasTransfer, mayGoOn, download }: AttachmentFileState,
+  { attachmentId, place, hasTransfer, canResume, download }: AttachmentFileState,
   allowed: boolean,
 ) {
   const starts = allowed && place === 'absent' && !hasTransfer;
@@ -127,7 +127,7 @@ export function useDownloadWhenShown(
     log('auto retry', { attachmentId });
     download();
   });
-  const goesOn = allowed && place === 'failed' && mayGoOn;
+  const goesOn = allowed && place === 'failed' && canResume;
   useEffect(() => {
     if (goesOn) goOn();
   }, [goesOn]);
@@ -137,7 +137,7 @@ export function useDownloadWhenShown(
  * Downloads a file that the user opens, once automatically, even if it was downloaded before and has been
  * deleted since. Returns true if the download has stopped and waits for a tap.
  */
-export function useFetchWhenOpened(
+export function useDownloadWhenOpened(
   { place, isStopped, download }: AttachmentFileState,
   allowed = true,
 ): boolean {

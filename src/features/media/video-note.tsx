@@ -4,14 +4,14 @@ import { useEffect, useLayoutEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
-import { useVideoNotePlaybackStore } from '@/store/sounding';
+import { useVideoNotePlaybackStore } from '@/store/audio-focus';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
 import { VIDEO_NOTE_SIZE } from './media-sizes';
 import { MediaPlayBadge } from './play-badge';
-import { PlayerPicture } from './player-picture';
-import { PressLayer } from './press-layer';
+import { PlayerView } from './player-view';
+import { PressableOverlay } from './pressable-overlay';
 import { ProgressRing } from './progress-ring';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
@@ -20,7 +20,7 @@ const RING_WIDTH = 3;
 const CLOSE_SIZE = 30;
 /** Inset from the corner of a square to the rim of its inscribed circle, as a fraction of the side. */
 const CORNER_TO_RIM = (1 - Math.SQRT1_2) / 2;
-const TELL_TIME_EVERY_S = 0.1;
+const TIME_UPDATE_INTERVAL_S = 0.1;
 
 interface AttachmentVideoNoteProps {
   attachment: MessageAttachment;
@@ -44,7 +44,7 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
   const { colors } = useTheme();
   const file = useAttachmentFile(attachment);
   useDownloadWhenShown(file, useAutoDownloadAllowed('videoNote') === true);
-  const [mode, setMode] = usePlaybackPlace(attachmentId);
+  const [mode, setMode] = useAudioFocus(attachmentId);
   const [position, setPosition] = useState(0);
   const [duration, setDuration] = useState(0);
   const total = duration || attachment.durationSeconds || 0;
@@ -67,7 +67,7 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
             onEnd={() => setMode('idle')}
           />
         ) : null}
-        <PressLayer
+        <PressableOverlay
           label={file.uri ? 'Видеосообщение' : 'Скачать видеосообщение'}
           onPress={props.selectionMode ? props.onToggleSelect : act}
           onLongPress={props.onLongPress}
@@ -89,7 +89,7 @@ function Note({ attachment, expandedWidth, ...props }: AttachmentVideoNoteProps)
 }
 
 /** Ties the mode to the app's only playback slot: anything else that takes the slot ends this note. */
-function usePlaybackPlace(attachmentId: string) {
+function useAudioFocus(attachmentId: string) {
   const [mode, setMode] = useState<Mode>('idle');
   const isTaken = useVideoNotePlaybackStore(
     ({ playingAttachmentId }) => playingAttachmentId !== null && playingAttachmentId !== attachmentId,
@@ -131,12 +131,12 @@ function NotePlayer({ uri, mode, onDuration, onTime, onPause, onEnd }: NotePlaye
   // Stops the updates before the player is released, because its timer would keep running.
   useLayoutEffect(() => {
     if (mode === 'idle') return;
-    player.timeUpdateEventInterval = TELL_TIME_EVERY_S;
+    player.timeUpdateEventInterval = TIME_UPDATE_INTERVAL_S;
     return () => {
       player.timeUpdateEventInterval = 0;
     };
   }, [player, mode]);
-  return <PlayerPicture player={player} uri={uri} />;
+  return <PlayerView player={player} uri={uri} />;
 }
 
 function Overlay({

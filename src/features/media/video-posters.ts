@@ -4,9 +4,9 @@ import { asNumber, asObject } from '@/model/contents/values';
 import {
   cachePath,
   fileUri,
-  knownFileUri,
+  getFileUriSync,
   readText,
-  readTextNow,
+  readTextSync,
   writeBytes,
   writeText,
 } from '@/platform/files';
@@ -44,9 +44,9 @@ const detailsPath = (key: string) => cachePath(`video-posters/${key}.json`);
 
 /** Synchronous, for the first frame. */
 export function getCachedVideoPosterSync(key: string): VideoPoster | null {
-  const uri = KEY.test(key) ? knownFileUri(picturePath(key)) : null;
+  const uri = KEY.test(key) ? getFileUriSync(picturePath(key)) : null;
   const { posters } = memory();
-  const poster = uri && (posters.get(key) ?? posterOf(uri, readTextNow(detailsPath(key))));
+  const poster = uri && (posters.get(key) ?? posterOf(uri, readTextSync(detailsPath(key))));
   if (!poster) return null;
   posters.set(key, poster);
   return poster;

@@ -9,14 +9,14 @@ import { formatPlaybackTime } from '@/model/playback-time';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { useIsCovered } from '@/ui/cover';
+import { ImageView } from '@/ui/image-view';
 import { useIsInView } from '@/ui/in-view';
-import { Picture } from '@/ui/picture';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { CircularProgress } from './circular-progress';
 import { VIDEO_WIDTH, videoHeight } from './media-sizes';
 import { MediaPlayBadge } from './play-badge';
-import { PlayerPicture } from './player-picture';
-import { PressLayer } from './press-layer';
+import { PlayerView } from './player-view';
+import { PressableOverlay } from './pressable-overlay';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from './use-attachment-file';
 import { useAutoDownloadAllowed } from './use-auto-download';
 import { ensureVideoPoster, getCachedVideoPosterSync, type VideoPoster } from './video-posters';
@@ -71,7 +71,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
       ) : (
         <>
           {poster.made ? (
-            <Picture
+            <ImageView
               uri={poster.made.uri}
               recyclingKey={attachment.attachmentId}
               fadeMs={poster.wasKnown ? 0 : 200}
@@ -92,7 +92,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
           />
         </>
       )}
-      <PressLayer
+      <PressableOverlay
         label={file.uri ? 'Видео' : 'Скачать видео'}
         onPress={props.selectionMode ? props.onToggleSelect : act}
         onLongPress={props.onLongPress}
@@ -161,7 +161,7 @@ function GifLoop({ uri }: { uri: string }) {
   useEffect(() => (isSeen ? player.play() : player.pause()), [player, isSeen]);
   return (
     <View ref={box} style={StyleSheet.absoluteFill} pointerEvents="none">
-      <PlayerPicture player={player} uri={uri} />
+      <PlayerView player={player} uri={uri} />
       <View style={[styles.badge, styles.gif]}>
         <Text style={[styles.badgeText, styles.gifText]}>GIF</Text>
       </View>
@@ -189,7 +189,7 @@ function BubbleVideoFrame({ uri, onDuration, onAspect }: BubbleVideoFrameProps) 
   useEventListener(player, 'statusChange', ({ status }) => {
     if (status === 'readyToPlay' && player.duration > 0) onDuration(player.duration);
   });
-  return <PlayerPicture player={player} uri={uri} />;
+  return <PlayerView player={player} uri={uri} />;
 }
 
 function Duration({ seconds }: { seconds: number }) {

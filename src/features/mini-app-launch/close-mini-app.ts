@@ -26,7 +26,7 @@ export async function closeMiniApp(sessionId: string, skipConfirm = false): Prom
           },
         },
       ],
-      { asker: sessionId, onDismiss: end },
+      { alertKey: sessionId, onDismiss: end },
     );
   });
 }

@@ -48,8 +48,8 @@ export function MiniAppConsentDialog() {
         </Text>
       ) : null}
       <View style={styles.buttons}>
-        <Button look="quiet" small label="Отмена" onPress={() => resolve(false)} />
-        <Button look="quiet" small label="Начать" onPress={() => resolve(true)} />
+        <Button variant="quiet" small label="Отмена" onPress={() => resolve(false)} />
+        <Button variant="quiet" small label="Начать" onPress={() => resolve(true)} />
       </View>
     </ModalCard>
   );

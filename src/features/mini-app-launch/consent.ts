@@ -1,6 +1,6 @@
 import { acceptMiniAppTerms, hasAcceptedMiniAppTerms } from '@/api/mini-apps-api';
 import { createAccountStore } from '@/core/account-store';
-import { accountWatch } from '@/core/this-account';
+import { createAccountCheck } from '@/core/current-account';
 import { getMiniAppConsents, saveMiniAppConsents } from '@/storage/ui-state';
 
 /** Entry in the list of accepted bots that covers all mini apps. */
@@ -22,7 +22,10 @@ export const useMiniAppConsentStore = createAccountStore<{ request: MiniAppConse
 }));
 
 /** Returns whether the terms of use are accepted. Asks once for all mini apps, while `isInTime()` holds. */
-export async function ensureMiniAppConsent(bot: MiniAppBot, isInTime = accountWatch()): Promise<boolean> {
+export async function ensureMiniAppConsent(
+  bot: MiniAppBot,
+  isInTime = createAccountCheck(),
+): Promise<boolean> {
   const accepted = await readAccepted();
   if (accepted.includes(ALL) || accepted.includes(bot.botUserId)) return isInTime();
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import type { MiniAppCachedSession, MiniAppLaunchRequest, OpenedMiniApp } from '@/model/types/bots';
 import { ApiError } from '@/session/api-client';
 import { settings } from '@/settings';

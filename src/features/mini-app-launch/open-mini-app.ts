@@ -1,5 +1,5 @@
 import { requestMiniApp, resolveMiniAppUrl } from '@/api/mini-apps-api';
-import { accountWatch } from '@/core/this-account';
+import { createAccountCheck } from '@/core/current-account';
 import {
   forgetMiniAppCache,
   getCachedMiniAppSession,
@@ -15,12 +15,12 @@ import type {
 import { ApiError } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { useConnectionStore } from '@/store/connection-store';
-import { type MiniAppEntry, selectMiniAppInTheWay, useMiniAppStore } from '@/store/mini-app-store';
+import { type MiniAppEntry, selectMiniAppToReplace, useMiniAppStore } from '@/store/mini-app-store';
 import { isOver } from '@/tools/is-over';
 import { closeMiniApp } from './close-mini-app';
 import { ensureMiniAppConsent } from './consent';
 import { canOpenMiniAppWindows } from './desktop-windows';
-import { isMiniAppAddress } from './pages';
+import { isAllowedMiniAppUrl } from './pages';
 
 const NO_CONNECTION = 'Нет сети или не удалось загрузить данные. Проверьте соединение и попробуйте снова.';
 /** Lets the page load before its copy is cached. */
@@ -39,7 +39,7 @@ export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> 
   if (waiting && !(isOutOfDate(waiting) && useConnectionStore.getState().isOnline)) return bringBack(waiting);
 
   const { botUserId, botAvatarUri = null } = request;
-  const isSameAccount = accountWatch();
+  const isSameAccount = createAccountCheck();
   const cached = await getCachedMiniAppSession(botUserId);
   // Belongs to this account: after sign-out its actions have no effect.
   const store = useMiniAppStore.getState();
@@ -136,7 +136,7 @@ const offlineSession = (request: MiniAppLaunchRequest, cached: MiniAppCachedSess
 
 /** Throws like a server refusal, so that the caller reports it. */
 function refuseClientAddress({ url }: MiniAppSession) {
-  if (!isMiniAppAddress(url)) throw new ApiError(403, { error: 'not an address for a mini app' });
+  if (!isAllowedMiniAppUrl(url)) throw new ApiError(403, { error: 'not an address for a mini app' });
 }
 
 function keepCopy(session: MiniAppSession, isSameAccount: () => boolean) {
@@ -168,7 +168,7 @@ async function show(session: MiniAppSession) {
       ?.openMiniAppWindow?.(session)
       .catch(() => false));
   if (hasWindow) return;
-  const inTheWay = selectMiniAppInTheWay(useMiniAppStore.getState(), session.botUserId);
+  const inTheWay = selectMiniAppToReplace(useMiniAppStore.getState(), session.botUserId);
   if (inTheWay?.ui.closingConfirmation) {
     const { sessionId } = inTheWay.session;
     store.activate(sessionId); // shows the user what they may lose

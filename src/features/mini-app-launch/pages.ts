@@ -8,7 +8,7 @@ const isWebAddress = (url: string) => /^https?:$/.test(parseUrl(url)?.protocol ?
  * Returns whether a mini app may be loaded from this URL. A page on the client's own origin could read
  * everything the client has stored, including the keys, however it is framed.
  */
-export const isMiniAppAddress = (url: string): boolean =>
+export const isAllowedMiniAppUrl = (url: string): boolean =>
   isWebAddress(url) && new URL(url).origin !== globalThis.location?.origin;
 
 /** Opens a page named by a bot. Other URL schemes could start programs on the device. */

@@ -1,9 +1,9 @@
 import { router } from 'expo-router';
-import { readScannedCode } from './scanned-code';
+import { parseScannedCode } from './scanned-code';
 
 /** Opens a link to a page of the app. Returns false for others, and for one that signs in another device. */
 export function openAppLink(link: string): boolean {
-  const code = readScannedCode(link);
+  const code = parseScannedCode(link);
   if (code?.kind !== 'app') return false;
   if (code.path) router.push(code.path);
   return true;

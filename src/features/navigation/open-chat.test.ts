@@ -3,7 +3,7 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import { commitInboxBaseline } from '@/messaging/inbox-state';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getAccountDb } from '@/storage/local-db';
-import { chat } from '@/storage/test-records';
+import { chat } from '@/storage/test-fixtures';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
@@ -11,10 +11,10 @@ import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
-import { noteOwnRead } from '@/store/message-store/reading/own-marks';
+import { noteOwnRead } from '@/store/message-store/reading/own-read-marks';
 import { useSpacesStore } from '@/store/spaces-store';
 import {
-  forgetPress,
+  cancelChatOpening,
   getPreparedConversationOpenDetail,
   openChatScreen,
   openOrDraftDirectChat,
@@ -109,7 +109,7 @@ test('a notification opens its chat after the current one closes on its own, but
   select('hidden');
   const opening = openChatScreen('a', { fromPush: true });
   clear();
-  forgetPress();
+  cancelChatOpening();
   await opening;
   expect(router.navigate).toHaveBeenCalledOnce();
   vi.advanceTimersByTime(1000);
@@ -124,7 +124,7 @@ test('a chat still being created on the server does not open after the user has 
   const created = Promise.withResolvers<Response>();
   vi.stubGlobal('fetch', () => created.promise);
   const opening = openOrDraftDirectChat('person');
-  forgetPress();
+  cancelChatOpening();
   created.resolve(Response.json({ conversation: { id: 'new', type: 'direct' } }));
   await opening;
   expect(router.navigate).not.toHaveBeenCalled();

@@ -1,11 +1,11 @@
 import { router } from 'expo-router';
 import { createDirectConversation } from '@/api/conversations-api';
 import { getActiveAccountScope } from '@/core/account-scope';
-import { perWorld } from '@/core/account-store';
-import { forThisAccount, isDecoyMode } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { isDecoyMode, rejectIfAccountChanged } from '@/core/current-account';
 import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
-import { ownSpaceOf, spaceIdOf } from '@/model/spaces';
+import { nonGlobalSpaceId, spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
@@ -13,16 +13,16 @@ import { getArchivedDirectConversation, getLocalConversationDetail } from '@/sto
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
-import { onChatsVanished, useConversationListStore } from '@/store/conversation-list-store';
+import { isChatVisible } from '@/store/chat-visibility';
+import { onChatsRemoved, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { hasFreshPreload, useMessageStore } from '@/store/message-store';
-import { isShownChat } from '@/store/shown-chats';
 import { resolveFallbackSpaceId, useSpacesStore } from '@/store/spaces-store';
 import { toast } from '@/store/toast';
 import { waitForPushLocalWrites } from '@/tasks/push-writes';
 import { isOver } from '@/tools/is-over';
-import { drawChatAhead } from './draw-chat-ahead';
+import { prerenderChat } from './prerender-chat';
 
 export interface ChatOpenOptions {
   /** A message to jump to and highlight. */
@@ -76,17 +76,17 @@ function endPress() {
  * all the same: what is open may close on its own when a notification brings the app to the foreground, as
  * hidden chats do after a while.
  */
-export function forgetPress() {
+export function cancelChatOpening() {
   const isNotified = latest.fromPush && latest.openedAt === null;
   if (!isNotified) endPress();
 }
 
 /** Returns whether a chat was tapped in a list, link or notification but is not in front yet. */
-export const isChatComing = () =>
+export const isChatOpening = () =>
   !latest.wasShown && (latest.openedAt === null || !isOver(latest.openedAt, COMING_MAX_MS));
 
 /** Returns a function that reports whether the user has stayed in the same place since. */
-export function placeWatch(): () => boolean {
+export function createNavigationCheck(): () => boolean {
   const before = latest;
   return () => latest === before;
 }
@@ -95,7 +95,7 @@ export function placeWatch(): () => boolean {
 const PLACES = ['chatId', 'joinPreview', 'page', 'listFolder'] as const;
 useWidePaneStore.subscribe((pane, before) => {
   if (pane.choices !== before.choices) endPress();
-  else if (PLACES.some((name) => pane[name] !== before[name])) forgetPress();
+  else if (PLACES.some((name) => pane[name] !== before[name])) cancelChatOpening();
 });
 
 useMessageStore.subscribe(({ activeConversationId }) => {
@@ -111,9 +111,9 @@ function isSecondTap(conversationId: string, messageId: string | undefined): boo
 }
 
 /** Recently prepared chats, oldest first: the chat screen renders their headers in its first frame. */
-const worldDetails = perWorld(() => new Map<string, ConversationDetail>());
+const worldDetails = perAccountAndMode(() => new Map<string, ConversationDetail>());
 
-onChatsVanished((chats) => {
+onChatsRemoved((chats) => {
   for (const conversationId of chats) worldDetails().delete(conversationId);
 });
 
@@ -121,7 +121,7 @@ onChatsVanished((chats) => {
  * Opens a chat. If its screen is already in the stack, it comes back with its draft, and `jumpAt` makes it
  * jump to the same message again.
  */
-export function goToChat({ messageId, ...params }: ChatRouteParams) {
+export function pushChatRoute({ messageId, ...params }: ChatRouteParams) {
   const place = messageId && { messageId, jumpAt: String(Date.now()) };
   router.navigate(
     { pathname: '/chats/[chatId]', params: { ...params, ...place } },
@@ -186,7 +186,7 @@ interface Preparation {
 }
 
 /** Started when the user touches a chat. */
-const worldPress = perWorld(() => ({ preparation: null as Preparation | null }));
+const worldPress = perAccountAndMode(() => ({ preparation: null as Preparation | null }));
 
 const isInFront = (conversationId: string) =>
   useMessageStore.getState().activeConversationId === conversationId;
@@ -224,7 +224,7 @@ export function prepareChatScreen(conversationId: string): void {
   const preparation = prepare(conversationId);
   press.preparation = preparation;
   void Promise.all([preparation.detail, preparation.messages]).then(() => {
-    if (press.preparation === preparation) drawChatAhead(conversationId, PRESS_MAX_MS);
+    if (press.preparation === preparation) prerenderChat(conversationId, PRESS_MAX_MS);
   });
 }
 
@@ -261,7 +261,7 @@ async function makeReady(conversationId: string, options: ChatOpenOptions): Prom
 
 function navigate(conversationId: string, options: ChatOpenOptions) {
   const { messageId, fromPush, search, replace, from } = options;
-  if (!isShownChat(conversationId)) {
+  if (!isChatVisible(conversationId)) {
     // A notification of a real chat may be tapped after the decoy PIN was entered, or just before.
     if (!isDecoyMode()) toast('Не удалось открыть чат');
     return;
@@ -278,7 +278,7 @@ function navigate(conversationId: string, options: ChatOpenOptions) {
     ...(from && { from }),
   };
   if (replace) router.replace({ pathname: '/chats/[chatId]', params });
-  else goToChat(params);
+  else pushChatRoute(params);
 }
 
 /**
@@ -327,12 +327,12 @@ function findListedDirect(
 /** Bots have one chat for all spaces, also in the archive, which is in no list that is always loaded. */
 async function findArchivedBot(userId: string) {
   // If the device cannot be read, the server returns the existing chat.
-  const archived = await forThisAccount(getArchivedDirectConversation(userId).catch(() => null));
+  const archived = await rejectIfAccountChanged(getArchivedDirectConversation(userId).catch(() => null));
   return archived?.participantIsBot ? archived : undefined;
 }
 
 const createDirect = (userId: string, spaceId: string) =>
-  createDirectConversation(userId, ownSpaceOf({ spaceId }) ?? undefined);
+  createDirectConversation(userId, nonGlobalSpaceId({ spaceId }) ?? undefined);
 
 export async function resolveDirectConversationId(userId: string, spaceId?: string | null): Promise<string> {
   const target = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
@@ -356,7 +356,7 @@ const REFUSALS: [code: string, title: string, message: string][] = [
 ];
 
 /** Alerts the user why a direct chat is not allowed. Returns false if the error has another cause. */
-export function tellRefusal(error: unknown): boolean {
+export function alertRefusal(error: unknown): boolean {
   const body = error instanceof ApiError && error.status === 403 ? JSON.stringify(error.body) : '';
   const refusal = REFUSALS.find(([code]) => body.includes(code));
   if (refusal) appAlert(refusal[1], refusal[2]);
@@ -393,9 +393,9 @@ export async function openOrDraftDirectChat(
     if (press !== latest) return;
     Object.assign(press, { conversationId: created.id, openedAt: Date.now() });
     showSpaceOf(created); // the server creates it in a space that both users share
-    goToChat({ chatId: created.id, ...(from && { from }) });
+    pushChatRoute({ chatId: created.id, ...(from && { from }) });
   } catch (error) {
-    if (!tellRefusal(error)) throw error;
+    if (!alertRefusal(error)) throw error;
   } finally {
     press.openedAt ??= 0;
   }

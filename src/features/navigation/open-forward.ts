@@ -1,11 +1,11 @@
 import { router } from 'expo-router';
 import { Keyboard } from 'react-native';
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import { type ForwardItem, parseForwardItems } from '@/model/forward-item';
 import { randomUuid } from '@/platform/random';
 
 /** URLs stay in the browser history, so messages and the keys of their files are kept here instead. */
-const waiting = perWorld(() => ({ key: '', items: [] as ForwardItem[] }));
+const waiting = perAccountAndMode(() => ({ key: '', items: [] as ForwardItem[] }));
 
 export type ForwardRouteParams = {
   /** Key of the waiting messages. */

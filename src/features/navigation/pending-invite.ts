@@ -1,4 +1,4 @@
-import { readNote, writeNote } from '@/core/notes';
+import { readReloadItem, writeReloadItem } from '@/core/reload-state';
 
 /** An invite opened while signed out; it waits for the next sign-in. */
 export interface PendingInvite {
@@ -13,12 +13,12 @@ let pending: PendingInvite | null = null;
 /** Survives a reload: a phone may discard the page while a new user reads their mail. */
 export function stashPendingInvite(invite: PendingInvite) {
   pending = invite;
-  writeNote(NOTE, invite);
+  writeReloadItem(NOTE, invite);
 }
 
 export function consumePendingInvite(): PendingInvite | null {
-  const invite = pending ?? readNote<PendingInvite>(NOTE);
+  const invite = pending ?? readReloadItem<PendingInvite>(NOTE);
   pending = null;
-  writeNote(NOTE, null);
+  writeReloadItem(NOTE, null);
   return invite;
 }

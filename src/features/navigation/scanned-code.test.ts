@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { settings } from '@/settings';
-import { readScannedCode } from './scanned-code';
+import { parseScannedCode } from './scanned-code';
 
 const site = settings.shortLinkSite;
 
@@ -14,5 +14,5 @@ test.each([
   ['https://other.example/@anna', { kind: 'link', text: 'https://other.example/@anna' }],
   ['javascript:alert(1)', { kind: 'text', text: 'javascript:alert(1)' }],
 ])('the scanned text %j is recognised', (text, code) => {
-  expect(readScannedCode(text)).toEqual(code);
+  expect(parseScannedCode(text)).toEqual(code);
 });

@@ -21,7 +21,7 @@ function isAppLink(text: string): boolean {
 }
 
 /** Parses a scanned code. */
-export function readScannedCode(scanned: string): ScannedCode | null {
+export function parseScannedCode(scanned: string): ScannedCode | null {
   const text = scanned.trim();
   if (!text) return null;
   const token = parseQrLoginPayload(text);

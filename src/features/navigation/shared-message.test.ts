@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { upsertMessages } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { message, signInNewUser } from '@/storage/test-fixtures';
 import { itemsToForward } from './open-forward';
 import { forwardSharedItems } from './shared-message';
 
@@ -9,7 +9,7 @@ vi.mock('expo-router', () => ({ router }));
 vi.mock('react-native', () => ({ Keyboard: { dismiss: () => {} } }));
 
 test('a message forwarded from the shared media names its original author', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const forwardedFromSenderId = 'anna';
   const editedAt = '2026-01-01T12:00:00.000Z';
   await upsertMessages([

@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { firstAuthorOf } from '@/model/forward-item';
+import { originalAuthorId } from '@/model/forward-item';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { readStoredMessages } from '@/storage/messages';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
@@ -19,7 +19,7 @@ export async function forwardSharedItems(entries: SharedMediaEntry[]) {
   const oldestFirst = [...entries].sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
   const items = oldestFirst.flatMap(({ messageId, attachment, text, url, senderId }) => {
     const message = messages?.get(messageId);
-    const author = (message && firstAuthorOf(message)) ?? senderId;
+    const author = (message && originalAuthorId(message)) ?? senderId;
     const sender = author ? { senderId: author } : null;
     if (attachment) return { text: '', ...sender, attachments: [attachment] };
     return text || url ? { text: text || url!, ...sender } : [];

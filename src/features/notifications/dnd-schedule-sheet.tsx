@@ -43,7 +43,7 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
   const [to, setTo] = useState(wasEnabled ? nearestStep(initial.dndToMinutes) : 7 * 60);
 
   return (
-    <Sheet floats title={title} onClosed={onCancel}>
+    <Sheet isFloating title={title} onClosed={onCancel}>
       <Text style={styles.hint}>{hint(from, to)}</Text>
       <View style={styles.chips}>
         {PRESETS.map((preset) => (
@@ -78,7 +78,7 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
       {wasEnabled ? (
         <Button
           label="Выключить расписание"
-          look="danger"
+          variant="danger"
           onPress={() => onSave(EMPTY_NOTIFICATION_SCHEDULE)}
         />
       ) : null}

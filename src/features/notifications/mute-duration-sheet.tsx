@@ -15,7 +15,7 @@ interface MuteDurationSheetProps {
 export function MuteDurationSheet({ title, onCancel, onConfirm }: MuteDurationSheetProps) {
   const [minutes, setMinutes] = useState(30);
   return (
-    <Sheet floats title={title} onClosed={onCancel}>
+    <Sheet isFloating title={title} onClosed={onCancel}>
       <View style={styles.wheel}>
         <WheelPicker
           options={MUTE_DURATIONS}

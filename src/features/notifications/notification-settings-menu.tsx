@@ -56,11 +56,11 @@ export function NotificationSettingsMenu(props: NotificationSettingsMenuProps) {
       title={menuTitle(props)}
       onClose={onClose}
       items={[
-        { icon: 'clock', label: 'Выключить на время…', stays: true, onPress: () => setSheet('duration') },
+        { icon: 'clock', label: 'Выключить на время…', keepsOpen: true, onPress: () => setSheet('duration') },
         {
           icon: 'sliders',
           label: isScheduleEnabled(schedule) ? 'Настроить расписание' : 'Настроить',
-          stays: true,
+          keepsOpen: true,
           onPress: () => setSheet('schedule'),
         },
         muted

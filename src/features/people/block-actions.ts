@@ -1,5 +1,5 @@
 import { setBotBlocked } from '@/api/bot-platform-api';
-import { appAlert, askBefore } from '@/store/alert-store';
+import { appAlert, confirmAction } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { toast } from '@/store/toast';
 
@@ -13,7 +13,7 @@ export function confirmBlockUser(user: BlockedPerson, name: string) {
   const [title, message] = user.isBot
     ? [`Остановить и заблокировать ${name}`, `Бот ${name} больше не сможет писать Вам сообщения.`]
     : [`Заблокировать ${name}`, `Запретить ${name} писать Вам сообщения и звонить?`];
-  askBefore(title, message, 'Заблокировать', () => blockUser(user, name));
+  confirmAction(title, message, 'Заблокировать', () => blockUser(user, name));
 }
 
 /** Optional: the block itself works without it. */

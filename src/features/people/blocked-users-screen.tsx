@@ -8,13 +8,13 @@ import { useContactsStore } from '@/store/contacts-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { ListNotice } from '@/ui/list-notice';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { pressFill } from '@/ui/press-fill';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 import { UserListItem } from '@/ui/user-row';
-import { Waiting } from '@/ui/waiting';
 import { unblockUserWithToast } from './block-actions';
 import { useOpenProfile } from './use-open-profile';
 
@@ -22,7 +22,7 @@ export function BlockedUsersScreen() {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { users, loadedFor } = useBlockedUsersStore();
-  const { missing } = useContents(
+  const { loadError } = usePageQuery(
     'blocked',
     () => useBlockedUsersStore.getState().load(),
     'Не удалось загрузить список — проверьте соединение',
@@ -40,7 +40,11 @@ export function BlockedUsersScreen() {
           </Text>
         }
         ListEmptyComponent={
-          loadedFor ? <ListNotice>Список пуст</ListNotice> : <Waiting {...missing} style={styles.waiting} />
+          loadedFor ? (
+            <ListNotice>Список пуст</ListNotice>
+          ) : (
+            <LoadingPlaceholder {...loadError} style={styles.waiting} />
+          )
         }
         renderItem={({ item }) => <BlockedUser user={item} />}
       />
@@ -70,7 +74,7 @@ function BlockedUser({ user }: { user: UserSummary }) {
         <UserListItem user={user} contactAlias={alias} />
       </Pressable>
       <Button
-        look="link"
+        variant="link"
         small
         label="Разблокировать"
         busy={isBusy}

@@ -5,7 +5,7 @@ import { pluralWord } from '@/model/plural';
 import { Card } from '@/ui/cards';
 import { BotGlyph } from '@/ui/glyphs';
 import { SettingsRow } from '@/ui/settings-row';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 
 interface BotCardProps {
   botId: string;
@@ -16,7 +16,7 @@ interface BotCardProps {
 export function BotCard({ botId, privacyPolicyUrl }: BotCardProps) {
   const router = useRouter();
   // Optional: the page is complete without similar bots.
-  const { value: similar } = useContents(botId, () => getSimilarBots(botId, 1));
+  const { value: similar } = usePageQuery(botId, () => getSimilarBots(botId, 1));
   const count = similar?.total ?? 0;
   if (count === 0 && !privacyPolicyUrl) return null;
   return (

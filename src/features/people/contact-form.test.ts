@@ -6,8 +6,8 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useContactForm } from './use-contact-form';
 
 vi.mock('@/features/media/avatar/pick-avatar', () => ({}));
-vi.mock('@/ui/unsaved', () => ({ useUnsavedScreen: () => () => {} }));
-vi.mock('@/ui/back-button', () => ({ useGoBackFromHere: () => () => {} }));
+vi.mock('@/ui/unsaved-guard', () => ({ useUnsavedScreenGuard: () => () => {} }));
+vi.mock('@/ui/back-button', () => ({ useGoBackIfFocused: () => () => {} }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
 const setAlias = vi.fn(async () => {});

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Contact } from '@/model/types/people';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
-import { findContacts, paneRows } from './contact-rows';
+import { contactsPaneRows, findContacts } from './contact-rows';
 
 const contact = (id: string, more: Partial<Contact> = {}): Contact => ({
   ...{ id, displayName: id, username: null, email: '', avatar: null, isOnline: false, lastSeenAt: null },
@@ -16,7 +16,7 @@ const toInvite: DeviceContactEntry[] = [
   { key: '7900', name: 'Жанна', photoUri: null, phone: '+7900', birthdayText: null },
 ];
 const keysOf = (text: string, talksWith: string[] | null, spaceId: string | null = null) =>
-  paneRows(findContacts(contacts, toInvite, text, talksWith && new Set(talksWith)), spaceId, {
+  contactsPaneRows(findContacts(contacts, toInvite, text, talksWith && new Set(talksWith)), spaceId, {
     Борис: ['work'],
     Вера: ['home', 'work'],
   }).map(({ key }) => key);

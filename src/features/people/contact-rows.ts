@@ -1,4 +1,4 @@
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import { rankPersonMatch } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
 import type { Contact } from '@/model/types/people';
@@ -37,7 +37,7 @@ export function findContacts(
 }
 
 /** Returns the rows of one space, or those of all contacts and of people to invite. */
-export function paneRows(
+export function contactsPaneRows(
   { contacts, toInvite }: Found,
   spaceId: string | null,
   spacesOf: Readonly<Record<string, readonly string[]>> | null,

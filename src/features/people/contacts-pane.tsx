@@ -10,14 +10,14 @@ import { usePresenceFor } from '@/store/presence-store';
 import { Avatar } from '@/ui/avatar';
 import { hitArea } from '@/ui/hit-area';
 import { ListNotice } from '@/ui/list-notice';
-import { SEARCHED_LIST } from '@/ui/list-search-field';
+import { SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import type { Missing } from '@/ui/use-contents';
-import { Waiting } from '@/ui/waiting';
+import type { LoadErrorProps } from '@/ui/use-page-query';
 import type { ContactsPaneRow } from './contact-rows';
 import { inviteContactToApp } from './invite-to-app';
 import { useOpenProfile } from './use-open-profile';
@@ -28,7 +28,7 @@ interface ContactsPaneProps {
   /** Names the spaces that a contact shares with the user; null until they are known. */
   labelOf(userId: string): string | null;
   /** Null once the contacts of this pane are known. */
-  missing: Missing | null;
+  missing: LoadErrorProps | null;
   topInset: number;
   scrollHandler?: ScrollAwayHeader['scrollHandler'];
   onAskToInvite(contact: DeviceContactEntry): void;
@@ -43,13 +43,17 @@ export function ContactsPane(props: ContactsPaneProps) {
       ref={ref as never}
       data={rows}
       keyExtractor={({ key }) => key}
-      {...SEARCHED_LIST}
+      {...SEARCHABLE_LIST_PROPS}
       contentContainerStyle={[styles.list, { paddingTop: topInset }]}
       onScroll={scrollHandler}
       scrollEventThrottle={16}
       ItemSeparatorComponent={Separator}
       ListEmptyComponent={
-        missing ? <Waiting {...missing} style={styles.waiting} /> : <ListNotice>Ничего не нашли</ListNotice>
+        missing ? (
+          <LoadingPlaceholder {...missing} style={styles.waiting} />
+        ) : (
+          <ListNotice>Ничего не нашли</ListNotice>
+        )
       }
       renderItem={({ item }) =>
         item.kind === 'header' ? (

@@ -7,19 +7,19 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { useDeviceContactsStore } from '@/store/device-contacts-store';
 import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 import { useSpacesStore } from '@/store/spaces-store';
-import { LOADING_FAILED } from '@/ui/answer-status';
 import { ListNotice } from '@/ui/list-notice';
 import { ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
-import { useQuestion } from '@/ui/question';
+import { LOADING_FAILED } from '@/ui/query-status';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import type { Missing } from '@/ui/use-contents';
-import { Waiting } from '@/ui/waiting';
-import { type ContactsPaneRow, findContacts, paneRows } from './contact-rows';
+import { useConfirm } from '@/ui/use-confirm';
+import type { LoadErrorProps } from '@/ui/use-page-query';
+import { type ContactsPaneRow, contactsPaneRows, findContacts } from './contact-rows';
 import { ContactsPane } from './contacts-pane';
 import { inviteContactToApp } from './invite-to-app';
 import { useContactsLoading } from './use-contacts-loading';
@@ -28,16 +28,16 @@ import { useContactsLoading } from './use-contacts-loading';
 const ROWS_IN_VIEW = 12;
 
 /** Returns the data that all panes share. */
-function useFoundContacts(query: string, putsTalksFirst: boolean) {
+function useFoundContacts(query: string, showsChatPartnersFirst: boolean) {
   const contacts = useContactsStore((state) => state.contacts);
   const toInvite = useDeviceContactsStore((state) => state.entries);
   const chats = useConversationListStore((state) => state.conversations);
   return useMemo(() => {
-    const talksWith = putsTalksFirst
+    const talksWith = showsChatPartnersFirst
       ? new Set(chats.flatMap(({ type, participantId }) => (type === 'direct' ? (participantId ?? []) : [])))
       : null;
     return findContacts(contacts, toInvite, query, talksWith);
-  }, [contacts, toInvite, chats, query, putsTalksFirst]);
+  }, [contacts, toInvite, chats, query, showsChatPartnersFirst]);
 }
 
 export function ContactsScreen() {
@@ -46,9 +46,9 @@ export function ContactsScreen() {
   const { ref: field, focusSoon } = useSearchFieldFocus();
   const list = useRef<FlatList<ContactsPaneRow>>(null);
   const [query, setQuery] = useState('');
-  const question = useQuestion();
-  const { putsTalksFirst, missingSpaces } = useContactsLoading();
-  const found = useFoundContacts(query, putsTalksFirst);
+  const question = useConfirm();
+  const { showsChatPartnersFirst, missingSpaces } = useContactsLoading();
+  const found = useFoundContacts(query, showsChatPartnersFirst);
   const panes = usePanes();
   const status = useContactsStore(contactsStatus);
   const hasContacts = useContactsStore((state) => state.contacts.length > 0);
@@ -72,7 +72,7 @@ export function ContactsScreen() {
     return (
       <View style={styles.screen}>
         <TabScreenHeader title="Контакты" />
-        <Waiting style={styles.waiting} />
+        <LoadingPlaceholder style={styles.waiting} />
       </View>
     );
   }
@@ -127,7 +127,9 @@ function Nobody() {
   const styles = useStyles();
   const { hasFailed, refresh } = useContactsStore();
   if (hasFailed) {
-    return <Waiting failure={LOADING_FAILED} onRetry={() => void refresh()} style={styles.nobody} />;
+    return (
+      <LoadingPlaceholder failure={LOADING_FAILED} onRetry={() => void refresh()} style={styles.nobody} />
+    );
   }
   return (
     <ListNotice style={styles.nobody}>
@@ -205,13 +207,13 @@ interface PaneProps extends Omit<ComponentProps<typeof ContactsPane>, 'rows' | '
   found: ReturnType<typeof useFoundContacts>;
   spaceId: string | null;
   query: string;
-  missingSpaces: Missing;
+  missingSpaces: LoadErrorProps;
 }
 
 function Pane({ found, spaceId, query, missingSpaces, ...pane }: PaneProps) {
   const spacesOf = useContactSpacesStore((state) => state.byUserId);
   const names = useSpacesStore((state) => state.spaceNames);
-  const rows = useMemo(() => paneRows(found, spaceId, spacesOf), [found, spaceId, spacesOf]);
+  const rows = useMemo(() => contactsPaneRows(found, spaceId, spacesOf), [found, spaceId, spacesOf]);
   const isTyping = useDeferredValue(query) !== query;
   const labelOf = (userId: string) =>
     spacesOf &&

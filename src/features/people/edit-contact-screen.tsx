@@ -7,14 +7,14 @@ import { AccountSection, FieldHint } from '@/features/auth/account-field';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { Contact } from '@/model/types/people';
 import { contactsStatus, useContactsStore } from '@/store/contacts-store';
-import { LOADING_FAILED } from '@/ui/answer-status';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
-import { KeyboardRoom } from '@/ui/keyboard-room';
+import { KeyboardAvoidingArea } from '@/ui/keyboard-avoiding-area';
 import { ListNotice } from '@/ui/list-notice';
 import { pressFade } from '@/ui/press-fill';
+import { LOADING_FAILED } from '@/ui/query-status';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useContactForm } from './use-contact-form';
@@ -53,7 +53,7 @@ function ContactForm({ contact }: { contact: Contact }) {
   const { bottom } = useSafeAreaInsets();
   const form = useContactForm(contact);
   return (
-    <KeyboardRoom style={styles.screen}>
+    <KeyboardAvoidingArea style={styles.screen}>
       <ScrollView
         contentContainerStyle={[styles.content, { paddingBottom: bottom + 24 }]}
         keyboardShouldPersistTaps="handled"
@@ -63,7 +63,7 @@ function ContactForm({ contact }: { contact: Contact }) {
           <Card invalid={!form.isFirstAllowed}>
             <CardTextInput placeholder="Имя" value={form.firstName} onChangeText={form.setFirstName} />
           </Card>
-          {form.isNameSealed ? <FieldHint>{SEALED}</FieldHint> : null}
+          {form.isNameEncrypted ? <FieldHint>{SEALED}</FieldHint> : null}
         </AccountSection>
         <AccountSection label="Фамилия" error={form.isLastAllowed ? null : NAME_RULE}>
           <Card invalid={!form.isLastAllowed}>
@@ -79,7 +79,7 @@ function ContactForm({ contact }: { contact: Contact }) {
               multiline
             />
           </Card>
-          {form.isNoteSealed ? <FieldHint>{SEALED}</FieldHint> : null}
+          {form.isNoteEncrypted ? <FieldHint>{SEALED}</FieldHint> : null}
           <FieldHint>Заметку видите только Вы</FieldHint>
         </AccountSection>
         <Button
@@ -91,9 +91,9 @@ function ContactForm({ contact }: { contact: Contact }) {
         {form.state === 'failed' ? (
           <ErrorLine ofField text="Не удалось сохранить — проверьте соединение" />
         ) : null}
-        <Button icon="trash-2" label="Удалить контакт" look="danger" onPress={form.askToRemove} />
+        <Button icon="trash-2" label="Удалить контакт" variant="danger" onPress={form.askToRemove} />
       </ScrollView>
-    </KeyboardRoom>
+    </KeyboardAvoidingArea>
   );
 }
 

@@ -17,7 +17,7 @@ export function IssuesSheet({ visible, issues, onChoose, onClose }: IssuesSheetP
   return (
     <Sheet
       label="Важное"
-      head={null}
+      header={null}
       visible={visible}
       onClosed={onClose}
       style={[styles.sheet, { paddingBottom: bottom + 12 }]}

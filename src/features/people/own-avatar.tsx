@@ -4,7 +4,7 @@ import { ActivityIndicator, Pressable, View } from 'react-native';
 import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media/avatar/pick-avatar';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { SessionUser } from '@/model/types/session';
-import { isLostLine, reasonOf } from '@/session/request-errors';
+import { getErrorReason, isConnectionError } from '@/session/request-errors';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
@@ -12,12 +12,12 @@ import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-function tellFailure(error: unknown) {
+function showFailure(error: unknown) {
   if (error instanceof ImagePickerUnavailableError) {
     const text = 'Выбор фото недоступен в этой сборке — нужно пересобрать приложение.';
     return appAlert('Обновите приложение', text);
   }
-  const reason = isLostLine(error) ? null : reasonOf(error);
+  const reason = isConnectionError(error) ? null : getErrorReason(error);
   const text = 'Проверьте соединение и попробуйте снова.';
   appAlert('Не удалось обновить фото', [text, reason].filter(Boolean).join('\n\n'));
 }
@@ -35,7 +35,7 @@ export function OwnAvatar({ user }: { user: SessionUser }) {
       setSaving(true);
       await useAuthStore.getState().updateAvatar(picture);
     } catch (error) {
-      tellFailure(error);
+      showFailure(error);
     } finally {
       setSaving(false);
     }

@@ -43,7 +43,7 @@ export function ProfileHeader({ person, onOpenMenu }: ProfileHeaderProps) {
         ) : null}
       </View>
       {onOpenMenu ? (
-        <IconButton icon="more-vertical" size={22} room={12} label="Меню" onPress={onOpenMenu} />
+        <IconButton icon="more-vertical" size={22} hitSlop={12} label="Меню" onPress={onOpenMenu} />
       ) : null}
     </View>
   );

@@ -2,10 +2,10 @@ import { Image } from 'expo-image';
 import { LinearGradient } from 'expo-linear-gradient';
 import { useEffect, useState } from 'react';
 import { LayoutAnimation, Pressable, StyleSheet, Text, View } from 'react-native';
-import { harmlessPicture } from '@/model/pictures';
+import { safeImageUri } from '@/model/safe-image-uri';
 import { Avatar, type AvatarProps } from '@/ui/avatar';
+import { CollapsibleText } from '@/ui/collapsible-text';
 import { DETAIL_POPUP_MAX_WIDTH } from '@/ui/detail-popup-frame';
-import { FoldedText } from '@/ui/folded-text';
 import { initialsOf } from '@/ui/initials';
 import { makeStyles } from '@/ui/theme/make-styles';
 
@@ -56,7 +56,7 @@ export function ProfileHero(props: ProfileHeroProps) {
           {subtitle ? <Text style={styles.subtitle}>{subtitle}</Text> : null}
         </>
       )}
-      {description?.trim() ? <FoldedText key={description} text={description.trim()} /> : null}
+      {description?.trim() ? <CollapsibleText key={description} text={description.trim()} /> : null}
     </View>
   );
 }
@@ -116,7 +116,7 @@ function useFullPicture({ avatarUri, loadFullAvatar }: ProfileHeroProps): string
     };
   }, [avatarUri]);
   const large = full?.avatarUri === avatarUri ? full?.picture : null;
-  return harmlessPicture(large || avatarUri) ?? undefined;
+  return safeImageUri(large || avatarUri) ?? undefined;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -72,7 +72,7 @@ function UsernameRow({ username }: { username: string }) {
               icon={QrGlyph}
               size={19}
               color={colors.accent}
-              room={8}
+              hitSlop={8}
               label="QR-код профиля"
               onPress={() => setShowsQr(true)}
             />
@@ -80,7 +80,7 @@ function UsernameRow({ username }: { username: string }) {
               icon="copy"
               size={19}
               color={colors.accent}
-              room={8}
+              hitSlop={8}
               label="Скопировать ссылку на профиль"
               onPress={() => void copy()}
             />

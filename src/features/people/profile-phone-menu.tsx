@@ -3,11 +3,11 @@ import { ActionMenu } from '@/ui/action-menu';
 
 interface ProfilePhoneMenuProps {
   phone: string;
-  onCallOutside(phone: string): void;
+  onPhoneCall(phone: string): void;
   onClose(): void;
 }
 
-export function ProfilePhoneMenu({ phone, onCallOutside, onClose }: ProfilePhoneMenuProps) {
+export function ProfilePhoneMenu({ phone, onPhoneCall, onClose }: ProfilePhoneMenuProps) {
   const router = useRouter();
   return (
     <ActionMenu
@@ -21,7 +21,7 @@ export function ProfilePhoneMenu({ phone, onCallOutside, onClose }: ProfilePhone
         {
           icon: 'phone-call',
           label: 'Позвонить через телефон',
-          onPress: () => onCallOutside(phone),
+          onPress: () => onPhoneCall(phone),
         },
       ]}
       onClose={onClose}

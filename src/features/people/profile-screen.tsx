@@ -18,7 +18,7 @@ import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useWideLayout, useWidePaneStore, WIDE_PAGES, type WidePageId } from '@/ui/wide-layout';
+import { SETTINGS_PAGES, useWideLayout, useWidePaneStore, type WidePageId } from '@/ui/wide-layout';
 import { IssuesSheet } from './issues-sheet';
 import { OwnAvatar } from './own-avatar';
 import { handleLabel, ShareQr } from './qr/share-qr';
@@ -147,7 +147,7 @@ export function ProfileScreen() {
         </View>
         <ImportantCard openPage={openPage} />
         <Card divided>
-          {WIDE_PAGES.map((page) => {
+          {SETTINGS_PAGES.map((page) => {
             const { icon, color, title, subtitle, isShown = true } = SETTINGS[page];
             const isParental = page === 'parental';
             if (!isShown || (isParental && !isKnown)) return null;

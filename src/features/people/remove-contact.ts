@@ -1,5 +1,5 @@
 import { getDisplayName } from '@/model/people';
-import { appAlert, askBefore } from '@/store/alert-store';
+import { appAlert, confirmAction } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 
 /** Asks first: the user's own name, note and photo for the contact are lost. Shows errors, never throws. */
@@ -7,7 +7,7 @@ export function confirmRemoveContact(userId: string, onRemoved?: () => void) {
   const { contactsById, remove } = useContactsStore.getState();
   const contact = contactsById[userId];
   if (!contact) return;
-  askBefore(
+  confirmAction(
     'Удалить контакт?',
     `${getDisplayName(contact)} будет удалён(а) из ваших контактов.`,
     'Удалить',

@@ -6,18 +6,18 @@ import { resolveChannelByUsername } from '@/api/conversations-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import { openMiniApp } from '@/features/mini-app-launch/open-mini-app';
-import { openOrDraftDirectChat, placeWatch } from '@/features/navigation/open-chat';
+import { createNavigationCheck, openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
 import { ApiError } from '@/session/api-client';
 import { NO_CONNECTION } from '@/session/request-errors';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
+import { goToTab } from '@/ui/go-to-tab';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { toTab } from '@/ui/to-tab';
-import { useContents } from '@/ui/use-contents';
-import { Waiting } from '@/ui/waiting';
+import { usePageQuery } from '@/ui/use-page-query';
 
 /** Target of a public name. 'closed': a channel that admits no one; null: the name does not exist. */
 type Destination = { person: PublicProfile } | { channel: ConversationCard } | 'closed' | null;
@@ -47,7 +47,7 @@ export function ResolveProfileByUsernameScreen() {
   const styles = useStyles();
   const { username, startapp } = useLocalSearchParams<{ username: string; startapp?: string }>();
   const router = useRouter();
-  const { value: destination, missing } = useContents(
+  const { value: destination, loadError } = usePageQuery(
     username,
     () => findDestination(username),
     NO_CONNECTION,
@@ -60,7 +60,7 @@ export function ResolveProfileByUsernameScreen() {
       ) : destination === null ? (
         <ErrorLine text="Пользователь или канал не найден" style={styles.error} />
       ) : (
-        <Waiting {...missing} />
+        <LoadingPlaceholder {...loadError} />
       )}
       {/* A user who followed a link into the app has no previous page. */}
       {destination === 'closed' || destination === null ? (
@@ -77,13 +77,13 @@ function useGoing(destination: Exclude<Destination, 'closed'>, startParam: strin
     if (!destination) return;
     let isCurrent = true;
     const openBot = async ({ id: userId, avatarUrl, avatar }: PublicProfile) => {
-      toTab('chats');
+      goToTab('chats');
       if (startParam !== undefined) {
         const botAvatarUri = avatarUrl ?? avatar;
         openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {}); // its chat opens
       }
       const opening = openOrDraftDirectChat(userId);
-      const isStillHere = placeWatch(); // since the request above
+      const isStillHere = createNavigationCheck(); // since the request above
       await opening.catch(() => {
         if (isStillHere()) router.replace({ pathname: '/profile/[userId]', params: { userId } });
       });

@@ -7,11 +7,11 @@ import { pluralWord } from '@/model/plural';
 import type { UserSummary } from '@/model/types/people';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ListNotice } from '@/ui/list-notice';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 import { UserListItem } from '@/ui/user-row';
-import { Waiting } from '@/ui/waiting';
 import { useOpenProfile } from './use-open-profile';
 
 const PAGE = 30;
@@ -20,7 +20,7 @@ const PAGE = 30;
 function useSimilarBots(botId: string) {
   const [before, setBefore] = useState<SimilarBots>({ users: [], total: 0, userCounts: {} });
   const offset = before.users.length;
-  const { value, missing } = useContents(`${botId}:${offset}`, async () => {
+  const { value, loadError } = usePageQuery(`${botId}:${offset}`, async () => {
     const { users, total, userCounts } = await getSimilarBots(botId, PAGE, offset);
     return {
       users: [...before.users, ...users],
@@ -30,7 +30,7 @@ function useSimilarBots(botId: string) {
   });
   const known = value ?? (offset > 0 ? before : undefined);
   const hasMore = known !== undefined && known.users.length < known.total;
-  return { known, missing, hasMore, loadMore: () => value && hasMore && setBefore(value) };
+  return { known, missing: loadError, hasMore, loadMore: () => value && hasMore && setBefore(value) };
 }
 
 export function SimilarBotsScreen() {
@@ -52,10 +52,10 @@ export function SimilarBotsScreen() {
           known ? (
             <ListNotice style={styles.empty}>Похожих ботов нет</ListNotice>
           ) : (
-            <Waiting {...missing} style={styles.empty} />
+            <LoadingPlaceholder {...missing} style={styles.empty} />
           )
         }
-        ListFooterComponent={hasMore ? <Waiting {...missing} /> : undefined}
+        ListFooterComponent={hasMore ? <LoadingPlaceholder {...missing} /> : undefined}
         renderItem={({ item }) => (
           <UserListItem
             user={{ ...item, displayName: item.displayName || item.username || 'Бот' }}

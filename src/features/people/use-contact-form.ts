@@ -3,15 +3,15 @@ import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media
 import type { Contact } from '@/model/types/people';
 import { appAlert } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
-import { useGoBackFromHere } from '@/ui/back-button';
-import { useUnsavedScreen } from '@/ui/unsaved';
+import { useGoBackIfFocused } from '@/ui/back-button';
+import { useUnsavedScreenGuard } from '@/ui/unsaved-guard';
 import { isAllowedName, joinAlias, splitAlias } from './alias-names';
 import { confirmRemoveContact } from './remove-contact';
 
 /** Manages the user's own name and note for a contact, and the photo, which is saved immediately. */
 export function useContactForm(contact: Contact) {
   const { id } = contact;
-  const goBack = useGoBackFromHere();
+  const goBack = useGoBackIfFocused();
   const before = splitAlias(contact.displayAlias);
   // Null until edited: a text of the contact may be decrypted while its field is displayed.
   const [typedName, setTypedName] = useState<typeof before | null>(null);
@@ -30,7 +30,7 @@ export function useContactForm(contact: Contact) {
   // An empty field may hold a text that is not decrypted here: sending it unedited would delete the text.
   const isRenamed = typedName !== null && newName !== (contact.displayAlias || null);
   const isNoted = typedNote !== null && newNote !== (contact.displayNote || null);
-  const letGo = useUnsavedScreen(isRenamed || isNoted);
+  const letGo = useUnsavedScreenGuard(isRenamed || isNoted);
   const leave = () => {
     letGo();
     goBack();
@@ -73,8 +73,8 @@ export function useContactForm(contact: Contact) {
     setLastName: (text: string) => setTypedName([firstName, text]),
     setNote: setTypedNote,
     /** Stored, but not decrypted on this device; some can never be decrypted again. */
-    isNameSealed: Boolean(contact.aliasCiphertext && !contact.displayAlias),
-    isNoteSealed: Boolean(contact.noteCiphertext && !contact.displayNote),
+    isNameEncrypted: Boolean(contact.aliasCiphertext && !contact.displayAlias),
+    isNoteEncrypted: Boolean(contact.noteCiphertext && !contact.displayNote),
     ...{ state, canSave, save, isPicking },
     pickPhoto: () =>
       changePhoto('Не удалось установить фото', async () => (await pickAvatarDataUri()) ?? undefined),

@@ -6,12 +6,12 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useDeviceContactsStore } from '@/store/device-contacts-store';
 import { importChangedContacts } from '@/store/phone-book/import-contacts';
 import { useSpacesStore } from '@/store/spaces-store';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 
 /** Reloads everything in the contacts tab whenever the tab becomes visible. */
 export function useContactsLoading() {
   const spaces = useSpacesStore((state) => state.spaces);
-  const [putsTalksFirst, setTalksFirst] = useState(true);
+  const [showsChatPartnersFirst, setTalksFirst] = useState(true);
   const spaceIds = spaces.map(({ id }) => id).join();
   useFocusEffect(
     useCallback(() => {
@@ -33,8 +33,8 @@ export function useContactsLoading() {
       };
     }, []),
   );
-  const { missing: missingSpaces } = useContents(spaceIds || null, () =>
+  const { loadError: missingSpaces } = usePageQuery(spaceIds || null, () =>
     useContactSpacesStore.getState().refresh(spaceIds.split(',')),
   );
-  return { putsTalksFirst, missingSpaces };
+  return { showsChatPartnersFirst, missingSpaces };
 }

@@ -1,8 +1,8 @@
 import { searchUsers } from '@/api/users-api';
 import { normalizeSearchQuery } from '@/model/search-query';
 import type { UserSummary } from '@/model/types/people';
-import type { AnswerStatus } from '@/ui/answer-status';
-import { useAnswer } from '@/ui/use-answer';
+import type { QueryStatus } from '@/ui/query-status';
+import { useQuery } from '@/ui/use-query';
 
 const PAUSE_MS = 300;
 const MIN_LENGTH = 3;
@@ -13,11 +13,11 @@ interface UserSearchOptions {
   /** Finds only people who can be added to a space or group. */
   forInvite?: boolean;
   /** 0 if the query is already debounced. */
-  pauseMs?: number;
+  debounceMs?: number;
 }
 
 export interface UserSearchState {
-  status: 'idle' | AnswerStatus;
+  status: 'idle' | QueryStatus;
   /** The previous results are kept while the next ones are loading. */
   results: UserSummary[];
 }
@@ -25,13 +25,13 @@ export interface UserSearchState {
 /** Searches the user directory once typing pauses. */
 export function useDebouncedUserSearch(
   query: string,
-  { spaceId, forInvite, pauseMs = PAUSE_MS }: UserSearchOptions = {},
+  { spaceId, forInvite, debounceMs = PAUSE_MS }: UserSearchOptions = {},
 ): UserSearchState {
   const text = normalizeSearchQuery(query);
-  const { status, value } = useAnswer(
+  const { status, value } = useQuery(
     text.length < MIN_LENGTH ? null : [text, spaceId, forInvite].join('\n'),
     () => searchUsers(text, { spaceId, forInvite }),
-    pauseMs,
+    debounceMs,
   );
   if (text === '') return { status: 'idle', results: NOBODY };
   if (text.length < MIN_LENGTH) return { status: 'success', results: NOBODY };

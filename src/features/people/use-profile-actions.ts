@@ -40,7 +40,7 @@ export function useProfileActions(person: PublicProfile, shown: { name: string; 
   const chat = useDirectChat(id);
   const { isBusy, error, setError, run } = useRequest();
 
-  const orTell = (failure: string, act: () => Promise<unknown>) => () => {
+  const alertOnFailure = (failure: string, act: () => Promise<unknown>) => () => {
     act().catch(() => setError(failure));
   };
   const chats = useConversationListStore.getState();
@@ -48,8 +48,8 @@ export function useProfileActions(person: PublicProfile, shown: { name: string; 
     void run(async () => chat && act(chat.conversationId), 'Не удалось изменить уведомления');
   return {
     ...{ chat, isBusy, error },
-    openChat: orTell('Не удалось открыть чат', () => openOrDraftDirectChat(id)),
-    openApp: orTell('Не удалось открыть приложение бота', () =>
+    openChat: alertOnFailure('Не удалось открыть чат', () => openOrDraftDirectChat(id)),
+    openApp: alertOnFailure('Не удалось открыть приложение бота', () =>
       openMiniApp({
         botUserId: id,
         source: 'main',
@@ -62,7 +62,8 @@ export function useProfileActions(person: PublicProfile, shown: { name: string; 
         () => startDirectCall({ id, name: shown.name, avatarUri: shown.uri }, media),
         'Не удалось начать звонок',
       ),
-    callByPhone: (phone: string) => orTell('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
+    callByPhone: (phone: string) =>
+      alertOnFailure('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
     addContact: () => void run(() => useContactsStore.getState().add(id), 'Не удалось выполнить действие'),
     changeMute: (muted: boolean, until: string | null) =>
       change((chatId) => chats.setMuted(chatId, muted, until)),

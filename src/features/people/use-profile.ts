@@ -4,7 +4,7 @@ import { getPublicProfile } from '@/api/users-api';
 import type { PublicProfile } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 
 /** Returns what the device knows about a user without waiting. */
 function knownProfileOf(userId: string): PublicProfile | null {
@@ -33,7 +33,7 @@ function knownProfileOf(userId: string): PublicProfile | null {
 export function useProfile(userId: string) {
   const known = useMemo(() => knownProfileOf(userId), [userId]);
   const [cached, setCached] = useState<PublicProfile | null>(null);
-  const { value: fresh, missing } = useContents(
+  const { value: fresh, loadError } = usePageQuery(
     userId,
     () => getPublicProfile(userId),
     'Не удалось загрузить профиль',
@@ -42,5 +42,5 @@ export function useProfile(userId: string) {
     if (!known) void hydrateProfileCache().then(() => setCached(peekCachedProfile(userId)));
   }, [userId, known]);
   const person = fresh ?? known ?? cached;
-  return { person: person?.id === userId ? person : null, missing };
+  return { person: person?.id === userId ? person : null, missing: loadError };
 }

@@ -17,9 +17,9 @@ import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
+import { goToTab } from '@/ui/go-to-tab';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { toTab } from '@/ui/to-tab';
-import { Waiting } from '@/ui/waiting';
 import { BotCard } from './bot-card';
 import { ProfileActionRow } from './profile-action-row';
 import { ProfileHeader } from './profile-header';
@@ -36,12 +36,12 @@ export function UserProfileScreen() {
   const { userId } = useLocalSearchParams<{ userId: string }>();
   const isOwn = useAuthStore((state) => state.user?.id === userId);
   useEffect(() => {
-    if (isOwn) toTab('profile');
+    if (isOwn) goToTab('profile');
   }, [isOwn]);
   return (
     <DetailPopupFrame label="Профиль">
       <View style={styles.screen}>
-        {isOwn ? <Waiting style={styles.waiting} /> : <Profile key={userId} userId={userId} />}
+        {isOwn ? <LoadingPlaceholder style={styles.waiting} /> : <Profile key={userId} userId={userId} />}
       </View>
     </DetailPopupFrame>
   );
@@ -54,7 +54,7 @@ function Profile({ userId }: { userId: string }) {
   return (
     <>
       <ProfileHeader />
-      <Waiting {...missing} style={styles.waiting} />
+      <LoadingPlaceholder {...missing} style={styles.waiting} />
     </>
   );
 }
@@ -140,7 +140,7 @@ function KnownProfile({ person }: { person: PublicProfile }) {
               <Button
                 icon="user-plus"
                 label="Добавить в контакты"
-                look="quiet"
+                variant="quiet"
                 disabled={actions.isBusy}
                 onPress={actions.addContact}
               />
@@ -168,7 +168,7 @@ function KnownProfile({ person }: { person: PublicProfile }) {
         />
       ) : null}
       {phone ? (
-        <ProfilePhoneMenu phone={phone} onCallOutside={actions.callByPhone} onClose={() => setPhone(null)} />
+        <ProfilePhoneMenu phone={phone} onPhoneCall={actions.callByPhone} onClose={() => setPhone(null)} />
       ) : null}
       <BottomNavScrim />
     </>

@@ -1,5 +1,5 @@
 import { clearPhoneBook } from '@/api/contacts-api';
-import { refuseDecoy } from '@/core/this-account';
+import { throwInDecoyMode } from '@/core/current-account';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { getContactSyncSettings, setSyncContactsEnabled } from '@/storage/ui-state';
 import { useDeviceContactPhotoStore } from '@/store/device-contact-photo-store';
@@ -23,7 +23,7 @@ export async function runImportNow(): Promise<string> {
 
 export async function deleteImported(): Promise<string> {
   try {
-    refuseDecoy();
+    throwInDecoyMode();
     const { syncContactsEnabled } = await getContactSyncSettings();
     // Turned off first: otherwise the contacts tab would import them again.
     await setSyncContactsEnabled(false);

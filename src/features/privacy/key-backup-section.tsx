@@ -5,21 +5,21 @@ import {
   backUpAccountKeyNow,
   getPasswordBackupStatus,
   isAccountKeyElsewhere,
-  settlePasswordBackup,
+  waitForPasswordBackup,
 } from '@/crypto/account-key';
-import { tellKeysAreElsewhere } from '@/features/auth/missing-keys';
+import { alertKeysOnOtherDevice } from '@/features/auth/missing-keys';
 import { appAlert } from '@/store/alert-store';
 import { Card } from '@/ui/cards';
 import { SectionLabel } from '@/ui/section-label';
 import { SettingsRow } from '@/ui/settings-row';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
 /** Hidden until the server reports that it supports such backups. */
 export function KeyBackupSection() {
   // After a visit to the devices screen the keys may have arrived, and their backup follows a moment later.
-  const { value: status, reload } = useContents('backup', getPasswordBackupStatus);
-  useFocusEffect(useCallback(() => void settlePasswordBackup().then(reload), [reload]));
+  const { value: status, reload } = usePageQuery('backup', getPasswordBackupStatus);
+  useFocusEffect(useCallback(() => void waitForPasswordBackup().then(reload), [reload]));
   const [asking, setAsking] = useState(false);
   const [busy, setBusy] = useState(false);
 
@@ -29,7 +29,7 @@ export function KeyBackupSection() {
     const done = await backUpAccountKeyNow().catch(() => false);
     const areElsewhere = !done && (await isAccountKeyElsewhere().catch(() => false));
     setBusy(false);
-    if (areElsewhere) tellKeysAreElsewhere('Ключей шифрования здесь ещё нет');
+    if (areElsewhere) alertKeysOnOtherDevice('Ключей шифрования здесь ещё нет');
     else if (!done) {
       appAlert('Не получилось', 'Ключи шифрования на этом устройстве ещё не готовы. Попробуйте чуть позже.');
     }

@@ -4,8 +4,8 @@ import { getAuthErrorMessage } from '@/features/auth/account-errors';
 import { useAuthStore } from '@/store/auth-store';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
+import { useFreezeLayout } from '@/ui/freeze-layout';
 import { SectionLabel } from '@/ui/section-label';
-import { useSteadyLayout } from '@/ui/steady-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
@@ -26,7 +26,7 @@ export function PasswordSection() {
   const [pressed, setPressed] = useState(false);
   const { isBusy, error: serverError, run } = useRequest();
   const [changed, setChanged] = useState(false);
-  useSteadyLayout(FIELDS.some(([name]) => form[name] !== ''));
+  useFreezeLayout(FIELDS.some(([name]) => form[name] !== ''));
   const errors = pressed ? checkPasswordForm(form) : {};
 
   const submit = async () => {

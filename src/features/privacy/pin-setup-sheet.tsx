@@ -6,7 +6,7 @@ import { ModalCard } from '@/ui/modal-card';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
 import { NumericKeypad, PinDots, usePinLayout } from './pin-keypad';
-import { FRESH_PIN_SETUP, type PinSetupStep, takePin } from './pin-setup';
+import { INITIAL_PIN_SETUP, type PinSetupStep, submitPin } from './pin-setup';
 
 const REFUSED_MS = 400;
 
@@ -30,7 +30,7 @@ interface PinSetupSheetProps {
 /** Sets up the PINs. They leave this sheet only as the hashes that the app lock stores. */
 export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps) {
   const styles = useStyles();
-  const [setup, setSetup] = useState(FRESH_PIN_SETUP);
+  const [setup, setSetup] = useState(INITIAL_PIN_SETUP);
   const [digits, setDigits] = useState('');
   const { isBusy, error, setError, run } = useRequest();
   const { isLow, isTight } = usePinLayout();
@@ -43,7 +43,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
 
   const reset = () => {
     clearTimeout(goingBack.current);
-    setSetup(FRESH_PIN_SETUP);
+    setSetup(INITIAL_PIN_SETUP);
     setDigits('');
     setError(null);
   };
@@ -64,7 +64,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
     setError(null);
     setDigits(typed);
     if (typed.length < PIN_LENGTH) return;
-    const move = takePin(setup, typed);
+    const move = submitPin(setup, typed);
     if (move.kind === 'done') {
       void save(move.pin, move.decoyPin);
     } else if (move.kind === 'next') {
@@ -87,7 +87,7 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
 
   const leave = (
     <Button
-      look="link"
+      variant="link"
       label={skippable ? 'Пропустить' : 'Отмена'}
       style={styles.button}
       onPress={skippable ? () => !isBusy && save(setup.pin) : cancel}

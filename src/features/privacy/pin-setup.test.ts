@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { FRESH_PIN_SETUP, type PinSetup, takePin } from './pin-setup';
+import { INITIAL_PIN_SETUP, type PinSetup, submitPin } from './pin-setup';
 
 /** Enters the codes one after another and returns where the setup ends. */
 function type(...codes: string[]) {
-  let setup: PinSetup = FRESH_PIN_SETUP;
-  let last: ReturnType<typeof takePin> | undefined;
+  let setup: PinSetup = INITIAL_PIN_SETUP;
+  let last: ReturnType<typeof submitPin> | undefined;
   for (const code of codes) {
-    last = takePin(setup, code);
+    last = submitPin(setup, code);
     if (last.kind === 'done') return last;
     setup = last.setup;
   }

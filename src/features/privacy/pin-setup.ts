@@ -7,9 +7,9 @@ export interface PinSetup {
   decoyPin: string;
 }
 
-export const FRESH_PIN_SETUP: PinSetup = { step: 'enter', pin: '', decoyPin: '' };
+export const INITIAL_PIN_SETUP: PinSetup = { step: 'enter', pin: '', decoyPin: '' };
 
-export type PinSetupMove =
+export type PinSetupResult =
   | { kind: 'next'; setup: PinSetup }
   /** Shown briefly before the setup goes back. */
   | { kind: 'refused'; reason: string; setup: PinSetup }
@@ -18,12 +18,12 @@ export type PinSetupMove =
 const DIFFERENT = 'Коды не совпадают, начните заново';
 
 /** Returns what four typed digits lead to. */
-export function takePin(setup: PinSetup, typed: string): PinSetupMove {
+export function submitPin(setup: PinSetup, typed: string): PinSetupResult {
   switch (setup.step) {
     case 'enter':
       return { kind: 'next', setup: { step: 'confirm', pin: typed, decoyPin: '' } };
     case 'confirm':
-      if (typed !== setup.pin) return { kind: 'refused', reason: DIFFERENT, setup: FRESH_PIN_SETUP };
+      if (typed !== setup.pin) return { kind: 'refused', reason: DIFFERENT, setup: INITIAL_PIN_SETUP };
       return { kind: 'next', setup: { ...setup, step: 'decoy' } };
     case 'decoy':
       // The lock tries the real PIN first, so an identical decoy PIN would open the real chats.

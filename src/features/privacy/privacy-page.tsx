@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { toast } from '@/store/toast';
 import { ChoiceSheet } from '@/ui/choice-sheet';
 import { ErrorLine } from '@/ui/error-line';
-import { useQuestion } from '@/ui/question';
+import { LoadError } from '@/ui/loading-placeholder';
 import { SettingsPage } from '@/ui/settings-page';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { NotLoaded } from '@/ui/waiting';
-import { widePage } from '@/ui/wide-layout';
+import { useConfirm } from '@/ui/use-confirm';
+import { createSettingsRoute } from '@/ui/wide-layout';
 import { AudienceSection } from './audience-section';
 import { AUDIENCES, type PrivacyRule, REACH_RULES, SEARCH_RULES } from './audiences';
 import { BlockedSection } from './blocked-section';
@@ -49,7 +49,7 @@ export function PrivacyPage() {
         )
       }
     >
-      <NotLoaded {...missing} />
+      <LoadError {...missing} />
       <ErrorLine text={error} style={styles.error} />
       <AudienceSection
         label="Конфиденциальность"
@@ -69,11 +69,11 @@ export function PrivacyPage() {
   );
 }
 
-export const PrivacyScreen = widePage('privacy', PrivacyPage);
+export const PrivacyScreen = createSettingsRoute('privacy', PrivacyPage);
 
 /** The dialog stays open until everything is deleted. */
 function useDeletion() {
-  const question = useQuestion();
+  const question = useConfirm();
   const [isRunning, setRunning] = useState(false);
   const [count, setCount] = useState(0);
   const run = async () => {

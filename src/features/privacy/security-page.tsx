@@ -1,7 +1,7 @@
 import { View } from 'react-native';
 import { SectionLabel } from '@/ui/section-label';
 import { SettingsPage } from '@/ui/settings-page';
-import { widePage } from '@/ui/wide-layout';
+import { createSettingsRoute } from '@/ui/wide-layout';
 import { AppLockSection } from './app-lock-section';
 import { KeyBackupSection } from './key-backup-section';
 import { PasswordSection } from './password-section';
@@ -19,4 +19,4 @@ export function SecurityPage() {
   );
 }
 
-export const SecurityScreen = widePage('security', SecurityPage);
+export const SecurityScreen = createSettingsRoute('security', SecurityPage);

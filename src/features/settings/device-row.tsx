@@ -42,7 +42,7 @@ export function DeviceRow({ device, isThisDevice = false, onRevoke, revoking }: 
           busy={revoking}
           icon="x"
           color={colors.danger}
-          room={8}
+          hitSlop={8}
           label={`Завершить сеанс: ${deviceDisplayName(device)}`}
           onPress={onRevoke}
         />

@@ -5,15 +5,15 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { IconButton } from '@/ui/icon-button';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
-import { HAS_PULL } from '@/ui/pull';
-import { useQuestion } from '@/ui/question';
+import { LoadError } from '@/ui/loading-placeholder';
+import { SUPPORTS_PULL_TO_REFRESH } from '@/ui/pull-to-refresh';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { SettingsSection } from '@/ui/settings-page';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import type { Missing } from '@/ui/use-contents';
-import { NotLoaded } from '@/ui/waiting';
-import { widePage } from '@/ui/wide-layout';
+import { useConfirm } from '@/ui/use-confirm';
+import type { LoadErrorProps } from '@/ui/use-page-query';
+import { createSettingsRoute } from '@/ui/wide-layout';
 import { DeviceRow, SkeletonDeviceRow } from './device-row';
 import { QrScannerModal } from './qr-scanner-modal';
 import { useDevices } from './use-devices';
@@ -21,7 +21,7 @@ import { useDevices } from './use-devices';
 export function DevicesPage() {
   const styles = useStyles();
   const devices = useDevices();
-  const question = useQuestion();
+  const question = useConfirm();
   const [scanning, setScanning] = useState(false);
   const [refreshing, setRefreshing] = useState(false);
   const refresh = async () => {
@@ -49,11 +49,11 @@ export function DevicesPage() {
       <PhoneScreenHeader
         title="Устройства"
         right={
-          HAS_PULL ? null : (
+          SUPPORTS_PULL_TO_REFRESH ? null : (
             <IconButton
               icon="refresh-cw"
               size={21}
-              room={10}
+              hitSlop={10}
               label="Обновить"
               busy={refreshing}
               onPress={() => void refresh()}
@@ -84,7 +84,7 @@ export function DevicesPage() {
   );
 }
 
-export const DevicesScreen = widePage('devices', DevicesPage);
+export const DevicesScreen = createSettingsRoute('devices', DevicesPage);
 
 interface DeviceListProps {
   devices: ReturnType<typeof useDevices>;
@@ -150,11 +150,11 @@ function DeviceList({ devices, refreshing, onRefresh, onConnect, onEndOthers }: 
   );
 }
 
-function Skeleton({ missing }: { missing: Missing }) {
+function Skeleton({ missing }: { missing: LoadErrorProps }) {
   const styles = useStyles();
   return (
     <View style={styles.column}>
-      <NotLoaded {...missing} />
+      <LoadError {...missing} />
       <SettingsSection accentLabel label="Это устройство">
         <SkeletonDeviceRow />
       </SettingsSection>

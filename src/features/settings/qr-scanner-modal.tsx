@@ -8,7 +8,7 @@ import { parseQrLoginPayload } from '@/model/qr-login-payload';
 import { ErrorLine } from '@/ui/error-line';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useLatest } from '@/ui/use-latest';
+import { useStableCallback } from '@/ui/use-stable-callback';
 
 interface QrScannerModalProps {
   onClose(): void;
@@ -19,7 +19,7 @@ interface QrScannerModalProps {
 export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
-  const read = useLatest((text: string): void => {
+  const read = useStableCallback((text: string): void => {
     const token = parseQrLoginPayload(text);
     if (token) return void signIn.connect(token);
     signIn.setNotice('Это не QR-код для входа в Kestrup');
@@ -31,7 +31,7 @@ export function QrScannerModal({ onClose, onConnected }: QrScannerModalProps) {
     onClose();
   });
   return (
-    <QrCameraPage isPaused={signIn.isBusy} onSee={reader.see} onClose={onClose}>
+    <QrCameraPage isPaused={signIn.isBusy} onScan={reader.see} onClose={onClose}>
       {(hasAccess) => (
         <>
           <View style={[styles.close, { top: top + 12 }]}>

@@ -7,7 +7,7 @@ import {
 } from '@/api/auth-service';
 import { serviceAccountKeyRequest } from '@/crypto/account-key';
 import { getRevokeLockedMessage } from '@/features/auth/account-errors';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 
 const ERROR_SHOWN_MS = 6000;
 /** A device that has just signed in appears with a delay. */
@@ -20,7 +20,7 @@ export function useDevices() {
   const [endingOthers, setEndingOthers] = useState(false);
   const reloads = useRef<ReturnType<typeof setTimeout>[]>([]);
 
-  const { value, missing, reload, change } = useContents(
+  const { value, loadError, reload, change } = usePageQuery(
     'devices',
     async () => {
       const [sessions, ownId] = await Promise.all([listDeviceSessions(), getThisDeviceId()]);
@@ -40,8 +40,8 @@ export function useDevices() {
 
   // A list that has already loaded stays, with a temporary notice that it may be outdated.
   useEffect(() => {
-    if (isLoaded && missing.failure) setError(missing.failure);
-  }, [isLoaded, missing.failure]);
+    if (isLoaded && loadError.failure) setError(loadError.failure);
+  }, [isLoaded, loadError.failure]);
   useEffect(() => {
     if (!error) return;
     const timer = setTimeout(() => setError(null), ERROR_SHOWN_MS);
@@ -85,7 +85,7 @@ export function useDevices() {
     sessions.find((session) => session.isCurrent) ?? sessions.find((session) => session.id === ownId);
   return {
     isLoaded,
-    missing,
+    missing: loadError,
     own,
     others: sessions.filter((session) => session.id !== own?.id),
     error,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { appendQuoteRange } from '@/model/quote-range';
-import { classifyAttachment, entriesOf, linksIn } from './classify';
+import { classifyAttachment, entriesOf, extractLinks } from './classify';
 
 const file = (more: Partial<MessageAttachment>): MessageAttachment => ({
   ...{ attachmentId: 'a', keyB64: 'k', name: 'a', mime: 'image/png', size: 1, plainSize: 1 },
@@ -21,7 +21,7 @@ test.each([
 
 test('links lose trailing punctuation, and duplicates are listed once', () => {
   const text = 'Вот (https://a.ru/x?y=1). И www.b.ru, и ещё раз https://a.ru/x?y=1! «https://c.ru» www.';
-  expect(linksIn(text)).toEqual(['https://a.ru/x?y=1', 'www.b.ru', 'https://c.ru']);
+  expect(extractLinks(text)).toEqual(['https://a.ru/x?y=1', 'www.b.ru', 'https://c.ru']);
 });
 
 test('a link behind a word is listed with its URL, and forwarded with the original text', () => {

@@ -31,7 +31,7 @@ const LINKS = new RegExp(LINK, 'g');
 const SHORTEST_LINK = 5;
 
 /** Returns the visible links and those behind words. */
-export function linksIn(markup: string): string[] {
+export function extractLinks(markup: string): string[] {
   const { text, spans } = parseMarkup(markup);
   const links = [
     ...spans.flatMap(({ start, url }) => (url && /^https?:/i.test(url) ? { start, url } : [])),
@@ -64,7 +64,7 @@ export function entriesOf(
       classifyAttachment(attachment),
       { ...message, key: `${messageId}:${attachment.attachmentId}`, attachment },
     ]),
-    ...linksIn(text)
+    ...extractLinks(text)
       .slice(0, MOST_LINKS)
       .map((url): [SharedMediaTab, FoundEntry] => [
         'links',

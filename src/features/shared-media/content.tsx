@@ -16,7 +16,7 @@ import { useWideLayout } from '@/ui/wide-layout';
 import { LinkRow } from './link-row';
 import { MediaGrid } from './media-grid';
 import { useMonthBadge } from './month-badge';
-import { SelectableItem, selectHeld } from './selectable-item';
+import { SelectableItem, selectOnLongPress } from './selectable-item';
 import type { SharedMediaState } from './use-shared-media';
 
 const EMPTY_TEXTS: Record<SharedMediaTab, string> = {
@@ -40,7 +40,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
   const { colors } = useTheme();
   const content = useRef<ComponentRef<typeof View>>(null);
   const timezone = useTimezone();
-  const { badge, noteRow } = useMonthBadge(content);
+  const { badge, trackRow } = useMonthBadge(content);
   const { removeMessages, loading, hasMore, loadMore } = state;
   useEffect(() => useSharedMediaSelection.setState({ removeMessages }), [removeMessages]);
   const entries = state.byTab[tab];
@@ -49,7 +49,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
     <ActivityIndicator style={styles.more} color={colors.accent} />
   ) : hasMore ? (
     <Button
-      look="link"
+      variant="link"
       label={entries.length > 0 ? 'Показать ещё' : 'Искать дальше в истории'}
       style={styles.more}
       onPress={() => loadMore(tab)}
@@ -62,14 +62,14 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
   }
   return (
     <View key={timezone} ref={content} collapsable={false}>
-      {tab === 'media' ? <MediaGrid items={entries} width={width} noteRow={noteRow} /> : null}
+      {tab === 'media' ? <MediaGrid items={entries} width={width} trackRow={trackRow} /> : null}
       {tab === 'links'
         ? entries.map((item) => (
             <SelectableItem
               key={item.key}
               item={item}
               checkStyle={styles.linkCheck}
-              onLayout={noteRow(item.key, item.createdAt)}
+              onLayout={trackRow(item.key, item.createdAt)}
             >
               <LinkRow item={item} />
             </SelectableItem>
@@ -85,7 +85,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
               asFile={tab === 'files'}
               width={width}
               name={senderName?.(item.senderId)}
-              onLayout={noteRow(item.key, item.createdAt)}
+              onLayout={trackRow(item.key, item.createdAt)}
             />
           ))}
       {rest}
@@ -125,12 +125,12 @@ function FileRow({ item, before, asFile, width, name, onLayout }: FileRowProps) 
         </Pressable>
       )}
       {asFile ? (
-        <AttachmentFile attachment={attachment} own={false} onLongPress={() => selectHeld(item)} />
+        <AttachmentFile attachment={attachment} own={false} onLongPress={() => selectOnLongPress(item)} />
       ) : isVideoNoteAttachment(attachment) ? (
         <AttachmentVideoNote
           attachment={attachment}
           expandedWidth={Math.max(160, width - 32)}
-          onLongPress={() => selectHeld(item)}
+          onLongPress={() => selectOnLongPress(item)}
         />
       ) : (
         <View style={styles.sound}>
@@ -139,7 +139,7 @@ function FileRow({ item, before, asFile, width, name, onLayout }: FileRowProps) 
             own={false}
             standalone
             senderName={name}
-            onLongPress={() => selectHeld(item)}
+            onLongPress={() => selectOnLongPress(item)}
           />
         </View>
       )}

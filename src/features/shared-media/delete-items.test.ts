@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/current-account';
 import { encodeAttachmentMessage, type MessageAttachment } from '@/model/contents/attachments';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { upsertMessages, writeViews } from '@/storage/messages';
-import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
@@ -44,7 +44,7 @@ const entry = (sequence: number, attachment?: MessageAttachment): SharedMediaEnt
 
 beforeEach(async () => {
   vi.clearAllMocks();
-  signInSomebodyNew();
+  signInNewUser();
   setOwnUserId('me');
   await upsertLocalConversation(chat());
   await upsertMessages([message(1, { senderId: 'me' }), message(2)]);

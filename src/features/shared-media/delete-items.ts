@@ -1,4 +1,4 @@
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import { deletionMessage, deletionTitle, filesDeletionTitle } from '@/model/deletion-texts';
@@ -7,7 +7,7 @@ import { stripQuoteRange } from '@/model/quote-range';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { getLocalConversation } from '@/storage/conversations';
 import { readMessageTexts } from '@/storage/messages';
-import { askBefore } from '@/store/alert-store';
+import { confirmAction } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { toast } from '@/store/toast';
@@ -49,7 +49,7 @@ export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<vo
     inGroup: chat?.type === 'group',
   });
   const message = [wholeText(deletions.filter(({ takesMore }) => takesMore).length), consequence];
-  askBefore(title, message.filter(Boolean).join(' ') || undefined, 'Удалить', () => remove(entries));
+  confirmAction(title, message.filter(Boolean).join(' ') || undefined, 'Удалить', () => remove(entries));
 }
 
 function wholeText(count: number): string {

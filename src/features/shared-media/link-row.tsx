@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { openAppLink } from '@/features/navigation/open-app-link';
-import { firstLetters, previewOf } from '@/model/letters';
+import { firstGraphemes, previewOf } from '@/model/graphemes';
 import { linkHost } from '@/model/links';
 import { stripMarkup } from '@/model/markup';
 import type { SharedMediaEntry } from '@/model/types/groups';
@@ -9,7 +9,7 @@ import { openUrl } from '@/platform/links';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { selectHeld } from './selectable-item';
+import { selectOnLongPress } from './selectable-item';
 
 export function LinkRow({ item }: { item: SharedMediaEntry }) {
   const { url = '', text } = item;
@@ -27,10 +27,10 @@ export function LinkRow({ item }: { item: SharedMediaEntry }) {
       style={pressFill(styles.row, colors.surfaceElevated)}
       accessibilityRole="link"
       onPress={open}
-      onLongPress={() => selectHeld(item)}
+      onLongPress={() => selectOnLongPress(item)}
     >
       <View style={styles.tile}>
-        <Text style={styles.letter}>{firstLetters(domain).toUpperCase() || '#'}</Text>
+        <Text style={styles.letter}>{firstGraphemes(domain).toUpperCase() || '#'}</Text>
       </View>
       <View style={styles.texts}>
         <Text style={styles.domain} numberOfLines={1}>

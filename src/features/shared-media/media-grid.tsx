@@ -5,11 +5,11 @@ import { AttachmentImage, type ImageGallery } from '@/features/media/image';
 import { isImageAttachment, isVideoAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { useVideoViewerStore } from '@/store/viewer-stores';
-import { Picture } from '@/ui/picture';
+import { ImageView } from '@/ui/image-view';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { gridOf } from './grid';
-import { SelectableItem, selectHeld } from './selectable-item';
+import { SelectableItem, selectOnLongPress } from './selectable-item';
 
 /** Rendered immediately; the others follow right after. */
 const ROWS_IN_VIEW = 6;
@@ -17,10 +17,10 @@ const ROWS_IN_VIEW = 6;
 interface MediaGridProps {
   items: readonly SharedMediaEntry[];
   width: number;
-  noteRow(key: string, createdAt: string): (event: LayoutChangeEvent) => void;
+  trackRow(key: string, createdAt: string): (event: LayoutChangeEvent) => void;
 }
 
-export function MediaGrid({ items, width, noteRow }: MediaGridProps) {
+export function MediaGrid({ items, width, trackRow }: MediaGridProps) {
   const styles = useStyles();
   const { columns, side } = gridOf(width);
   const drawn = useDeferredValue(items, items.slice(0, ROWS_IN_VIEW * columns));
@@ -34,18 +34,22 @@ export function MediaGrid({ items, width, noteRow }: MediaGridProps) {
     return { attachments, actionsByAttachment: attachments.map(() => null) };
   };
   return rows.map((row) => (
-    <View key={row[0]!.key} style={styles.row} onLayout={noteRow(row[0]!.key, row[0]!.createdAt)}>
+    <View key={row[0]!.key} style={styles.row} onLayout={trackRow(row[0]!.key, row[0]!.createdAt)}>
       {row.map((item) => (
         <SelectableItem key={item.key} item={item}>
           {isVideoAttachment(item.attachment!) ? (
-            <VideoTile attachment={item.attachment!} size={side} onLongPress={() => selectHeld(item)} />
+            <VideoTile
+              attachment={item.attachment!}
+              size={side}
+              onLongPress={() => selectOnLongPress(item)}
+            />
           ) : (
             <AttachmentImage
               attachment={item.attachment!}
               gallery={gallery}
               size={side}
               radius={0}
-              onLongPress={() => selectHeld(item)}
+              onLongPress={() => selectOnLongPress(item)}
             />
           )}
         </SelectableItem>
@@ -72,7 +76,7 @@ function VideoTile({ attachment, size, onLongPress }: VideoTileProps) {
       onLongPress={onLongPress}
     >
       {poster ? (
-        <Picture uri={`data:image/jpeg;base64,${poster}`} recyclingKey={attachmentId} />
+        <ImageView uri={`data:image/jpeg;base64,${poster}`} recyclingKey={attachmentId} />
       ) : (
         <MediaBlurPlaceholder seed={attachmentId} thumb={thumb} />
       )}

@@ -3,7 +3,7 @@ import { type LayoutChangeEvent, Text, View } from 'react-native';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { formatMonthYear } from './shared-items';
-import { shownStrip } from './shown-strip';
+import { visibleTabStrip } from './visible-tab-strip';
 
 const SHOWN_MS = 1200;
 
@@ -32,7 +32,7 @@ export function useMonthBadge(content: RefObject<ViewRef | null>) {
     if (tick === firstTick || rows.current.size === 0) return;
     let isCurrent = true;
     const show = async () => {
-      const [strip, list] = await Promise.all([placeOf(shownStrip.current), placeOf(content.current)]);
+      const [strip, list] = await Promise.all([placeOf(visibleTabStrip.current), placeOf(content.current)]);
       const offset = strip.bottom - list.top;
       if (!isCurrent) return;
       if (offset <= 0) return setBadge(null);
@@ -52,7 +52,7 @@ export function useMonthBadge(content: RefObject<ViewRef | null>) {
   return {
     badge: badge ? <MonthBadge {...badge} /> : null,
     /** Layout handler for every row of the list. */
-    noteRow:
+    trackRow:
       (key: string, createdAt: string) =>
       ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
         rows.current.set(key, { top: layout.y, height: layout.height, createdAt });

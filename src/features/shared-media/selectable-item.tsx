@@ -11,8 +11,8 @@ import {
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { isMouseDevice, rightClick } from '@/ui/pointer';
+import { suppressClickAfterPress } from '@/ui/suppress-click';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { endPressWithoutClick } from '@/ui/without-click';
 
 const HOLD_MS = 400;
 
@@ -22,12 +22,12 @@ interface SelectableItemProps {
   /** Moves the check mark out of the upper right corner. */
   checkStyle?: StyleProp<ViewStyle>;
   onLayout?(event: LayoutChangeEvent): void;
-  /** Children that handle taps themselves have to pass long presses on to `selectHeld`. */
+  /** Children that handle taps themselves have to pass long presses on to `selectOnLongPress`. */
   children: ReactNode;
 }
 
-export function selectHeld(item: SharedMediaEntry) {
-  endPressWithoutClick(); // the click would hit the new selection layer and deselect the entry
+export function selectOnLongPress(item: SharedMediaEntry) {
+  suppressClickAfterPress(); // the click would hit the new selection layer and deselect the entry
   const { selected, toggle } = useSharedMediaSelection.getState();
   if (!selected.has(item.key)) toggle(item);
 }
@@ -36,7 +36,7 @@ export function SelectableItem({ item, style, checkStyle, onLayout, children }: 
   const styles = useStyles();
   const isSelecting = useSharedMediaSelection((state) => state.selected.size > 0);
   const isSelected = useSharedMediaSelection((state) => state.selected.has(item.key));
-  const select = () => selectHeld(item);
+  const select = () => selectOnLongPress(item);
   return (
     <Pressable
       style={style}

@@ -39,7 +39,7 @@ interface BarButtonProps {
 }
 
 function BarButton({ icon, label, onPress }: BarButtonProps) {
-  return <IconButton icon={icon} size={21} room={10} label={label} onPress={onPress} />;
+  return <IconButton icon={icon} size={21} hitSlop={10} label={label} onPress={onPress} />;
 }
 
 /** Context menu of the entry that was right-clicked, over the whole screen. */

@@ -8,7 +8,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useWideLayout } from '@/ui/wide-layout';
 import { SHARED_MEDIA_TABS } from './classify';
 import { SharedMediaSelectionBar } from './selection-bar';
-import { shownStrip } from './shown-strip';
+import { visibleTabStrip } from './visible-tab-strip';
 
 interface SharedMediaTabsBarProps<Id extends string> {
   value: Id | SharedMediaTab;
@@ -25,9 +25,9 @@ export function SharedMediaTabsBar<Id extends string = never>(props: SharedMedia
   const strip = useRef<ComponentRef<typeof View>>(null);
   useEffect(() => {
     const own = strip.current;
-    shownStrip.current = own;
+    visibleTabStrip.current = own;
     return () => {
-      if (shownStrip.current === own) shownStrip.current = null;
+      if (visibleTabStrip.current === own) visibleTabStrip.current = null;
       useSharedMediaSelection.getState().clear();
     };
   }, []);

@@ -2,7 +2,7 @@
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { setOnlineForTest } from '@/platform/network.node';
-import type { TakeHistory } from '@/store/message-store/history/whole-history';
+import type { OnHistoryPart } from '@/store/message-store/history/whole-history';
 import { openPage } from '../../../tests/helpers/page';
 import { type SharedMediaState, useSharedMedia } from './use-shared-media';
 
@@ -27,7 +27,7 @@ const page = (...sequences: number[]) =>
   sequences.map((sequence) => ({
     ...{ messageId: `${sequence}`, sequence: `${sequence}`, senderId: null, createdAt: '' },
     ...{ renderText: `https://a.ru/${sequence}`, decodeStatus: 'decoded' },
-  })) as Parameters<TakeHistory>[0];
+  })) as Parameters<OnHistoryPart>[0];
 
 /** Long reads pause for the page; on a busy machine short ones do, too. */
 const expectShown = (links: string) =>
@@ -41,7 +41,7 @@ test.each([
   ['coming back online', () => setOnlineForTest(true)],
 ])('after a connection loss found entries stay, and only %s continues the search', async (_, goOn) => {
   history.readWholeHistory.mockClear();
-  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: TakeHistory) => {
+  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: OnHistoryPart) => {
     await take(page(5, 4, 3), true);
     return false;
   });
@@ -51,7 +51,7 @@ test.each([
   expect(history.readWholeHistory).toHaveBeenCalledOnce();
 
   const older = Promise.withResolvers<void>();
-  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: TakeHistory) => {
+  history.readWholeHistory.mockImplementationOnce(async (_context, _isCancelled, take: OnHistoryPart) => {
     await take(page(6, 5), true);
     await older.promise;
     await take(page(3, 2), false); // the fourth message was deleted in the meantime

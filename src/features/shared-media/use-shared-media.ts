@@ -2,12 +2,12 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import type { SharedMediaEntry, SharedMediaTab } from '@/model/types/groups';
 import type { ConversationContext } from '@/model/types/timeline';
-import { startPacing } from '@/platform/pacing';
-import { onLineBack } from '@/session/server-events';
+import { createPeriodicYield } from '@/platform/periodic-yield';
+import { onBackOnline } from '@/session/server-events';
 import type { MessageText } from '@/storage/messages';
-import { onMessagesGone } from '@/store/gone-messages';
 import { readWholeHistory } from '@/store/message-store';
-import { dropFromViewers } from '@/store/viewer-stores';
+import { onMessagesRemoved } from '@/store/removed-messages';
+import { removeFromViewers } from '@/store/viewer-stores';
 import { entriesOf, type FoundEntry, SHARED_MEDIA_TABS } from './classify';
 
 /** Entries loaded for a tab at a time. */
@@ -64,7 +64,7 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
   let fetched = 0;
   let goOn = () => {};
   const isSatisfied = () => found[tab].length >= wanted;
-  const pause = startPacing();
+  const pause = createPeriodicYield();
 
   const shown = (): Entries => {
     const visible = ({ messageId, key }: FoundEntry) => !removed.has(messageId) && !removed.has(key);
@@ -143,7 +143,7 @@ function createReader(context: ConversationContext, show: (state: Partial<Shared
     dropMessages(goneIds: ReadonlySet<string>) {
       const before = files();
       remove([...goneIds]);
-      dropFromViewers(before, files());
+      removeFromViewers(before, files());
     },
     end() {
       isCancelled = true;
@@ -167,7 +167,7 @@ export function useSharedMedia(
     if (!context) return;
     const own = createReader(context, (change) => setState((before) => ({ ...before, ...change })));
     reader.current = own;
-    const stop = onMessagesGone(context.conversationId, own.messageIds, own.dropMessages);
+    const stop = onMessagesRemoved(context.conversationId, own.messageIds, own.dropMessages);
     return () => {
       stop();
       own.end();
@@ -180,7 +180,7 @@ export function useSharedMedia(
     if (conversationId && enabled && hasMore) reader.current?.want(tab, false);
   }, [conversationId, tab, enabled, hasMore]);
   useEffect(() => {
-    if (hasFailed && enabled) return onLineBack(() => reader.current?.want(tab, true));
+    if (hasFailed && enabled) return onBackOnline(() => reader.current?.want(tab, true));
   }, [hasFailed, enabled, tab]);
 
   const loadMore = useCallback((wished: SharedMediaTab) => reader.current?.want(wished, true), []);

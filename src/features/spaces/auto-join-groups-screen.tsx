@@ -6,10 +6,10 @@ import { getAvatarColor } from '@/model/people';
 import { Avatar } from '@/ui/avatar';
 import { Card } from '@/ui/cards';
 import { ListNotice } from '@/ui/list-notice';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Waiting } from '@/ui/waiting';
 import { type DefaultGroupOption, useDefaultGroups } from './administration/use-default-groups';
 
 /** Selects the groups that every new member of a space joins automatically. */
@@ -45,7 +45,7 @@ export function AutoJoinGroupsScreen() {
           )}
         </>
       ) : (
-        <Waiting {...missing} style={styles.waiting} />
+        <LoadingPlaceholder {...missing} style={styles.waiting} />
       )}
     </FormScreen>
   );

@@ -5,10 +5,10 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useGoBack } from '@/ui/back-button';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { Toggle } from '@/ui/toggle';
-import { Waiting } from '@/ui/waiting';
 import { type BotSpaceRow, useBotSpaces } from './administration/use-bot-spaces';
 
 const GLOBAL_HINT =
@@ -35,7 +35,7 @@ export function BotSpacesScreen() {
       <Text style={styles.hint}>{`${isGlobal ? GLOBAL_HINT : BOUND_HINT} ${RIGHTS_HINT}`}</Text>
       <ErrorLine ofField text={error} />
       {!rows ? (
-        <Waiting {...missing} />
+        <LoadingPlaceholder {...missing} />
       ) : rows.length === 0 ? (
         <Text style={styles.hint}>У вас нет пространств, где вы владелец или администратор.</Text>
       ) : (

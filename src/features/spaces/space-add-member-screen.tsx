@@ -2,21 +2,21 @@ import { Stack } from 'expo-router';
 import { useState } from 'react';
 import { Pressable, SectionList, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { InviteLabel, LinkInstead } from '@/features/communities/joining/adding-parts';
+import { InviteLabel, InviteLinkDialog } from '@/features/communities/joining/add-member-controls';
 import { botCandidates, memberCandidates } from '@/features/communities/joining/member-candidates';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import type { UserSummary } from '@/model/types/people';
-import { useChatsInPlace } from '@/store/chats-in-place';
 import { contactsStatus, useContactsStore } from '@/store/contacts-store';
+import { useChatsInStableOrder } from '@/store/stable-chat-order';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
-import { Waiting } from '@/ui/waiting';
 import { useSpaceInvites } from './joining/use-space-invites';
 import { useSuggestedBots } from './joining/use-suggested-bots';
 
@@ -37,9 +37,9 @@ export function SpaceAddMemberScreen() {
         {managed ? (
           <Candidates invites={invites} memberIds={managed.memberIds} />
         ) : (
-          <Waiting {...invites.missing} style={styles.waiting} />
+          <LoadingPlaceholder {...invites.missing} style={styles.waiting} />
         )}
-        <LinkInstead adding={invites} where="в пространства" />
+        <InviteLinkDialog adding={invites} where="в пространства" />
       </View>
     </DetailPopupFrame>
   );
@@ -48,7 +48,7 @@ export function SpaceAddMemberScreen() {
 function useCandidates(wantsBots: boolean, memberIds: ReadonlySet<string>, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
   const contactsAre = useContactsStore(contactsStatus);
-  const chats = useChatsInPlace();
+  const chats = useChatsInStableOrder();
   const search = useDebouncedUserSearch(query);
   const suggested = useSuggestedBots(wantsBots);
   const isMember = (id: string) => memberIds.has(id);
@@ -90,7 +90,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
     <SectionList
       sections={sections}
       keyExtractor={({ id }) => id}
-      {...SEARCHED_LIST}
+      {...SEARCHABLE_LIST_PROPS}
       stickySectionHeadersEnabled={false}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
       onEndReached={found.loadMore}

@@ -5,10 +5,10 @@ import { ShareQr } from '@/features/people/qr/share-qr';
 import { isSpaceManager } from '@/model/spaces';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
-import { KeyboardRoom } from '@/ui/keyboard-room';
+import { KeyboardAvoidingArea } from '@/ui/keyboard-avoiding-area';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { HeaderButton, PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { Waiting } from '@/ui/waiting';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
 import { SpaceOverview } from './details/space-overview';
 import type { SpacePage } from './details/space-pages-store';
@@ -38,17 +38,17 @@ export function SpaceDetailsScreen() {
     ) : null;
   return (
     <DetailPopupFrame title={title} headerRight={button}>
-      <KeyboardRoom style={styles.screen}>
+      <KeyboardAvoidingArea style={styles.screen}>
         <View ref={frame} style={styles.frame}>
           {isPopup ? null : <PhoneScreenHeader title={title} right={button} />}
           {page ? (
             <Content key={page.space.id} page={page} list={list} frame={frame} />
           ) : (
-            <Waiting {...missing} style={styles.waiting} />
+            <LoadingPlaceholder {...missing} style={styles.waiting} />
           )}
           <BottomNavScrim />
         </View>
-      </KeyboardRoom>
+      </KeyboardAvoidingArea>
     </DetailPopupFrame>
   );
 }

@@ -1,17 +1,17 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
 import { FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { Button } from '@/ui/button';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
+import { LoadError, LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { NotLoaded, Waiting } from '@/ui/waiting';
 import type { SpaceGroup } from './administration/group-rows';
 import { SpaceGroupRow } from './administration/space-group-row';
-import { useGroupExits, useSpaceGroups } from './administration/use-space-groups';
+import { useLeaveOrDeleteGroup, useSpaceGroups } from './administration/use-space-groups';
 import { useListSearch } from './use-list-search';
 
 const GROUP_TEXTS = {
@@ -38,7 +38,7 @@ export function SpaceGroupsScreen() {
   const isChannels = kind === 'channels';
   const texts = isChannels ? CHANNEL_TEXTS : GROUP_TEXTS;
   const { groups, isLoading, missing, reload } = useSpaceGroups(spaceId, isChannels);
-  const exits = useGroupExits(reload);
+  const exits = useLeaveOrDeleteGroup(reload);
   const { list, text, lookFor, isSearch, shown, showMore } = useListSearch<SpaceGroup>();
   const query = foldForSearch(text.trim());
   const found = groups.filter(({ title }) => foldForSearch(title).includes(query));
@@ -55,7 +55,7 @@ export function SpaceGroupsScreen() {
           />
         </View>
         <Button
-          look="link"
+          variant="link"
           small
           icon="plus"
           label={texts.create}
@@ -64,7 +64,7 @@ export function SpaceGroupsScreen() {
         />
       </View>
       {isLoading || (missing.failure && found.length === 0) ? (
-        <Waiting {...missing} style={styles.wheel} />
+        <LoadingPlaceholder {...missing} style={styles.wheel} />
       ) : (
         <FlatList
           ref={list}
@@ -75,8 +75,8 @@ export function SpaceGroupsScreen() {
           renderItem={({ item }) => <SpaceGroupRow group={item} exits={exits} />}
           ItemSeparatorComponent={Separator}
           ListEmptyComponent={<ListNotice>{isSearch ? 'Ничего не нашли' : texts.empty}</ListNotice>}
-          ListFooterComponent={<NotLoaded {...missing} style={styles.missing} />}
-          {...SEARCHED_LIST}
+          ListFooterComponent={<LoadError {...missing} style={styles.missing} />}
+          {...SEARCHABLE_LIST_PROPS}
           onEndReachedThreshold={0.5}
           onEndReached={() => showMore(found.length)}
         />

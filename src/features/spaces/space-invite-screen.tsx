@@ -1,10 +1,15 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { acceptSpaceInviteLink, getSpaceInviteLinkByToken } from '@/api/space-invites-api';
-import { InviteCard, InviteChoice, InviteEnd, InvitePage } from '@/features/communities/joining/invite-page';
-import { joinFailure } from '@/features/communities/joining/join-failure';
+import {
+  InviteCard,
+  InviteChoice,
+  InvitePage,
+  InviteResult,
+} from '@/features/communities/joining/invite-page';
+import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { useRequest } from '@/ui/use-request';
-import { nameOfInvitedSpace, showJoinedSpace } from './joining/invited-space';
+import { loadJoinedSpace, nameOfInvitedSpace } from './joining/invited-space';
 
 /** Target page of an invite link to a space. */
 export const SpaceInviteScreen = () => (
@@ -33,14 +38,14 @@ function Ending({ token, alreadyMember }: { token: string; alreadyMember: boolea
       async () => {
         await acceptSpaceInviteLink(token);
         setJoined(true);
-        showJoinedSpace();
+        loadJoinedSpace();
       },
-      (reason) => joinFailure(reason, 'Не удалось вступить в пространство'),
+      (reason) => joinErrorMessage(reason, 'Не удалось вступить в пространство'),
     );
 
   if (hasJoined || alreadyMember) {
     const text = hasJoined ? 'Вы вступили в пространство' : 'Вы уже состоите в этом пространстве';
-    return <InviteEnd text={text} label="Перейти к пространствам" onPress={toSpaces} />;
+    return <InviteResult text={text} label="Перейти к пространствам" onPress={toSpaces} />;
   }
   return (
     <InviteChoice error={error} acceptLabel="Вступить" isBusy={isBusy} onAccept={join} onDecline={toSpaces} />

@@ -1,8 +1,8 @@
 import { getSpaces } from '@/api/spaces-api';
 import { perAccount } from '@/core/account-store';
-import { refuseDecoy } from '@/core/this-account';
-import { isFirstPage } from '@/platform/cross-tab-lock';
-import { apiClient, REPEATABLE } from '@/session/api-client';
+import { throwInDecoyMode } from '@/core/current-account';
+import { isFirstBrowserTab } from '@/platform/cross-tab-lock';
+import { AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { onChannelEvent } from '@/session/server-events';
 import { dropHiddenSpacesLocally } from '@/store/conversation-list-store';
 import { forgetRevealedSpaces, rememberRevealedSpaces } from '@/store/revealed-spaces';
@@ -20,7 +20,7 @@ export const isHiddenSpacesRevealed = (): boolean => run().isRevealed;
 export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
   const memory = run();
   const before = new Set(useSpacesStore.getState().spaces.map(({ id }) => id));
-  await apiClient.post('/spaces/visibility/unlock', { codeWord }, REPEATABLE);
+  await apiClient.post('/spaces/visibility/unlock', { codeWord }, AUTH_IDEMPOTENT);
   memory.isRevealed = true;
   try {
     // Runs before any of them is on the device: the app may be killed at any time.
@@ -34,12 +34,12 @@ export async function unlockHiddenSpaces(codeWord: string): Promise<void> {
 
 /** Returns whether the server has hidden them. */
 export async function lockHiddenSpaces(): Promise<boolean> {
-  refuseDecoy(); // revealed spaces stay revealed for a user who returns with the real PIN
+  throwInDecoyMode(); // revealed spaces stay revealed for a user who returns with the real PIN
   run().isRevealed = false;
   const answer = await apiClient.post<{ locked?: boolean } | undefined>(
     '/spaces/visibility/lock',
     undefined,
-    REPEATABLE,
+    AUTH_IDEMPOTENT,
   );
   const isLocked = answer?.locked === true;
   if (isLocked) await forgetRevealedSpaces();
@@ -61,11 +61,11 @@ async function hideQuietly(): Promise<boolean> {
  * hidden on it while it was offline. Retries on the next connection, unless the code word has revealed the
  * spaces again.
  */
-export function keepHiddenSpacesAway(): () => void {
+export function rehideRevealedSpaces(): () => void {
   let isLocked = false;
   const follow = async () => {
     // All pages of a browser count as one run of the app.
-    const isDone = isLocked || isHiddenSpacesRevealed() || !(await isFirstPage());
+    const isDone = isLocked || isHiddenSpacesRevealed() || !(await isFirstBrowserTab());
     isLocked = isDone || (await hideQuietly());
     await dropHiddenSpacesLocally();
   };

@@ -4,7 +4,7 @@ import { ErrorLine } from '@/ui/error-line';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import appIcon from '../../../assets/logo.png';
 import { useAppReviewStore } from './app-review-store';
-import { HeaderButton } from './app-update-sheet';
+import { SheetHeaderButton } from './app-update-sheet';
 import { APP_STORES } from './install-source';
 import { LIGHT, LightButton, LightSheet } from './light-sheet';
 
@@ -36,7 +36,7 @@ export function AppReviewSheet() {
               : 'Ваше мнение помогает нам становиться лучше. Поставьте оценку — это займёт полминуты.'}
           </Text>
         </View>
-        <HeaderButton icon="x" label="Закрыть" onPress={dismiss} />
+        <SheetHeaderButton icon="x" label="Закрыть" onPress={dismiss} />
       </View>
       {sent ? (
         <>

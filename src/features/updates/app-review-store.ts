@@ -1,5 +1,5 @@
-import { createAccountStore, perWorld } from '@/core/account-store';
-import { forThisAccount } from '@/core/this-account';
+import { createAccountStore, perAccountAndMode } from '@/core/account-store';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import { appVersion } from '@/platform/device-info';
 import { openUrl } from '@/platform/links';
 import { getItem, setItem } from '@/platform/secure-store';
@@ -9,7 +9,13 @@ import { isInCall } from '@/store/call-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useAppUpdateStore } from './app-update-store';
 import { APP_STORES, type AppStore, getAppStore } from './install-source';
-import { freshRecord, mayPrompt, parseRecord, type ReviewPromptState, withToday } from './review-rules';
+import {
+  addActiveDay,
+  createReviewState,
+  parseReviewState,
+  type ReviewPromptState,
+  shouldPromptReview,
+} from './review-rules';
 
 const log = createDevLogger('app-review');
 
@@ -31,12 +37,12 @@ interface AppReviewState {
 
 async function readRecord(): Promise<ReviewPromptState> {
   const text = await getItem(RECORD).catch(() => null);
-  return parseRecord(text, Date.now()) ?? freshRecord(Date.now());
+  return parseReviewState(text, Date.now()) ?? createReviewState(Date.now());
 }
 
 const writeRecord = (record: ReviewPromptState) => setItem(RECORD, JSON.stringify(record)).catch(() => {});
 
-const worldPrompt = perWorld(
+const worldPrompt = perAccountAndMode(
   () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined }),
   ({ timer }) => clearTimeout(timer),
 );
@@ -51,12 +57,12 @@ export const useAppReviewStore = createAccountStore<AppReviewState>((set, get) =
   async maybePrompt() {
     const store = getAppStore();
     if (!store) return;
-    const record = withToday(await readRecord(), Date.now());
+    const record = addActiveDay(await readRecord(), Date.now());
     await writeRecord(record);
-    if (!mayPrompt(record, Date.now())) return;
+    if (!shouldPromptReview(record, Date.now())) return;
     try {
       const status = apiClient.get<{ submitted: boolean }>('/app-feedback/status', AUTH);
-      const { submitted } = await forThisAccount(status);
+      const { submitted } = await rejectIfAccountChanged(status);
       if (submitted) return await writeRecord({ ...record, submitted });
     } catch (error) {
       log('fetching the status failed', { error: String(error) }); // retried at the next start

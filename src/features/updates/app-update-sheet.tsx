@@ -11,8 +11,8 @@ import appIcon from '../../../assets/logo.png';
 import { useAppUpdateStore } from './app-update-store';
 import { isNewerVersion } from './app-version';
 import { LIGHT, LightButton, LightSheet } from './light-sheet';
-import { explainUpdate, formatUpdateDate, formatUpdateSize } from './offer-texts';
 import { type UpdateSource, updateSource } from './update-source';
+import { explainUpdate, formatUpdateDate, formatUpdateSize } from './update-texts';
 
 type IconName = React.ComponentProps<typeof Feather>['name'];
 
@@ -127,27 +127,35 @@ interface HeaderProps {
 function Header({ name, source, onBack, onClose }: HeaderProps) {
   return (
     <View style={styles.header}>
-      {onBack ? <HeaderButton icon="arrow-left" label="Назад" onPress={onBack} /> : null}
+      {onBack ? <SheetHeaderButton icon="arrow-left" label="Назад" onPress={onBack} /> : null}
       {source ? (
         <View style={[styles.badge, source.color ? { backgroundColor: source.color } : null]}>
           <MaterialCommunityIcons name={source.glyph} size={20} color="#FFFFFF" />
         </View>
       ) : null}
       <Text style={styles.source}>{name}</Text>
-      {onClose ? <HeaderButton icon="x" label="Закрыть" onPress={onClose} /> : null}
+      {onClose ? <SheetHeaderButton icon="x" label="Закрыть" onPress={onClose} /> : null}
     </View>
   );
 }
 
-export function HeaderButton({ icon, label, onPress }: { icon: IconName; label: string; onPress(): void }) {
+export function SheetHeaderButton({
+  icon,
+  label,
+  onPress,
+}: {
+  icon: IconName;
+  label: string;
+  onPress(): void;
+}) {
   return (
     <IconButton
       icon={icon}
       size={18}
       color={LIGHT.secondary}
-      disc={32}
-      ground={LIGHT.box}
-      room={8}
+      backgroundSize={32}
+      backgroundColor={LIGHT.box}
+      hitSlop={8}
       onPress={onPress}
       label={label}
     />

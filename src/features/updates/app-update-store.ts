@@ -1,14 +1,14 @@
 import { create } from 'zustand';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { openUrl } from '@/platform/links';
-import { loadNewestPage } from '@/platform/page-cache';
+import { reloadLatestVersion } from '@/platform/service-worker';
 import { storeUpdate } from '@/platform/store-update';
 import { setUpdateRequiredHandler } from '@/session/api-client';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { settings } from '@/settings';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
-import { getServerAppVersion, isSafeAddress } from './app-version';
+import { getServerAppVersion, isHttpsUrl } from './app-version';
 import { APP_STORES, type AppStore, getAppStore } from './install-source';
 
 const log = createDevLogger('app-update');
@@ -110,7 +110,7 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
       }
       if (!storeSource || !storeUpdate) {
         set({ installing: true });
-        await loadNewestPage(); // a browser gets the new version by reloading
+        await reloadLatestVersion(); // a browser gets the new version by reloading
         set({ installing: false });
         return;
       }
@@ -138,8 +138,8 @@ setUpdateRequiredHandler((_apkUrl, { reason, rustoreUrl, desktopUrl }) => {
     availableVersion: 'latest',
     updateRequired: true,
     updateReason: reason ?? null,
-    rustoreUrl: isSafeAddress(rustoreUrl) ? rustoreUrl : ownPage,
-    desktopUrl: isSafeAddress(desktopUrl) ? desktopUrl : null,
+    rustoreUrl: isHttpsUrl(rustoreUrl) ? rustoreUrl : ownPage,
+    desktopUrl: isHttpsUrl(desktopUrl) ? desktopUrl : null,
     errorMessage: null,
   });
 });

@@ -1,13 +1,13 @@
 import {
-  ifTold,
   isFilled,
   isText,
   isTime,
+  optional,
   orNull,
-  type ReadRecord,
-  readOne,
-  recordReader,
-} from '@/model/readers/reader';
+  parseOne,
+  type RecordParser,
+  recordParser,
+} from '@/model/parsers/parser';
 import { apiClient } from '@/session/api-client';
 
 export interface AppVersionInfo {
@@ -18,14 +18,14 @@ export interface AppVersionInfo {
   desktopUrl?: string;
 }
 
-const readVersion: ReadRecord<AppVersionInfo> = recordReader(
+const readVersion: RecordParser<AppVersionInfo> = recordParser(
   { version: orNull(isFilled) },
-  { publishedAt: ifTold(isTime), desktopUrl: ifTold(isText) },
+  { publishedAt: optional(isTime), desktopUrl: optional(isText) },
 );
 
 /** Returns the latest version available. */
 export async function getServerAppVersion(): Promise<AppVersionInfo> {
-  return readOne(await apiClient.get('/app-version', { behindDecoy: true }), readVersion);
+  return parseOne(await apiClient.get('/app-version', { isAllowedInDecoyMode: true }), readVersion);
 }
 
 /** Compares the numbers between the dots; a missing one counts as 0. */
@@ -40,5 +40,5 @@ export function isNewerVersion(candidate: string, current: string): boolean {
 }
 
 /** Only downloads over HTTPS are installed. */
-export const isSafeAddress = (address: string | null | undefined): address is string =>
+export const isHttpsUrl = (address: string | null | undefined): address is string =>
   address?.startsWith('https://') ?? false;

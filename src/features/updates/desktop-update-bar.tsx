@@ -6,7 +6,7 @@ import { type DesktopShell, getDesktopShell } from '@/session/desktop-shell';
 import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { getServerAppVersion, isNewerVersion, isSafeAddress } from './app-version';
+import { getServerAppVersion, isHttpsUrl, isNewerVersion } from './app-version';
 
 const CHECK_MS = 60 * 60 * 1000;
 const FOCUS_GAP_MS = 5 * 60 * 1000;
@@ -69,7 +69,7 @@ function useNewerBuild(shell: DesktopShell): string | null {
       clearTimeout(retry);
       try {
         const { version, desktopUrl } = await getServerAppVersion();
-        if (isHere && isSafeAddress(desktopUrl) && isNewerVersion(version, shell.appVersion))
+        if (isHere && isHttpsUrl(desktopUrl) && isNewerVersion(version, shell.appVersion))
           setAddress(desktopUrl);
       } catch {
         if (isHere) retry = setTimeout(ask, RETRY_MS);

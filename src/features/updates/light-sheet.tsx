@@ -20,7 +20,7 @@ export function LightSheet(props: LightSheetProps) {
   return (
     <Sheet
       {...props}
-      head={<View style={styles.handle} />}
+      header={<View style={styles.handle} />}
       style={[styles.sheet, { paddingBottom: Math.max(bottom, 16) }]}
     />
   );

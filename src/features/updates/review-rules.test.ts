@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import { freshRecord, mayPrompt, parseRecord, withToday } from './review-rules';
+import { addActiveDay, createReviewState, parseReviewState, shouldPromptReview } from './review-rules';
 
 const DAY = 86_400_000;
 const NOW = Date.parse('2026-06-30T12:00:00Z');
 
 /** Returns the record of an app used on the given days before now. */
 const used = (daysAgo: number[], lastPromptDaysAgo: number | null = null) =>
-  daysAgo.reduce((record, days) => withToday(record, NOW - days * DAY), {
-    ...freshRecord(NOW - 40 * DAY),
+  daysAgo.reduce((record, days) => addActiveDay(record, NOW - days * DAY), {
+    ...createReviewState(NOW - 40 * DAY),
     lastPromptAt: lastPromptDaysAgo === null ? null : NOW - lastPromptDaysAgo * DAY,
   });
 const SELDOM = [28, 24, 20, 16, 12, 4, 0];
@@ -22,16 +22,16 @@ test.each([
   ['installed a week ago', { ...used(OFTEN), firstSeenAt: NOW - 7 * DAY }, false],
   ['answered', { ...used(OFTEN), submitted: true }, false],
 ])('%s', (_name, record, expected) => {
-  expect(mayPrompt(record, NOW)).toBe(expected);
+  expect(shouldPromptReview(record, NOW)).toBe(expected);
 });
 
 test('a damaged record keeps its valid fields', () => {
   const text = '{"firstSeenAt":"x","lastPromptAt":5,"activeDays":["2026-06-01",3],"submitted":1}';
-  expect(parseRecord(text, NOW)).toEqual({
+  expect(parseReviewState(text, NOW)).toEqual({
     firstSeenAt: NOW,
     lastPromptAt: 5,
     activeDays: ['2026-06-01'],
     submitted: false,
   });
-  expect(parseRecord('{', NOW)).toBeNull();
+  expect(parseReviewState('{', NOW)).toBeNull();
 });

@@ -14,7 +14,7 @@ export interface ReviewPromptState {
   submitted: boolean;
 }
 
-export const freshRecord = (now: number): ReviewPromptState => ({
+export const createReviewState = (now: number): ReviewPromptState => ({
   firstSeenAt: now,
   lastPromptAt: null,
   activeDays: [],
@@ -22,7 +22,7 @@ export const freshRecord = (now: number): ReviewPromptState => ({
 });
 
 /** Resets damaged fields one by one. Returns null if there is no record at all. */
-export function parseRecord(text: string | null, now: number): ReviewPromptState | null {
+export function parseReviewState(text: string | null, now: number): ReviewPromptState | null {
   try {
     const stored = JSON.parse(text ?? 'null');
     if (!stored) return null;
@@ -40,14 +40,14 @@ export function parseRecord(text: string | null, now: number): ReviewPromptState
 
 const dayOf = (time: number) => new Date(time).toISOString().slice(0, 10);
 
-export function withToday(record: ReviewPromptState, now: number): ReviewPromptState {
+export function addActiveDay(record: ReviewPromptState, now: number): ReviewPromptState {
   const oldest = dayOf(now - WINDOW_DAYS * DAY_MS);
   const days = new Set([...record.activeDays, dayOf(now)]);
   return { ...record, activeDays: [...days].filter((day) => day >= oldest).sort() };
 }
 
 /** Allows a prompt after two weeks, then at intervals that are shorter for frequent users. */
-export function mayPrompt(
+export function shouldPromptReview(
   { firstSeenAt, lastPromptAt, activeDays, submitted }: ReviewPromptState,
   now: number,
 ) {

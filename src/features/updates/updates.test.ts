@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isNewerVersion } from './app-version';
-import { formatUpdateDate, formatUpdateSize } from './offer-texts';
+import { formatUpdateDate, formatUpdateSize } from './update-texts';
 
 test.each([
   ['1.10', '1.9', true],

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { generateFileKeyB64 } from '@/crypto/attachment-records';
-import { holdAddress } from '@/platform/held-addresses';
+import { retainUrl } from '@/platform/retained-urls';
 import {
   addSourceForTest,
-  deleteStored,
-  findStored,
-  knownAddress,
-  openStored,
+  deleteStoredFile,
+  findStoredFile,
+  getStoredFileUriSync,
+  openStoredFile,
 } from '@/platform/stored-files.node';
 import {
   chunkFile,
@@ -20,7 +20,7 @@ import {
   streamDownloadFile,
   uploadCacheFile,
 } from './cache';
-import { enforceDownloadCacheLimit, sizeOverLimits } from './eviction';
+import { bytesFreedByLimits, enforceDownloadCacheLimit } from './eviction';
 import { sha256PlainFile } from './known-files';
 import { getStorageSettings, saveStorageSettings } from './storage-settings';
 
@@ -30,13 +30,13 @@ async function sealed(length: number) {
   addSourceForTest('file:///picked', contentOf(length));
   const keyB64 = await generateFileKeyB64();
   const { size, plainSize } = await encryptToUploadCache('t', 'file:///picked', { keyB64 });
-  const file = await openStored(uploadCacheFile('t'));
+  const file = await openStoredFile(uploadCacheFile('t'));
   const bytes = await file.read(0, size);
   return { bytes, attachment: { attachmentId: 'a-1', name: '100% #1?/x.pdf', keyB64, size, plainSize } };
 }
 
 async function put(path: string, bytes: Uint8Array) {
-  const file = await openStored(path);
+  const file = await openStoredFile(path);
   await file.write(0, bytes);
 }
 
@@ -48,16 +48,16 @@ test('an encrypted file decrypts to its content, streamed or in chunks, also whe
     expect(Buffer.compare((await readFinalAttachmentBytes(attachment, 0, length))!, contentOf(length))).toBe(
       0,
     );
-    expect(findStored(streamDownloadFile('a-1'))).toBeNull();
+    expect(findStoredFile(streamDownloadFile('a-1'))).toBeNull();
 
-    await deleteStored(finalAttachmentPath(attachment));
+    await deleteStoredFile(finalAttachmentPath(attachment));
     await put(chunkFile('a-1', 0), bytes.slice(0, DOWNLOAD_CHUNK_SIZE));
     if (bytes.length > DOWNLOAD_CHUNK_SIZE) await put(chunkFile('a-1', 1), bytes.slice(DOWNLOAD_CHUNK_SIZE));
     await finalizeDownload(attachment, Math.max(1, Math.ceil(bytes.length / DOWNLOAD_CHUNK_SIZE)));
     expect(Buffer.compare((await readFinalAttachmentBytes(attachment, 0, length))!, contentOf(length))).toBe(
       0,
     );
-    await deleteStored(finalAttachmentPath(attachment));
+    await deleteStoredFile(finalAttachmentPath(attachment));
   }
 });
 
@@ -67,7 +67,7 @@ test('a damaged file leaves nothing behind that could pass for the whole file or
   await put(streamDownloadFile('a-1'), bytes);
   await expect(finalizeStreamedDownload(attachment)).rejects.toThrow();
   expect(await getFinalAttachmentPathIfCached(attachment)).toBeNull();
-  expect(findStored(streamDownloadFile('a-1'))).toBeNull();
+  expect(findStoredFile(streamDownloadFile('a-1'))).toBeNull();
 });
 
 test('file names keep their extension and fit the length limit, and a forged id cannot form a path', async () => {
@@ -98,9 +98,9 @@ test('over the size limit the least recently used files are deleted, except visi
     await put(name, new Uint8Array(100));
     vi.setSystemTime(Date.now() + 20_000);
   }
-  const letGo = holdAddress(knownAddress(names[0]!)!);
-  const left = () => names.map((name) => findStored(name) !== null);
-  expect(await sizeOverLimits(limits)).toBe(200);
+  const letGo = retainUrl(getStoredFileUriSync(names[0]!)!);
+  const left = () => names.map((name) => findStoredFile(name) !== null);
+  expect(await bytesFreedByLimits(limits)).toBe(200);
   expect(left()).toEqual([true, true, true, true]);
   await enforceDownloadCacheLimit();
   expect(left()).toEqual([true, false, false, true]);

@@ -1,23 +1,23 @@
 import { bytesToText, textToBytes } from '@/crypto/encoding';
-import { openRecords, sealRecords } from '@/crypto/sealed-files';
+import { decryptRecords, encryptRecords } from '@/crypto/encrypted-files';
 import { isAttachmentId, type MessageAttachment, readableFileName } from '@/model/contents/attachments';
-import { nameOnDevice } from '@/platform/device-names';
-import { startPacing } from '@/platform/pacing';
+import { createPeriodicYield } from '@/platform/periodic-yield';
+import { sanitizeFileName } from '@/platform/sanitize-file-name';
 import {
-  deleteStored,
-  findStored,
-  knownAddress,
-  listStored,
-  moveStored,
+  deleteStoredFile,
+  findStoredFile,
+  getStoredFileUri,
+  getStoredFileUriSync,
+  listStoredFiles,
+  moveStoredFile,
   openSource,
-  openStored,
-  readStored,
-  storedAddress,
+  openStoredFile,
+  readStoredFile,
 } from '@/platform/stored-files';
 import type { SourceFile, StoredFile } from '@/platform/stored-files-types';
-import { isDeviceFull } from '@/storage/db-errors';
+import { isDeviceFullError } from '@/storage/db-errors';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { noteAttachmentOpened } from './opened-log';
+import { noteAttachmentOpened } from './last-opened';
 
 /** What is needed to find or decrypt the file of an attachment. */
 export type CachedAttachment = Pick<
@@ -28,7 +28,7 @@ export type CachedAttachment = Pick<
 export const DOWNLOAD_FOLDER = 'attachments';
 const UPLOAD_FOLDER = 'uploads';
 /** Files of unsent messages that were moved back into the composer. */
-export const TAKEN_BACK_FOLDER = 'taken-back';
+export const COMPOSER_FILES_FOLDER = 'taken-back';
 export const DOWNLOAD_CHUNK_SIZE = 4 * 1024 * 1024;
 const MAX_NAME_BYTES = 255;
 
@@ -38,7 +38,7 @@ const MAX_NAME_BYTES = 255;
  * Shortens a name to what file systems allow, but keeps the extension: other apps identify the file type by
  * it.
  */
-export function fittingName(name: string): string {
+export function truncateFileName(name: string): string {
   const ending = /\.[^.]{1,16}$/.exec(name)?.[0] ?? '';
   const stem = ending ? name.slice(0, -ending.length) : name;
   const room = MAX_NAME_BYTES - textToBytes(ending).length;
@@ -57,9 +57,9 @@ export function finalAttachmentPath({
   attachmentId,
   name,
 }: Pick<CachedAttachment, 'attachmentId' | 'name'>): string {
-  const own = nameOnDevice(readableFileName(name).replace(/[/\\]/g, '_')) || 'file';
+  const own = sanitizeFileName(readableFileName(name).replace(/[/\\]/g, '_')) || 'file';
   placeOf(attachmentId, '');
-  return `${DOWNLOAD_FOLDER}/${fittingName(`${attachmentId}-${own}`)}`;
+  return `${DOWNLOAD_FOLDER}/${truncateFileName(`${attachmentId}-${own}`)}`;
 }
 
 export const streamDownloadFile = (attachmentId: string) => placeOf(attachmentId, '.stream.enc');
@@ -75,7 +75,7 @@ export const uploadSourceFile = (transferId: string) => `${UPLOAD_FOLDER}/${tran
 export async function getFinalAttachmentPathIfCached(attachment: CachedAttachment): Promise<string | null> {
   if (!isAttachmentId(attachment.attachmentId)) return null;
   const path = finalAttachmentPath(attachment);
-  const address = await storedAddress(path);
+  const address = await getStoredFileUri(path);
   if (address) noteAttachmentOpened(path);
   return address;
 }
@@ -87,7 +87,7 @@ export async function getFinalAttachmentPathIfCached(attachment: CachedAttachmen
 export function getFinalAttachmentPathIfCachedSync(attachment: CachedAttachment): string | null {
   if (!isAttachmentId(attachment.attachmentId)) return null;
   const path = finalAttachmentPath(attachment);
-  const address = knownAddress(path);
+  const address = getStoredFileUriSync(path);
   if (address) noteAttachmentOpened(path);
   return address;
 }
@@ -101,7 +101,7 @@ export async function readFinalAttachmentBytes(
 }
 
 export const streamDownloadSize = (attachmentId: string): number =>
-  findStored(streamDownloadFile(attachmentId))?.size ?? 0;
+  findStoredFile(streamDownloadFile(attachmentId))?.size ?? 0;
 
 /** Returns null until all of these bytes have arrived. */
 export async function readStreamDownloadBytes(
@@ -114,15 +114,15 @@ export async function readStreamDownloadBytes(
 }
 
 const readBytes = async (path: string, offset: number, length: number): Promise<Uint8Array | null> =>
-  findStored(path) ? readStored(path, offset, length) : null;
+  findStoredFile(path) ? readStoredFile(path, offset, length) : null;
 
 // Encrypting uploads
 
 export const getUploadCacheSize = (transferId: string): number | null =>
-  findStored(uploadCacheFile(transferId))?.size ?? null;
+  findStoredFile(uploadCacheFile(transferId))?.size ?? null;
 
 export async function deleteUploadCache(transferId: string): Promise<void> {
-  await deleteStored(uploadCacheFile(transferId)).catch(() => {});
+  await deleteStoredFile(uploadCacheFile(transferId)).catch(() => {});
 }
 
 export async function openUploadSource(uri: string): Promise<SourceFile> {
@@ -145,13 +145,13 @@ export async function encryptToUploadCache(
   { keyB64, onProgress }: { keyB64: string; onProgress?(bytes: number): void },
 ): Promise<{ size: number; plainSize: number }> {
   const source = await openUploadSource(uri);
-  await deleteStored(uploadCacheFile(transferId));
-  const sealed = await openStored(uploadCacheFile(transferId));
-  const pause = startPacing();
+  await deleteStoredFile(uploadCacheFile(transferId));
+  const sealed = await openStoredFile(uploadCacheFile(transferId));
+  const pause = createPeriodicYield();
   const plainSize = source.size();
   let size = 0;
   try {
-    for await (const record of sealRecords(source, keyB64)) {
+    for await (const record of encryptRecords(source, keyB64)) {
       const { length } = record; // `write` may transfer the buffer
       await sealed.write(size, record);
       size += length;
@@ -176,12 +176,12 @@ function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promi
       throw new Error('Cannot finalize download: attachment has no known plaintext size');
     }
     const unfinished = placeOf(attachmentId, '.opening');
-    await deleteStored(unfinished);
-    const [sealed, opened] = await Promise.all([findSealed(), openStored(unfinished)]);
-    const pause = startPacing();
+    await deleteStoredFile(unfinished);
+    const [sealed, opened] = await Promise.all([findSealed(), openStoredFile(unfinished)]);
+    const pause = createPeriodicYield();
     try {
       let at = 0;
-      for await (const plain of openRecords(sealed, keyB64, plainSize)) {
+      for await (const plain of decryptRecords(sealed, keyB64, plainSize)) {
         const { length } = plain;
         await opened.write(at, plain);
         at += length;
@@ -189,13 +189,13 @@ function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promi
       }
     } catch (error) {
       await opened.close();
-      await deleteStored(unfinished);
+      await deleteStoredFile(unfinished);
       throw error;
     } finally {
       await sealed.close();
     }
     await opened.close();
-    await moveStored(unfinished, finalAttachmentPath(attachment));
+    await moveStoredFile(unfinished, finalAttachmentPath(attachment));
   });
 }
 
@@ -205,21 +205,21 @@ function decryptCipherFile(attachment: CachedAttachment, findSealed: () => Promi
  */
 async function openAndClear(attachment: CachedAttachment, sealed: () => Promise<SourceFile>, pieces: string) {
   await decryptCipherFile(attachment, sealed).catch(async (error) => {
-    if (!isDeviceFull(error)) await deleteStored(pieces);
+    if (!isDeviceFullError(error)) await deleteStoredFile(pieces);
     throw error;
   });
-  await deleteStored(pieces);
+  await deleteStoredFile(pieces);
 }
 
 export function finalizeStreamedDownload(attachment: CachedAttachment): Promise<void> {
   const path = streamDownloadFile(attachment.attachmentId);
-  return openAndClear(attachment, () => openStored(path), path);
+  return openAndClear(attachment, () => openStoredFile(path), path);
 }
 
 /** Reads chunks of equal size as a single file. */
 async function joinedChunks(attachmentId: string, count: number): Promise<SourceFile> {
   const chunks = await Promise.all(
-    Array.from({ length: count }, (_, index) => openStored(chunkFile(attachmentId, index))),
+    Array.from({ length: count }, (_, index) => openStoredFile(chunkFile(attachmentId, index))),
   );
   return {
     size: () => chunks.reduce((size, chunk) => size + chunk.size(), 0),
@@ -248,16 +248,16 @@ export function finalizeDownload(attachment: CachedAttachment, chunkCount: numbe
 /** Returns whether the chunk is complete: one cut short by a lost connection is downloaded again. */
 export function chunkExists(attachmentId: string, index: number, size: number): boolean {
   const wanted = Math.min(DOWNLOAD_CHUNK_SIZE, size - index * DOWNLOAD_CHUNK_SIZE);
-  return findStored(chunkFile(attachmentId, index))?.size === wanted;
+  return findStoredFile(chunkFile(attachmentId, index))?.size === wanted;
 }
 
 export async function deleteStreamDownload(attachmentId: string): Promise<void> {
-  await deleteStored(streamDownloadFile(attachmentId)).catch(() => {});
+  await deleteStoredFile(streamDownloadFile(attachmentId)).catch(() => {});
 }
 
-export const listSealedUploads = (): StoredFile[] =>
-  listStored(UPLOAD_FOLDER).filter(({ name }) => name.endsWith('.enc'));
+export const listEncryptedUploads = (): StoredFile[] =>
+  listStoredFiles(UPLOAD_FOLDER).filter(({ name }) => name.endsWith('.enc'));
 
 /** Lists decrypted files only, without unfinished downloads. */
-export const listOpenedFiles = (): StoredFile[] =>
-  listStored(DOWNLOAD_FOLDER).filter(({ name }) => !/\.parts\/|\.stream\.enc$|\.opening$/.test(name));
+export const listDecryptedFiles = (): StoredFile[] =>
+  listStoredFiles(DOWNLOAD_FOLDER).filter(({ name }) => !/\.parts\/|\.stream\.enc$|\.opening$/.test(name));

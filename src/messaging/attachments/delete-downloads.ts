@@ -1,4 +1,4 @@
-import { deleteStored, listStored, storedFilesReady } from '@/platform/stored-files';
+import { deleteStoredFile, listStoredFiles, storedFilesReady } from '@/platform/stored-files';
 import { DOWNLOAD_FOLDER } from './cache';
 
 const ID_LENGTH = 36;
@@ -9,8 +9,8 @@ export async function deleteDownloads(attachmentIds: string[]): Promise<void> {
   await storedFilesReady;
   const doomed = new Set(attachmentIds);
   const start = DOWNLOAD_FOLDER.length + 1;
-  for (const { name } of listStored(DOWNLOAD_FOLDER)) {
+  for (const { name } of listStoredFiles(DOWNLOAD_FOLDER)) {
     if (!doomed.has(name.slice(start, start + ID_LENGTH))) continue;
-    await deleteStored(name).catch(() => {}); // still open somewhere: the size limit removes it later
+    await deleteStoredFile(name).catch(() => {}); // still open somewhere: the size limit removes it later
   }
 }

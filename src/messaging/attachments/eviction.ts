@@ -1,11 +1,16 @@
-import { isDecoyMode } from '@/core/this-account';
-import { isAddressHeld } from '@/platform/held-addresses';
-import { areFilesInMemory, knownAddress, listStored, storedFilesReady } from '@/platform/stored-files';
+import { isDecoyMode } from '@/core/current-account';
+import { isUrlRetained } from '@/platform/retained-urls';
+import {
+  areFilesInMemory,
+  getStoredFileUriSync,
+  listStoredFiles,
+  storedFilesReady,
+} from '@/platform/stored-files';
 import type { StoredFile } from '@/platform/stored-files-types';
 import { isOver } from '@/tools/is-over';
-import { DOWNLOAD_FOLDER, listOpenedFiles, listSealedUploads, TAKEN_BACK_FOLDER } from './cache';
-import { clearFile, isNeeded } from './cached-files';
-import { forgetAttachmentOpened, getAttachmentOpenedAt } from './opened-log';
+import { COMPOSER_FILES_FOLDER, DOWNLOAD_FOLDER, listDecryptedFiles, listEncryptedUploads } from './cache';
+import { deleteIfUnused, isFileProtected } from './cached-files';
+import { forgetAttachmentOpened, getAttachmentOpenedAt } from './last-opened';
 import { loadStorageSettings, type StorageSettings } from './storage-settings';
 
 const DAY_MS = 86_400_000;
@@ -26,27 +31,27 @@ const lastUsed = (file: { name: string; changedAt: number }) =>
 
 async function dropAbandonedPieces() {
   const newest = new Map<string, number>();
-  for (const { name, changedAt } of listStored(DOWNLOAD_FOLDER)) {
+  for (const { name, changedAt } of listStoredFiles(DOWNLOAD_FOLDER)) {
     const folder = name.slice(0, name.lastIndexOf('/'));
     if (isPiece(name)) newest.set(folder, Math.max(newest.get(folder) ?? 0, changedAt));
   }
-  for (const { name, changedAt } of listStored(TAKEN_BACK_FOLDER)) newest.set(name, changedAt);
+  for (const { name, changedAt } of listStoredFiles(COMPOSER_FILES_FOLDER)) newest.set(name, changedAt);
   for (const [place, changedAt] of newest) {
     // biome-ignore lint/plugin: a time in the future may belong to a new file
-    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await clearFile(place); // keeps files that are still in a composer
+    if (Date.now() - changedAt > ABANDONED_PIECES_MS) await deleteIfUnused(place); // keeps files that are still in a composer
   }
 }
 
 const isShown = (name: string) => {
-  const address = knownAddress(name);
-  return address !== null && isAddressHeld(address);
+  const address = getStoredFileUriSync(name);
+  return address !== null && isUrlRetained(address);
 };
 
 type Limits = Pick<StorageSettings, 'maxCacheBytes' | 'maxAgeDays'>;
 
 /** Clears files over the limits, least recently used first. `clear` returns whether the file was removed. */
 async function clearOver({ maxCacheBytes, maxAgeDays }: Limits, clear: (name: string) => Promise<boolean>) {
-  const files = listStored(DOWNLOAD_FOLDER)
+  const files = listStoredFiles(DOWNLOAD_FOLDER)
     .filter(({ name }) => !isPiece(name))
     .map((file) => ({ ...file, lastUsed: lastUsed(file) }))
     .sort((a, b) => a.lastUsed - b.lastUsed);
@@ -75,28 +80,28 @@ export async function enforceDownloadCacheLimit(): Promise<void> {
   const limits = await loadStorageSettings();
   await storedFilesReady;
   await dropAbandonedPieces();
-  const gone = await clearOver(limits, clearFile);
+  const gone = await clearOver(limits, deleteIfUnused);
   forgetAttachmentOpened(gone.map(({ name }) => name));
 }
 
 /** Returns how many bytes other limits would free. */
-export async function sizeOverLimits(limits: Limits): Promise<number> {
+export async function bytesFreedByLimits(limits: Limits): Promise<number> {
   if (isDecoyMode()) return 0;
   await storedFilesReady;
-  const doomed = await clearOver(limits, async (name) => !isNeeded(name));
+  const doomed = await clearOver(limits, async (name) => !isFileProtected(name));
   return doomed.reduce((sum, { size }) => sum + size, 0);
 }
 
 /**
  * Deletes the least recently used downloads until `wanted` bytes are free. Returns the number of bytes freed.
  */
-export async function freeBytes(wanted: number): Promise<number> {
+export async function evictDownloads(wanted: number): Promise<number> {
   await storedFilesReady;
   let freed = 0;
   const gone: string[] = [];
-  for (const { name, size } of listOpenedFiles().sort((a, b) => lastUsed(a) - lastUsed(b))) {
+  for (const { name, size } of listDecryptedFiles().sort((a, b) => lastUsed(a) - lastUsed(b))) {
     if (freed >= wanted) break;
-    if (isShown(name) || !(await clearFile(name))) continue;
+    if (isShown(name) || !(await deleteIfUnused(name))) continue;
     gone.push(name);
     freed += size;
   }
@@ -108,14 +113,14 @@ export async function freeBytes(wanted: number): Promise<number> {
  * Deletes unused downloads until these bytes fit, where files are kept in memory. Rejects if they still do
  * not.
  */
-export async function makeRoomInMemory(bytes: number): Promise<void> {
+export async function makeSpaceInMemory(bytes: number): Promise<void> {
   await storedFilesReady;
   if (!areFilesInMemory()) return;
-  const downloads = listStored(DOWNLOAD_FOLDER);
-  const total = [...downloads, ...listSealedUploads()].reduce((sum, { size }) => sum + size, bytes);
+  const downloads = listStoredFiles(DOWNLOAD_FOLDER);
+  const total = [...downloads, ...listEncryptedUploads()].reduce((sum, { size }) => sum + size, bytes);
   const excess = total - MOST_IN_MEMORY;
   if (excess <= 0) return;
-  if (bytes > MOST_IN_MEMORY || (await freeBytes(excess)) < excess)
+  if (bytes > MOST_IN_MEMORY || (await evictDownloads(excess)) < excess)
     throw new Error('not enough memory for the file');
 }
 
@@ -123,7 +128,7 @@ const ID_AND_NAME = /^(?:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})-)?(.*)$/i
 
 /** Lists files to send again, the last used first. */
 export function listRecentDownloadedFiles(limit = 20) {
-  return listOpenedFiles()
+  return listDecryptedFiles()
     .filter(({ size }) => size > 0)
     .map((file) => {
       const [, attachmentId, name] = ID_AND_NAME.exec(file.name.slice(DOWNLOAD_FOLDER.length + 1))!;

@@ -2,7 +2,7 @@ import { forwardAttachment } from '@/api/attachments-api';
 import { bytesToBase64, joinBytes } from '@/crypto/encoding';
 import { digestPiece } from '@/crypto/record-cipher';
 import { documentPath, readText, writeText } from '@/platform/files';
-import { fetchInto, knownAddress, storedAddress } from '@/platform/stored-files';
+import { fetchInto, getStoredFileUri, getStoredFileUriSync } from '@/platform/stored-files';
 import { type CachedAttachment, finalAttachmentPath, openUploadSource } from './cache';
 
 /** Copies of the same content on the server, newest first. */
@@ -83,7 +83,7 @@ export async function rememberKnownFile(
 }
 
 export async function rememberDownloadedFile(attachment: CachedAttachment): Promise<void> {
-  const uri = await storedAddress(finalAttachmentPath(attachment));
+  const uri = await getStoredFileUri(finalAttachmentPath(attachment));
   if (uri) await rememberKnownFile(uri, attachment.plainSize, attachment.attachmentId, attachment.keyB64);
 }
 
@@ -125,7 +125,7 @@ export const isRemoteUri = (uri: string): boolean => /^https?:\/\//i.test(uri);
 export async function downloadRemoteForUpload(url: string, name: string): Promise<string> {
   const path = `${Date.now()}-${name.replace(/[^A-Za-z0-9._-]/g, '_')}`;
   const status = await fetchInto(url, path, 0);
-  const address = (await storedAddress(path)) ?? knownAddress(path);
+  const address = (await getStoredFileUri(path)) ?? getStoredFileUriSync(path);
   if (status >= 400 || !address) throw new Error(`download failed: ${status}`);
   return address;
 }

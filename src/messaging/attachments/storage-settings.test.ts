@@ -3,9 +3,9 @@ import { documentPath, readText, writeText } from '@/platform/files';
 import { onStorageSettingsChange, saveStorageSettings } from './storage-settings';
 
 const otherTab = vi.hoisted(() => ({ tell: (_event: null) => {} }));
-vi.mock('@/platform/other-tabs', () => ({
-  eventsBetweenTabs: () => ({
-    tell() {},
+vi.mock('@/platform/cross-tab-channel', () => ({
+  createCrossTabChannel: () => ({
+    send() {},
     listen: (listener: typeof otherTab.tell) => {
       otherTab.tell = listener;
     },

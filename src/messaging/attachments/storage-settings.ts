@@ -1,7 +1,7 @@
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
+import { createCrossTabChannel } from '@/platform/cross-tab-channel';
 import { documentPath } from '@/platform/files';
-import { eventsBetweenTabs } from '@/platform/other-tabs';
-import { smallFile } from '@/storage/small-files';
+import { decoyAwareFile } from '@/storage/decoy-aware-files';
 import { createListeners } from '@/tools/listeners';
 
 export const AUTO_DOWNLOAD_KINDS = ['photo', 'video', 'gif', 'videoNote'] as const;
@@ -30,7 +30,7 @@ const DEFAULTS: StorageSettings = {
 const PATH = documentPath('storage-settings.json');
 
 /** What is chosen behind the decoy PIN applies only there. */
-const inForce = perWorld(() => ({
+const inForce = perAccountAndMode(() => ({
   settings: DEFAULTS,
   loading: null as Promise<StorageSettings> | null,
 }));
@@ -52,11 +52,11 @@ function sanitise(value: unknown): StorageSettings {
   };
 }
 
-const tabs = eventsBetweenTabs<null>('storage-settings');
+const tabs = createCrossTabChannel<null>('storage-settings');
 const changes = createListeners();
 tabs.listen(() => {
   inForce().loading = null; // reloaded on next use
-  changes.tell();
+  changes.emit();
 });
 
 /** Fires when another tab has changed the settings. Returns a function that unsubscribes. */
@@ -64,7 +64,7 @@ export const onStorageSettingsChange = changes.on;
 
 export async function loadStorageSettings(): Promise<StorageSettings> {
   const memory = inForce();
-  memory.loading ??= smallFile(PATH)
+  memory.loading ??= decoyAwareFile(PATH)
     .read()
     .then((text) => sanitise(JSON.parse(text ?? '{}')))
     .catch(() => DEFAULTS);
@@ -79,7 +79,7 @@ export type StorageChanges = Partial<Omit<StorageSettings, 'autoDownload'>> & {
   autoDownload?: Partial<StorageSettings['autoDownload']>;
 };
 
-export const withChanges = (before: StorageSettings, changes: StorageChanges): StorageSettings => ({
+export const mergeStorageSettings = (before: StorageSettings, changes: StorageChanges): StorageSettings => ({
   ...before,
   ...changes,
   autoDownload: { ...before.autoDownload, ...changes.autoDownload },
@@ -88,9 +88,9 @@ export const withChanges = (before: StorageSettings, changes: StorageChanges): S
 /** Keeps every setting that is not given, including changes from other tabs. */
 export async function saveStorageSettings(changes: StorageChanges): Promise<void> {
   const memory = inForce();
-  const file = smallFile(PATH);
-  memory.loading = loadStorageSettings().then((before) => withChanges(before, changes));
+  const file = decoyAwareFile(PATH);
+  memory.loading = loadStorageSettings().then((before) => mergeStorageSettings(before, changes));
   memory.settings = await memory.loading;
   await file.write(JSON.stringify(memory.settings)).catch(() => {}); // they still apply until the next reload
-  tabs.tell(null);
+  tabs.send(null);
 }

@@ -1,6 +1,6 @@
-import { MEDIA_RECORD_PLAIN_BYTES, recordPlace } from '@/crypto/attachment-records';
+import { getRecordByteRange, MEDIA_RECORD_PLAIN_BYTES } from '@/crypto/attachment-records';
 import { base64ToBytes } from '@/crypto/encoding';
-import { openRecord } from '@/crypto/record-cipher';
+import { decryptRecord } from '@/crypto/record-cipher';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { isOver } from '@/tools/is-over';
 import { readFinalAttachmentBytes, readStreamDownloadBytes, streamDownloadSize } from './cache';
@@ -48,7 +48,7 @@ interface FetchedRecord {
 
 const isLeft = (gone: Set<AbortSignal>) => [...gone].every(({ aborted }) => aborted);
 
-export const newStream = (attachment: MessageAttachment, url: string): AttachmentStream => ({
+export const createAttachmentStream = (attachment: MessageAttachment, url: string): AttachmentStream => ({
   attachment,
   url,
   fetched: new Map(),
@@ -107,7 +107,7 @@ async function beforeDownload<Found>(record: Promise<Found>, { gone, pauseDownlo
 /** Returns null if the download is about to deliver the record. */
 async function findRecord(stream: AttachmentStream, index: number, { gone, isComing, isSilent }: Reading) {
   const { attachment, fetched } = stream;
-  const { offset } = recordPlace(index, attachment.plainSize);
+  const { offset } = getRecordByteRange(index, attachment.plainSize);
   const { aheadBytes, stalledMs } = isSilent ? WHILE_SILENT : WHILE_PLAYING;
   const found = fetched.get(index);
   // If an abandoned fetch has to deliver other records first, a new fetch is faster.
@@ -127,7 +127,7 @@ async function findRecord(stream: AttachmentStream, index: number, { gone, isCom
 
 async function readFromDevice(attachment: MessageAttachment, index: number): Promise<Uint8Array | null> {
   const { attachmentId, keyB64, plainSize } = attachment;
-  const { offset, length } = recordPlace(index, plainSize);
+  const { offset, length } = getRecordByteRange(index, plainSize);
   // The file may be deleted or moved into place while it is read; the bytes then come from elsewhere.
   const plain = await readFinalAttachmentBytes(
     attachment,
@@ -136,7 +136,7 @@ async function readFromDevice(attachment: MessageAttachment, index: number): Pro
   ).catch(() => null);
   if (plain?.length) return plain;
   const sealed = await readStreamDownloadBytes(attachmentId, offset, length).catch(() => null);
-  return sealed && openRecord(sealed, base64ToBytes(keyB64), index);
+  return sealed && decryptRecord(sealed, base64ToBytes(keyB64), index);
 }
 
 /** Fetches a record and the ones after it. Each is available as soon as its own bytes have arrived. */
@@ -148,21 +148,21 @@ async function fetchRecords(
   const { keyB64, plainSize } = attachment;
   const count = Math.ceil(plainSize / MEDIA_RECORD_PLAIN_BYTES);
   const last = Math.min(count, first + RECORDS_PER_FETCH) - 1;
-  const end = recordPlace(last, plainSize);
-  const start = recordPlace(first, plainSize).offset;
+  const end = getRecordByteRange(last, plainSize);
+  const start = getRecordByteRange(first, plainSize).offset;
   const gone = new Set([player]);
   const body = fetchRange(url, [start, end.offset + end.length - 1], gone);
   const key = base64ToBytes(keyB64);
 
   let sealed: Promise<unknown> = body;
   for (let index = first; index <= last; index++) {
-    const { length } = recordPlace(index, plainSize);
+    const { length } = getRecordByteRange(index, plainSize);
     const bytes = sealed.then(async () => {
       record.isNext = true;
       if (!fetched.has(index)) fetched.set(index, record); // the fetch that replaced it was dropped after a seek back
       return (await body).take(length);
     });
-    const opened = bytes.then((taken) => openRecord(taken, key, index));
+    const opened = bytes.then((taken) => decryptRecord(taken, key, index));
     const record = { plain: opened, isNext: index === first, gone };
     fetched.delete(index); // inserted again as the newest: the oldest are evicted first
     fetched.set(index, record);

@@ -6,10 +6,10 @@ import { ciphertextSize, encryptCipherRecord, MEDIA_RECORD_PLAIN_BYTES } from '@
 import { bytesToBase64, joinBytes } from '@/crypto/encoding';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { parseRange } from '@/platform/media-range';
-import { deleteStored, openStored } from '@/platform/stored-files';
+import { deleteStoredFile, openStoredFile } from '@/platform/stored-files';
 import { finalAttachmentPath, streamDownloadFile } from './cache';
-import { newStream, readRecord } from './stream-records';
-import { canStreamAttachment, startStreaming, stopStreaming, streamBesideDownloads } from './streaming';
+import { createAttachmentStream, readRecord } from './stream-records';
+import { canStreamAttachment, setDownloadController, startStreaming, stopStreaming } from './streaming';
 
 vi.mock('@/api/attachments-api', () => ({ getStreamDownload: vi.fn() }));
 
@@ -53,14 +53,14 @@ const url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
 
 const running = new Set<string>();
 const ensure = vi.fn();
-streamBesideDownloads({ isComing: (id) => running.has(id), ensure, pause: () => () => {} });
+setDownloadController({ isComing: (id) => running.has(id), ensure, pause: () => () => {} });
 
 beforeEach(async () => {
   vi.mocked(getStreamDownload).mockReset().mockResolvedValue({ url });
   ranges.length = 0;
   damagedAt = -1;
   running.clear();
-  await deleteStored('attachments');
+  await deleteStoredFile('attachments');
 });
 afterAll(() => void storage.close());
 
@@ -72,7 +72,7 @@ async function play(address: string | null, range?: string, method = 'GET') {
 }
 
 async function keep(path: string, bytes: Uint8Array) {
-  const file = await openStored(path);
+  const file = await openStoredFile(path);
   await file.write(0, bytes);
   await file.close();
 }
@@ -175,7 +175,7 @@ test('a seek ahead does not wait for an abandoned fetch, and a seek back reuses 
     lines.push(writable.getWriter());
     return new Response(readable, { status: 206 });
   });
-  const stream = newStream(song, url);
+  const stream = createAttachmentStream(song, url);
   const read = (index: number, { signal: gone }: AbortController) =>
     readRecord(stream, index, { gone, isComing: () => false, pauseDownload: () => () => {}, isSilent: true });
   const hasAsked = (times: number) => vi.waitFor(() => expect(lines).toHaveLength(times));
@@ -220,7 +220,7 @@ test('a seek back fetches nothing twice', async () => {
 });
 
 test('after long playback, too, records fetched by a seek back are kept until they are played', async () => {
-  const stream = newStream(song, url);
+  const stream = createAttachmentStream(song, url);
   for (let index = 2; index < 14; index++) {
     const plain = Promise.resolve(new Uint8Array());
     stream.fetched.set(index, { plain, isNext: true, gone: new Set() });

@@ -1,5 +1,5 @@
 import { getStreamDownload } from '@/api/attachments-api';
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import { MEDIA_RECORD_PLAIN_BYTES } from '@/crypto/attachment-records';
 import { isAttachmentId, type MessageAttachment } from '@/model/contents/attachments';
 import {
@@ -13,10 +13,10 @@ import {
 } from '@/platform/media-proxy';
 import type { MediaProxyRequest } from '@/platform/media-proxy-types';
 import { randomBytes } from '@/platform/random';
-import { findStored } from '@/platform/stored-files';
+import { findStoredFile } from '@/platform/stored-files';
 import { createDevLogger } from '@/tools/dev-logger';
 import { finalAttachmentPath, getFinalAttachmentPathIfCachedSync } from './cache';
-import { type AttachmentStream, newStream, readRecord } from './stream-records';
+import { type AttachmentStream, createAttachmentStream, readRecord } from './stream-records';
 
 /*
  * Players open encrypted audio and video before it is fully downloaded: they send requests to a proxy, and
@@ -36,12 +36,12 @@ interface Downloads {
 
 let downloads: Downloads = { isComing: () => false, ensure() {}, pause: () => () => {} };
 
-export function streamBesideDownloads(given: Downloads) {
+export function setDownloadController(given: Downloads) {
   downloads = given;
 }
 
 /** By the token in their URL. */
-const openStreams = perWorld(() => new Map<string, AttachmentStream & { holders: number }>());
+const openStreams = perAccountAndMode(() => new Map<string, AttachmentStream & { holders: number }>());
 
 const tokenOf = (attachmentId: string) =>
   [...openStreams()].find(([, { attachment }]) => attachment.attachmentId === attachmentId)?.[0];
@@ -51,7 +51,7 @@ export function canStreamAttachment(attachment: MessageAttachment): boolean {
   const { attachmentId, mime, plainSize } = attachment;
   if (!isMediaProxyAvailable() || !isAttachmentId(attachmentId)) return false;
   if (!(plainSize > 0) || !/^(audio|video)\//.test(mime)) return false;
-  return !getFinalAttachmentPathIfCachedSync(attachment) && !findStored(finalAttachmentPath(attachment));
+  return !getFinalAttachmentPathIfCachedSync(attachment) && !findStoredFile(finalAttachmentPath(attachment));
 }
 
 /** Returns a URL for players, or null if there is none now. It is valid until `stopStreaming`. */
@@ -66,7 +66,7 @@ export async function startStreaming(attachment: MessageAttachment): Promise<str
   if (!target?.url || !origin || streams !== openStreams()) return null;
 
   const token = tokenOf(attachmentId) ?? newToken();
-  const stream = streams.get(token) ?? { ...newStream(attachment, target.url), holders: 0 };
+  const stream = streams.get(token) ?? { ...createAttachmentStream(attachment, target.url), holders: 0 };
   streams.set(token, Object.assign(stream, { url: target.url, holders: stream.holders + 1 }));
   downloads.ensure(attachment);
   const fileName = name.replace(/[/\\?#\uD800-\uDFFF]/gu, '_') || 'media';

@@ -1,22 +1,22 @@
-import { letterEnd, onOneLine, previewOf } from '../letters';
+import { graphemeEnd, previewOf, toSingleLine } from '../graphemes';
+import { isDrawable, MAX_PREVIEW_PIXELS } from '../image-info';
 import { stripMarkup } from '../markup';
-import { isDrawable, PREVIEW_PIXELS } from '../picture-sides';
 import { pluralWord } from '../plural';
 import { stripQuoteRange } from '../quote-range';
 import type { TaggedKind } from './kind';
 import {
   asCaption,
-  asFilledText,
   asLabel,
   asList,
+  asNonEmptyText,
   asNumber,
   asObject,
   asSize,
   asText,
-  LONGEST_LABEL,
+  MAX_LABEL_LENGTH,
+  omitUndefined,
   parseTagged,
-  withoutAbsent,
-  withoutDirectionSigns,
+  stripBidiControls,
 } from './values';
 
 export type AttachmentKind = 'image' | 'video' | 'video_note' | 'audio' | 'file';
@@ -116,11 +116,11 @@ function sentFilesText(count: number): string {
 /** Also used for the image of a poll or quote. */
 export function parseAttachment(value: unknown): MessageAttachment | undefined {
   const file = asObject(value);
-  const attachmentId = asFilledText(file?.attachmentId);
-  const keyB64 = asFilledText(file?.keyB64);
+  const attachmentId = asNonEmptyText(file?.attachmentId);
+  const keyB64 = asNonEmptyText(file?.keyB64);
   if (!file || !attachmentId || !keyB64) return undefined;
   const waveform = asList(file.waveform, MOST_BARS).flatMap((bar) => asNumber(bar) ?? []);
-  return withoutAbsent({
+  return omitUndefined({
     attachmentId,
     keyB64,
     name: readableFileName(asText(file.name) ?? ''),
@@ -144,7 +144,7 @@ export function parseAttachment(value: unknown): MessageAttachment | undefined {
 function asPreview(value: unknown): string | undefined {
   const picture = asText(value);
   if (!picture || picture.length > LONGEST_PREVIEW) return undefined;
-  return isDrawable(picture, PREVIEW_PIXELS) ? picture : undefined;
+  return isDrawable(picture, MAX_PREVIEW_PIXELS) ? picture : undefined;
 }
 
 function asDuration(value: unknown): number | undefined {
@@ -159,8 +159,8 @@ function asBytes(value: unknown): number {
 
 /** Keeps the end of an overlong name, which shows the file type. */
 export function readableFileName(name: string): string {
-  const readable = withoutDirectionSigns(onOneLine(name));
-  return readable.slice(letterEnd(readable, Math.max(0, readable.length - LONGEST_LABEL)));
+  const readable = stripBidiControls(toSingleLine(name));
+  return readable.slice(graphemeEnd(readable, Math.max(0, readable.length - MAX_LABEL_LENGTH)));
 }
 
 /** The fields that determine an attachment's kind, even before the upload. */

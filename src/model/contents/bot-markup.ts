@@ -1,5 +1,5 @@
 import type { TaggedKind } from './kind';
-import { asCaption, asFilledText, asLabel, asList, asObject, asText, parseTagged } from './values';
+import { asCaption, asLabel, asList, asNonEmptyText, asObject, asText, parseTagged } from './values';
 
 /** A button below a bot's message. */
 export type InlineButton =
@@ -71,7 +71,7 @@ function parseInlineButton(value: unknown): InlineButton | null {
   const button = asObject(value);
   const text = asLabel(button?.t);
   if (!button || text === undefined) return null;
-  const shareText = asFilledText(button.x) ? asText(button.x) : undefined;
+  const shareText = asNonEmptyText(button.x) ? asText(button.x) : undefined;
   if (button.f && shareText !== undefined) {
     return { kind: 'feed_share', text, shareText, includeMedia: button.m === 1 };
   }

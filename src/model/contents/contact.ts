@@ -1,5 +1,5 @@
 import type { TaggedKind } from './kind';
-import { asFilledText, asLabel, asList, asName, parseTagged, withoutAbsent } from './values';
+import { asLabel, asList, asName, asNonEmptyText, omitUndefined, parseTagged } from './values';
 
 export interface ContactCard {
   name: string;
@@ -43,20 +43,20 @@ export function encodeContactMessage(card: ContactCard): string {
 
 export function parseContactMessage(text: string | null | undefined): ContactCard | null {
   const card = parseTagged(text, TAG);
-  const name = asName(asFilledText(card?.n));
+  const name = asName(asNonEmptyText(card?.n));
   if (!card || !name) return null;
-  return withoutAbsent({
+  return omitUndefined({
     name,
-    firstName: asName(asFilledText(card.f)),
-    lastName: asName(asFilledText(card.l)),
+    firstName: asName(asNonEmptyText(card.f)),
+    lastName: asName(asNonEmptyText(card.l)),
     phones: filledTexts(card.p),
     emails: filledTexts(card.e),
-    organization: asName(asFilledText(card.o)),
-    userId: asFilledText(card.u),
-    username: asFilledText(card.un),
+    organization: asName(asNonEmptyText(card.o)),
+    userId: asNonEmptyText(card.u),
+    username: asNonEmptyText(card.un),
   });
 }
 
 function filledTexts(value: unknown): string[] {
-  return [...new Set(asList(value).flatMap((entry) => (asFilledText(entry) && asLabel(entry)) || []))];
+  return [...new Set(asList(value).flatMap((entry) => (asNonEmptyText(entry) && asLabel(entry)) || []))];
 }

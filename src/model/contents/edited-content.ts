@@ -1,4 +1,4 @@
-import { openTagged } from '../message-content';
+import { parseTaggedContent } from '../message-content';
 import { appendQuoteRange, splitQuoteRange } from '../quote-range';
 import { encodeAttachmentMessage, type MessageAttachment } from './attachments';
 import { parseTagged } from './values';
@@ -12,7 +12,7 @@ export function editedContent(
   newText: string,
   attachments: MessageAttachment[],
 ): string {
-  const content = openTagged(before);
+  const content = parseTaggedContent(before);
   const { range } = splitQuoteRange((content ? content.caption : before) ?? '');
   const text = splitQuoteRange(newText).range ? newText : appendQuoteRange(newText, range);
   if (attachments.length > 0) return encodeAttachmentMessage(text, attachments);

@@ -1,7 +1,7 @@
 import { settings } from '@/settings';
 import { parseUrl } from '@/tools/parse-url';
 import type { TaggedKind } from './kind';
-import { asFilledText, asLabel, asSize, parseTagged, withoutAbsent } from './values';
+import { asLabel, asNonEmptyText, asSize, omitUndefined, parseTagged } from './values';
 
 export interface GifLink {
   id: string;
@@ -29,10 +29,15 @@ export function encodeGifLinkMessage({ id, url, width, height, title }: GifLink)
 
 export function parseGifLinkMessage(text: string | null | undefined): GifLink | null {
   const gif = parseTagged(text, TAG);
-  const url = asFilledText(gif?.u);
+  const url = asNonEmptyText(gif?.u);
   const size = asSize(gif?.w, gif?.h);
   if (!gif || !url || !size || !isHttps(url)) return null;
-  return withoutAbsent({ id: asFilledText(gif.i) ?? url, url, ...size, title: asLabel(asFilledText(gif.t)) });
+  return omitUndefined({
+    id: asNonEmptyText(gif.i) ?? url,
+    url,
+    ...size,
+    title: asLabel(asNonEmptyText(gif.t)),
+  });
 }
 
 export function isHttps(url: string): boolean {

@@ -12,16 +12,16 @@ export interface TaggedKind<Value> extends Kind {
    */
   tag: string;
   /** Returns null if the text contains something else. */
-  parse(text: string): OpenedContent<Value> | null;
+  parse(text: string): ParsedContent<Value> | null;
   /** Returns the text to forward to another chat, or null to forward only what the author typed. */
   encode(value: Value): string | null;
   /** Key under which the object holds what the author typed. An edit replaces that text. */
   textKey?: string;
   /** For kinds whose caption alone is not enough. */
-  notification?(content: OpenedContent<Value>): NotificationTexts;
+  notification?(content: ParsedContent<Value>): NotificationTexts;
 }
 
-export interface OpenedContent<Value> {
+export interface ParsedContent<Value> {
   /** What the author typed, as markup, or the line that lists, notifications and quotes show instead. */
   caption: string | null;
   value: Value;

@@ -1,5 +1,5 @@
 import type { TaggedKind } from './kind';
-import { asFilledText, asLabel, asNumber, parseTagged, withoutAbsent } from './values';
+import { asLabel, asNonEmptyText, asNumber, omitUndefined, parseTagged } from './values';
 
 export interface SharedLocation {
   latitude: number;
@@ -30,5 +30,5 @@ export function parseLocationMessage(text: string | null | undefined): SharedLoc
   const longitude = asNumber(location?.lo);
   if (!location || latitude === undefined || longitude === undefined) return null;
   if (Math.abs(latitude) > 90 || Math.abs(longitude) > 180) return null;
-  return withoutAbsent({ latitude, longitude, address: asLabel(asFilledText(location.a)) });
+  return omitUndefined({ latitude, longitude, address: asLabel(asNonEmptyText(location.a)) });
 }

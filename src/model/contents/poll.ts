@@ -1,6 +1,6 @@
 import { type MessageAttachment, parseAttachment } from './attachments';
 import type { TaggedKind } from './kind';
-import { asFilledText, asLabel, asList, asObject, parseTagged } from './values';
+import { asLabel, asList, asNonEmptyText, asObject, parseTagged } from './values';
 
 export interface PollOption {
   text: string;
@@ -52,7 +52,7 @@ export function parsePollMessage(text: string | null | undefined): Poll | null {
   if (!poll || !question || !Array.isArray(poll.o)) return null;
   return {
     question,
-    description: asFilledText(poll.d) ? asLabel(poll.d)! : null,
+    description: asNonEmptyText(poll.d) ? asLabel(poll.d)! : null,
     options: asList(poll.o).flatMap((value): PollOption[] => {
       const option = asObject(value);
       if (!option) return [];

@@ -2,7 +2,7 @@ import { settings } from '@/settings';
 import { parseUrl } from '@/tools/parse-url';
 import { isAllowedGifLinkUrl, isHttps } from './gif-link';
 import type { TaggedKind } from './kind';
-import { asFilledText, asLabel, asSize, parseTagged, withoutAbsent } from './values';
+import { asLabel, asNonEmptyText, asSize, omitUndefined, parseTagged } from './values';
 
 export interface StickerLink {
   id: string;
@@ -45,19 +45,19 @@ export function encodeStickerMessage(sticker: StickerLink): string {
 
 export function parseStickerMessage(text: string | null | undefined): StickerLink | null {
   const sticker = parseTagged(text, TAG);
-  const url = asFilledText(sticker?.u);
+  const url = asNonEmptyText(sticker?.u);
   const size = asSize(sticker?.w, sticker?.h);
   if (!sticker || !url || !size) return null;
-  const id = asFilledText(sticker.i) ?? url;
+  const id = asNonEmptyText(sticker.i) ?? url;
   const isGif = id.startsWith('gifs:') && isHttps(url);
   if (!isGif && !isAllowedStickerUrl(url)) return null;
-  return withoutAbsent({
+  return omitUndefined({
     id,
     url,
     ...size,
-    emojis: asLabel(asFilledText(sticker.e)),
-    packId: asFilledText(sticker.p),
-    mime: asFilledText(sticker.m),
+    emojis: asLabel(asNonEmptyText(sticker.e)),
+    packId: asNonEmptyText(sticker.p),
+    mime: asNonEmptyText(sticker.m),
   });
 }
 

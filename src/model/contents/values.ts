@@ -1,4 +1,4 @@
-import { beginningOf, onOneLine } from '../letters';
+import { toSingleLine, truncateText } from '../graphemes';
 
 /*
  * Reads values from untrusted content. A value of the wrong type counts as absent, so no later code
@@ -23,27 +23,27 @@ export function asText(value: unknown): string | undefined {
 }
 
 /** Far more than a few displayed lines need. Browsers take seconds to truncate an endless text. */
-export const LONGEST_LABEL = 1000;
+export const MAX_LABEL_LENGTH = 1000;
 
 /** Characters that reverse the writing direction: "report[U+202E]fdp.exe" would read as a PDF. */
 const DIRECTION_SIGNS = /[\u202A-\u202E\u2066-\u2069]/g;
 
-export const withoutDirectionSigns = (text: string): string => text.replace(DIRECTION_SIGNS, '');
+export const stripBidiControls = (text: string): string => text.replace(DIRECTION_SIGNS, '');
 
 /** For everything displayed except the text of a message: questions, names, titles, buttons. */
 export function asLabel(value: unknown): string | undefined {
   const text = asText(value);
-  return text && withoutDirectionSigns(beginningOf(text, LONGEST_LABEL));
+  return text && stripBidiControls(truncateText(text, MAX_LABEL_LENGTH));
 }
 
 /** For names of users, chats, spaces and topics. */
 export function asName(value: unknown): string | undefined {
   const label = asLabel(value);
-  return label && onOneLine(label);
+  return label && toSingleLine(label);
 }
 
 /** Returns the trimmed text; blank counts as absent. */
-export function asFilledText(value: unknown): string | undefined {
+export function asNonEmptyText(value: unknown): string | undefined {
   return asText(value)?.trim() || undefined;
 }
 
@@ -78,6 +78,6 @@ export function asSize(width: unknown, height: unknown): { width: number; height
 }
 
 /** Removes absent fields altogether, because parsed records are written into messages again. */
-export function withoutAbsent<Value extends object>(value: Value): Value {
+export function omitUndefined<Value extends object>(value: Value): Value {
   return Object.fromEntries(Object.entries(value).filter(([, field]) => field !== undefined)) as Value;
 }

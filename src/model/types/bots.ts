@@ -104,7 +104,7 @@ export interface MiniAppLaunchRequest {
 }
 
 /** Colours are "#RRGGBB". */
-export interface MiniAppLaunchLook {
+export interface MiniAppLaunchColors {
   header: string;
   bg: string;
   /** Path data of an icon in a box of 512 × 512. */
@@ -112,8 +112,8 @@ export interface MiniAppLaunchLook {
 }
 
 export interface MiniAppLaunchScreen {
-  light: MiniAppLaunchLook;
-  dark: MiniAppLaunchLook;
+  light: MiniAppLaunchColors;
+  dark: MiniAppLaunchColors;
   /** Keeps the system's navigation bar visible. */
   navBarAlways: boolean;
 }

@@ -1,5 +1,5 @@
 /** An image file on this device, with its size in pixels. */
-export interface PictureFile {
+export interface ImageFile {
   uri: string;
   width: number;
   height: number;
@@ -31,7 +31,7 @@ export interface EditStroke {
 }
 
 /** One step of an edited image. Immutable: each edit creates a new one, and the old ones are the history. */
-export interface EditState extends PictureFile {
+export interface EditState extends ImageFile {
   /** The same image, blurred. Null if it could not be created, which disables blurring. */
   blurUri: string | null;
   strokes: EditStroke[];
@@ -57,7 +57,7 @@ export interface MediaViewerActions {
   onDelete?(): void;
   onForward?(): void;
   onReact?(emoji: string): void;
-  onSendEdited?(picture: PictureFile, caption: string): void;
+  onSendEdited?(picture: ImageFile, caption: string): void;
   ownReactionEmoji?: string | null;
   /** Reactions to this one image of several. */
   imageReactions?: { emoji: string; count: number; isOwn: boolean }[];

@@ -1,5 +1,5 @@
 import { ProfileScreen } from '@/features/people/profile-screen';
-import { useFetchedAhead } from '@/shell/use-fetched-ahead';
+import { usePreloadScreen } from '@/shell/use-preload-screen';
 import type { WidePageId } from '@/ui/wide-layout';
 
 const PAGES: Record<WidePageId, () => Promise<unknown>> = {
@@ -17,6 +17,6 @@ const PAGES: Record<WidePageId, () => Promise<unknown>> = {
 const fetchSettingsPages = () => Promise.all(Object.values(PAGES).map((fetchPage) => fetchPage()));
 
 export default function ProfileRoute() {
-  useFetchedAhead(fetchSettingsPages);
+  usePreloadScreen(fetchSettingsPages);
   return <ProfileScreen />;
 }

@@ -1,5 +1,5 @@
 import { ChatScreen } from '@/features/chat/chat-screen';
-import { useFetchedAhead } from '@/shell/use-fetched-ahead';
+import { usePreloadScreen } from '@/shell/use-preload-screen';
 
 /** Lets the chat open before its pages are loaded. */
 const CHAT_OPENS_MS = 500;
@@ -7,6 +7,6 @@ const CHAT_OPENS_MS = 500;
 const fetchPagesOfChat = () => Promise.all([import('../group/details'), import('../profile/[userId]')]);
 
 export default function ChatRoute() {
-  useFetchedAhead(fetchPagesOfChat, CHAT_OPENS_MS);
+  usePreloadScreen(fetchPagesOfChat, CHAT_OPENS_MS);
   return <ChatScreen />;
 }

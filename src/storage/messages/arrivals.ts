@@ -1,9 +1,9 @@
-import { selectConversation, toConversation, touchConversation } from '../conversations';
+import { advancePreviewStep, selectConversation, toConversation } from '../conversations';
 import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
-import { LISTED } from '../rows';
+import { JSON_LIST } from '../rows';
 import type {
-  ConversationTouch,
+  ConversationPreview,
   LocalConversationRecord,
   LocalMessageRecord,
   MessageView,
@@ -18,7 +18,7 @@ import { viewSteps } from './views';
 /** Storing messages from the server takes one read and one write, whatever they bring along. */
 
 /** What the device knows about messages that have arrived. */
-export interface BeforeArrival {
+export interface ExistingRecords {
   /** Null for chats that are in no list, such as comments. */
   chat: LocalConversationRecord | null;
   messages: Map<string, StoredMessage>;
@@ -27,10 +27,10 @@ export interface BeforeArrival {
   unsent: Map<string, PendingOutgoingMessage>;
 }
 
-export async function readBeforeArrival(
+export async function readExistingRecords(
   conversationId: string,
   arrived: { id: string; clientMessageId: string }[],
-): Promise<BeforeArrival> {
+): Promise<ExistingRecords> {
   const ids = JSON.stringify(arrived.map(({ id }) => id));
   const clientIds = JSON.stringify(arrived.map(({ clientMessageId }) => clientMessageId));
   const db = await getLocalDb();
@@ -38,10 +38,10 @@ export async function readBeforeArrival(
     [Record<string, unknown>, StoredMessage, MessageView, StoredOutgoing]
   >([
     selectConversation(conversationId),
-    [`SELECT * FROM local_messages WHERE messageId IN ${LISTED}`, [ids]],
-    [`SELECT * FROM local_message_views WHERE messageId IN ${LISTED}`, [ids]],
+    [`SELECT * FROM local_messages WHERE messageId IN ${JSON_LIST}`, [ids]],
+    [`SELECT * FROM local_message_views WHERE messageId IN ${JSON_LIST}`, [ids]],
     [
-      `SELECT * FROM pending_outgoing_messages WHERE conversationId = ? AND clientMessageId IN ${LISTED}`,
+      `SELECT * FROM pending_outgoing_messages WHERE conversationId = ? AND clientMessageId IN ${JSON_LIST}`,
       [conversationId, clientIds],
     ],
   ]);
@@ -54,21 +54,29 @@ export async function readBeforeArrival(
   };
 }
 
-export interface Arrival {
+export interface ArrivedMessages {
   messages: LocalMessageRecord[];
   views: MessageView[];
   /** Local ids of the outbox entries that have arrived. */
   delivered: string[];
   /** The chat's preview in the list. */
-  touch: ConversationTouch | null;
+  touch: ConversationPreview | null;
 }
 
-export async function keepArrival({ messages, views, delivered, touch }: Arrival): Promise<void> {
+export async function storeArrivedMessages({
+  messages,
+  views,
+  delivered,
+  touch,
+}: ArrivedMessages): Promise<void> {
   await writeBatch([
     ...messageSteps(messages),
     ...viewSteps(views),
-    [`DELETE FROM pending_outgoing_messages WHERE localPendingId IN ${LISTED}`, [JSON.stringify(delivered)]],
-    ...(touch ? [touchConversation(touch)] : []),
+    [
+      `DELETE FROM pending_outgoing_messages WHERE localPendingId IN ${JSON_LIST}`,
+      [JSON.stringify(delivered)],
+    ],
+    ...(touch ? [advancePreviewStep(touch)] : []),
   ]);
   notifyLocalMessagesChanged({ conversationIds: messages.map(({ conversationId }) => conversationId) });
 }

@@ -1,7 +1,7 @@
 import { getLocalDb } from '../local-db';
-import { LISTED } from '../rows';
+import { JSON_LIST } from '../rows';
 import type { LocalMessageRecord } from '../types';
-import { beside, countNewer, VISIBLE } from './places';
+import { countNewer, NOT_HIDDEN, sequenceCondition } from './position-sql';
 
 /**
  * Reads the messages of a chat in order. Sequences are decimal strings, so they are compared as integers,
@@ -31,11 +31,11 @@ async function read(
 export const readChainDesc = (conversationId: string, beforeSequence: string | null, limit: number) =>
   beforeSequence === null
     ? read(conversationId, '', [], 'DESC', limit)
-    : read(conversationId, beside('<'), [beforeSequence], 'DESC', limit);
+    : read(conversationId, sequenceCondition('<'), [beforeSequence], 'DESC', limit);
 
 /** Oldest first, starting at `fromSequence`. */
 export const readChainAsc = (conversationId: string, fromSequence: string, limit: number) =>
-  read(conversationId, beside('>='), [fromSequence], 'ASC', limit);
+  read(conversationId, sequenceCondition('>='), [fromSequence], 'ASC', limit);
 
 /** Newest first, deleted ones included. A negative limit reads everything. */
 export const listMessagesDesc = (
@@ -43,15 +43,22 @@ export const listMessagesDesc = (
   { beforeSequence, limit }: { beforeSequence?: string; limit: number },
 ) =>
   beforeSequence
-    ? read(conversationId, `${VISIBLE} ${beside('<')}`, [beforeSequence], 'DESC', limit)
-    : read(conversationId, VISIBLE, [], 'DESC', limit);
+    ? read(conversationId, `${NOT_HIDDEN} ${sequenceCondition('<')}`, [beforeSequence], 'DESC', limit)
+    : read(conversationId, NOT_HIDDEN, [], 'DESC', limit);
 
 /** Oldest first, from the given position on. */
 export const listMessagesFromSequenceAsc = (
   conversationId: string,
   fromSequence: string,
   { limit, inclusive }: { limit: number; inclusive: boolean },
-) => read(conversationId, `${VISIBLE} ${beside(inclusive ? '>=' : '>')}`, [fromSequence], 'ASC', limit);
+) =>
+  read(
+    conversationId,
+    `${NOT_HIDDEN} ${sequenceCondition(inclusive ? '>=' : '>')}`,
+    [fromSequence],
+    'ASC',
+    limit,
+  );
 
 export async function countStoredNewer(conversationId: string, sequence: string): Promise<number> {
   const db = await getLocalDb();
@@ -77,7 +84,7 @@ export async function readStoredMessages(messageIds: string[]): Promise<Map<stri
   if (messageIds.length === 0) return new Map();
   const db = await getLocalDb();
   const records = await db.getAll<StoredMessage>(
-    `SELECT * FROM local_messages WHERE messageId IN ${LISTED}`,
+    `SELECT * FROM local_messages WHERE messageId IN ${JSON_LIST}`,
     [JSON.stringify(messageIds)],
   );
   return new Map(records.map((record) => [record.messageId, record]));

@@ -3,7 +3,7 @@ import { getLocalConversation, setLocalConversationPins, upsertLocalConversation
 import { writeTransaction } from '../db-queues';
 import { getAccountDb, getLocalDb } from '../local-db';
 import { insertRows } from '../rows';
-import { chat, message, signInSomebodyNew, unsent } from '../test-records';
+import { chat, message, signInNewUser, unsent } from '../test-fixtures';
 import type { LocalMessageRecord, LocalMessagesChange } from '../types';
 import {
   deleteMessagesForConversation,
@@ -24,7 +24,7 @@ import {
   listPendingOutgoing,
   notifyLocalMessagesChanged,
   onLocalMessagesChanged,
-  readNextDeparture,
+  readNextOutboxItem,
   replaceReactionsForMessage,
   setChangeRevision,
   setLocalReaction,
@@ -35,7 +35,7 @@ import {
 } from './index';
 
 beforeEach(() => {
-  signInSomebodyNew();
+  signInNewUser();
 });
 
 const sequences = (messages: LocalMessageRecord[]) => messages.map(({ sequence }) => Number(sequence));
@@ -186,7 +186,7 @@ test('messages are sent in the order they were written, even if the clock was se
   expect(waiting.map(({ clientMessageId }) => clientMessageId)).toEqual(['first', 'second']);
   await writing;
   await upsertPendingOutgoing(unsent('elsewhere', { createdAt: early, conversationId: 'other' }));
-  const next = await readNextDeparture('chat', { tried: [], triedAgain: [] });
+  const next = await readNextOutboxItem('chat', { tried: [], triedAgain: [] });
   expect(next?.message.clientMessageId).toBe('first');
   expect(await listPendingOutgoing('other')).toMatchObject([{ createdAt: early }]);
 });

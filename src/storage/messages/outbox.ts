@@ -2,13 +2,13 @@ import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
 import type { SqlStep } from '@/platform/sql';
 import { selectConversation, toConversation } from '../conversations';
-import { copiedUntilKept } from '../copied-messages';
 import { writeBatch } from '../db-queues';
-import type { RecordOf } from '../field-kinds';
+import type { RecordOf } from '../field-types';
 import { OUTGOING_FIELDS } from '../fields';
 import { getAccountDb, getLocalDb } from '../local-db';
-import { LISTED, parseList, rowWriter } from '../rows';
+import { JSON_LIST, parseList, rowWriter } from '../rows';
 import type { LocalConversationRecord, PendingOutgoingMessage, PendingSendStatus } from '../types';
+import { withUnsentBackup } from '../unsent-backup';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages that the server has not accepted yet. They are sent even while the decoy chats are displayed. */
@@ -45,7 +45,7 @@ const KEEP_ORDER = `UPDATE pending_outgoing_messages AS message SET createdAt =
 /** Stores a message. If it is already stored, only its sending status is updated. */
 export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Promise<void> {
   const row = toStored(message);
-  await copiedUntilKept(row, async () => {
+  await withUnsentBackup(row, async () => {
     const db = await getAccountDb();
     const steps: SqlStep[] = [...outgoingSteps([row]), [KEEP_ORDER, [row.localPendingId]]];
     await db.batch(steps, { transaction: true }); // in one transaction: the sender reads the outbox right afterwards
@@ -55,7 +55,7 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
 }
 
 /** Stores a message in a decoy chat, where it stays pending forever. */
-export async function keepMadeUpOutgoing(message: PendingOutgoingMessage): Promise<void> {
+export async function storeDecoyOutgoing(message: PendingOutgoingMessage): Promise<void> {
   await writeBatch(outgoingSteps([toStored(message)]));
   tellNew(message);
 }
@@ -85,7 +85,7 @@ export async function getPendingOutgoingByClientMessageId(
 }
 
 /** The next message to send in a chat, with everything needed to send it. */
-export interface Departure {
+export interface OutboxItem {
   message: PendingOutgoingMessage;
   chat: LocalConversationRecord | null;
   /** The author of the message it replies to. */
@@ -93,12 +93,12 @@ export interface Departure {
 }
 
 /** Returns the oldest message that needs no upload. Skips refused ones, except those to be retried. */
-export async function readNextDeparture(
+export async function readNextOutboxItem(
   conversationId: string,
   { tried, triedAgain }: { tried: string[]; triedAgain: string[] },
-): Promise<Departure | null> {
+): Promise<OutboxItem | null> {
   const next = `FROM pending_outgoing_messages WHERE conversationId = ? AND attachmentTransferId IS NULL
-    AND localPendingId NOT IN ${LISTED} AND (sendStatus = 'pending' OR localPendingId IN ${LISTED})
+    AND localPendingId NOT IN ${JSON_LIST} AND (sendStatus = 'pending' OR localPendingId IN ${JSON_LIST})
     ORDER BY createdAt, rowid LIMIT 1`;
   const values = [conversationId, JSON.stringify(tried), JSON.stringify(triedAgain)];
   const db = await getAccountDb();

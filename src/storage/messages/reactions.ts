@@ -1,7 +1,7 @@
 import type { SqlStep } from '@/platform/sql';
 import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
-import { LISTED } from '../rows';
+import { JSON_LIST } from '../rows';
 import type { MessageReaction } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
@@ -15,10 +15,10 @@ export async function getReactionsForMessages(messageIds: string[]): Promise<Map
   const db = await getLocalDb();
   const ids = JSON.stringify(messageIds);
   const [ofMessages, ofAttachments] = await db.batch<[StoredReaction, StoredReaction]>([
-    [`SELECT messageId, userId, emoji FROM local_message_reactions WHERE messageId IN ${LISTED}`, [ids]],
+    [`SELECT messageId, userId, emoji FROM local_message_reactions WHERE messageId IN ${JSON_LIST}`, [ids]],
     [
       `SELECT messageId, userId, emoji, attachmentId FROM local_attachment_reactions
-        WHERE messageId IN ${LISTED}`,
+        WHERE messageId IN ${JSON_LIST}`,
       [ids],
     ],
   ]);

@@ -1,5 +1,5 @@
 import { getAccountDb, getLocalDb } from '../local-db';
-import { insertRows, isReadUntold, RAISE_READ_MARK } from '../rows';
+import { ADVANCE_READ_MARK, insertRows, unsentReadMarkCondition } from '../rows';
 
 /** How far the user has read each chat, as far as the device knows. Comments are chats, too. Marks only move forward. */
 export interface OwnReadMark {
@@ -11,16 +11,16 @@ export interface OwnReadMark {
 const COLUMNS = ['conversationId', 'sequence', 'toldSequence'];
 
 /** `isTold`: the server already knows them. */
-export async function raiseOwnReadMarks(
+export async function advanceOwnReadMarks(
   marks: OwnReadMark[],
   { isTold }: { isTold: boolean },
   opening = getLocalDb(),
 ): Promise<void> {
   const rows = marks.map(({ conversationId, sequence }) => [conversationId, sequence, isTold ? sequence : 0]);
-  await insertRows(await opening, 'own_read_marks', COLUMNS, rows, RAISE_READ_MARK);
+  await insertRows(await opening, 'own_read_marks', COLUMNS, rows, ADVANCE_READ_MARK);
 }
 
-export async function listUntoldReadMarks(): Promise<OwnReadMark[]> {
+export async function listUnsentReadMarks(): Promise<OwnReadMark[]> {
   const db = await getAccountDb();
   return db.getAll<OwnReadMark>(
     `SELECT conversationId, CAST(sequence AS TEXT) AS sequence FROM own_read_marks
@@ -32,10 +32,10 @@ export async function listUntoldReadMarks(): Promise<OwnReadMark[]> {
  * Returns whether the server still counts messages that the user has read in a chat. False for comments,
  * whose count no sync would correct.
  */
-export async function countsWhatWasRead(conversationId: string): Promise<boolean> {
+export async function hasUnsentReadMark(conversationId: string): Promise<boolean> {
   const db = await getLocalDb();
   const chat = await db.getFirst(
-    `SELECT 1 FROM local_conversations AS chat WHERE conversationId = ? AND ${isReadUntold('chat.conversationId')}`,
+    `SELECT 1 FROM local_conversations AS chat WHERE conversationId = ? AND ${unsentReadMarkCondition('chat.conversationId')}`,
     [conversationId],
   );
   return chat !== null;
@@ -48,7 +48,7 @@ export interface PeerReadMark extends OwnReadMark {
 }
 
 /** Stores marks of direct chats only: the list shows none for groups, and there would be many. */
-export async function raisePeerReadMarks(marks: PeerReadMark[]): Promise<void> {
+export async function advancePeerReadMarks(marks: PeerReadMark[]): Promise<void> {
   if (marks.length === 0) return;
   const db = await getLocalDb();
   await db.run(

@@ -1,18 +1,18 @@
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { writeBatch, writeTransaction } from '../db-queues';
-import { fill, namesBy } from '../field-kinds';
+import { fieldNamesByRule, fill } from '../field-types';
 import { EMPTY_MESSAGE, MESSAGE_FIELDS } from '../fields';
 import { getLocalDb } from '../local-db';
-import { LISTED, rowWriter } from '../rows';
+import { JSON_LIST, rowWriter } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages as received. */
 
-const COLUMNS = namesBy(MESSAGE_FIELDS, 'first', 'latest', 'known');
-const LATEST = namesBy(MESSAGE_FIELDS, 'latest');
-const KNOWN = namesBy(MESSAGE_FIELDS, 'known');
+const COLUMNS = fieldNamesByRule(MESSAGE_FIELDS, 'first', 'latest', 'known');
+const LATEST = fieldNamesByRule(MESSAGE_FIELDS, 'latest');
+const KNOWN = fieldNamesByRule(MESSAGE_FIELDS, 'known');
 
 const jsonOrNull = (value: unknown) =>
   value && (typeof value !== 'object' || Object.keys(value).length > 0) ? JSON.stringify(value) : null;
@@ -66,11 +66,11 @@ export const getMessageByDiscussionConversationId = (discussionConversationId: s
   getOne('discussionConversationId = ?', [discussionConversationId]);
 
 /** Returns the comment chats of the messages in these chats. */
-export async function listCommentsIn(conversationIds: string[]): Promise<string[]> {
+export async function listCommentChats(conversationIds: string[]): Promise<string[]> {
   const db = await getLocalDb();
   const posts = await db.getAll<{ comments: string }>(
     `SELECT discussionConversationId AS comments FROM local_messages
-      WHERE discussionConversationId IS NOT NULL AND conversationId IN ${LISTED}`,
+      WHERE discussionConversationId IS NOT NULL AND conversationId IN ${JSON_LIST}`,
     [JSON.stringify(conversationIds)],
   );
   return posts.map(({ comments }) => comments);
@@ -168,7 +168,7 @@ export async function expireLocalMessages(now: string): Promise<MessageLocation[
 export async function hideMessagesLocally(messageIds: string[]): Promise<void> {
   if (messageIds.length === 0) return;
   const db = await getLocalDb();
-  await db.run(`UPDATE local_messages SET hiddenLocally = 1 WHERE messageId IN ${LISTED}`, [
+  await db.run(`UPDATE local_messages SET hiddenLocally = 1 WHERE messageId IN ${JSON_LIST}`, [
     JSON.stringify(messageIds),
   ]);
   notifyLocalMessagesChanged({ messageIds });
@@ -201,7 +201,7 @@ const deletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
  * deletion. Their chats, which it returns, then fetch them again. An open chat shows them as deleted until
  * they are back.
  */
-export async function dropExpiredEarly(now: string): Promise<string[]> {
+export async function deletePrematurelyExpired(now: string): Promise<string[]> {
   const early = `expiresAt > ? AND deletedAt >= expiresAt AND hiddenLocally = 0
     AND messageId NOT IN (SELECT targetId FROM pending_operations WHERE kind = 'message_delete')`;
   const db = await getLocalDb();
@@ -215,7 +215,7 @@ export async function dropExpiredEarly(now: string): Promise<string[]> {
 }
 
 /** Deletes all messages before a position in a chat. Returns whether there were any. */
-export async function deleteMessagesBelow(conversationId: string, sequence: string): Promise<boolean> {
+export async function deleteMessagesBefore(conversationId: string, sequence: string): Promise<boolean> {
   const older = 'conversationId = ? AND CAST(sequence AS INTEGER) < CAST(? AS INTEGER)';
   const values = [conversationId, sequence];
   const db = await getLocalDb();

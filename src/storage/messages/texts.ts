@@ -1,7 +1,7 @@
 import { getLocalDb } from '../local-db';
-import { LISTED } from '../rows';
+import { JSON_LIST } from '../rows';
 import type { DecodedMessageText, MessageView } from '../types';
-import { beside, VISIBLE } from './places';
+import { NOT_HIDDEN, sequenceCondition } from './position-sql';
 
 /** The message texts of one chat, with only the columns needed to search a long history. */
 
@@ -13,7 +13,7 @@ export interface MessageText extends Omit<DecodedMessageText, 'conversationId' |
 
 const TEXTS = `SELECT message.messageId, sequence, createdAt, senderId, renderText, decodeStatus
   FROM local_messages AS message LEFT JOIN local_message_views AS view ON view.messageId = message.messageId`;
-const SHOWN = `AND deletedAt IS NULL ${VISIBLE}`;
+const SHOWN = `AND deletedAt IS NULL ${NOT_HIDDEN}`;
 
 /** Newest first, below `beforeSequence` if it is given. */
 export async function listMessageTexts(
@@ -23,7 +23,7 @@ export async function listMessageTexts(
 ): Promise<MessageText[]> {
   const db = await getLocalDb();
   return db.getAll<MessageText>(
-    `${TEXTS} WHERE message.conversationId = ? ${SHOWN} ${beforeSequence ? beside('<') : ''}
+    `${TEXTS} WHERE message.conversationId = ? ${SHOWN} ${beforeSequence ? sequenceCondition('<') : ''}
       ORDER BY CAST(sequence AS INTEGER) DESC LIMIT ?`,
     [conversationId, ...(beforeSequence ? [beforeSequence] : []), limit],
   );
@@ -31,7 +31,7 @@ export async function listMessageTexts(
 
 export async function readMessageTexts(messageIds: string[]): Promise<MessageText[]> {
   const db = await getLocalDb();
-  return db.getAll<MessageText>(`${TEXTS} WHERE message.messageId IN ${LISTED} ${SHOWN}`, [
+  return db.getAll<MessageText>(`${TEXTS} WHERE message.messageId IN ${JSON_LIST} ${SHOWN}`, [
     JSON.stringify(messageIds),
   ]);
 }

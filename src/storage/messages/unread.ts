@@ -8,11 +8,11 @@ export interface UnreadState {
   /** The first message after it that counts as unread. */
   first: string | null;
   /** The first message after it whose predecessor is missing on the device. */
-  firstBehindHole: string | null;
+  firstAfterGap: string | null;
   /** Unread messages on the device. */
   count: number;
   /** The count in the chat list or, for comments, in the message they belong to. */
-  toldCount: number;
+  listedCount: number;
   /** The chat's newest message is missing on the device. */
   lacksNewest: boolean;
   isNoticesChat: boolean;
@@ -28,7 +28,7 @@ const COUNTS = `message.senderId IS NOT ?2 AND message.hiddenLocally = 0 AND mes
   AND (message.senderId IS NOT NULL OR EXISTS
     (SELECT 1 FROM local_conversations AS chat WHERE chat.conversationId = message.conversationId AND chat.type = 'system'))`;
 
-const BEHIND_HOLE = `CAST(message.prevSequence AS INTEGER) > ${MARK} AND NOT EXISTS
+const AFTER_GAP = `CAST(message.prevSequence AS INTEGER) > ${MARK} AND NOT EXISTS
   (SELECT 1 FROM local_messages AS before
     WHERE before.conversationId = message.conversationId AND before.sequence = message.prevSequence)`;
 
@@ -64,7 +64,7 @@ export async function readUnreadState(
   >([
     aboveMark(`SELECT CAST(${MARK} AS TEXT) AS sequence`),
     aboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${COUNTS} ${FIRST}`),
-    aboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${BEHIND_HOLE} ${FIRST}`),
+    aboveMark(`SELECT message.sequence ${ABOVE_MARK} AND ${AFTER_GAP} ${FIRST}`),
     aboveMark(`SELECT COUNT(*) AS count ${ABOVE_MARK} AND ${COUNTS}`),
     ofChat(
       `SELECT type, unreadCount, ${LACKS_NEWEST} AS lacksNewest FROM local_conversations
@@ -75,15 +75,15 @@ export async function readUnreadState(
     ),
   ]);
   const count = counted.rows[0]?.count ?? 0;
-  const toldCount = listed.rows[0]?.unreadCount ?? post.rows[0]?.unreadCount ?? 0;
+  const listedCount = listed.rows[0]?.unreadCount ?? post.rows[0]?.unreadCount ?? 0;
   const lacksNewest = listed.rows[0]?.lacksNewest;
   return {
     readUpTo: mark.rows[0]?.sequence ?? null,
     first: first.rows[0]?.sequence ?? null,
-    firstBehindHole: hole.rows[0]?.sequence ?? null,
+    firstAfterGap: hole.rows[0]?.sequence ?? null,
     count,
-    toldCount,
-    lacksNewest: lacksNewest === undefined || lacksNewest === null ? toldCount > count : lacksNewest === 1,
+    listedCount,
+    lacksNewest: lacksNewest === undefined || lacksNewest === null ? listedCount > count : lacksNewest === 1,
     isNoticesChat: listed.rows[0]?.type === 'system',
   };
 }

@@ -1,7 +1,7 @@
 import type { SqlStep } from '@/platform/sql';
 import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
-import { insertSteps, LISTED, takeIncoming } from '../rows';
+import { insertSteps, JSON_LIST, overwriteColumns } from '../rows';
 import type { DecodedMessageText, MessageLocation, MessageView } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
@@ -11,7 +11,7 @@ import { notifyLocalMessagesChanged } from './changes';
  */
 
 const COLUMNS = ['messageId', 'conversationId', 'renderText', 'decodeStatus', 'decodedAt'] as const;
-const RENEW = `ON CONFLICT(messageId) DO UPDATE SET ${takeIncoming(['renderText', 'decodeStatus', 'decodedAt'])}`;
+const RENEW = `ON CONFLICT(messageId) DO UPDATE SET ${overwriteColumns(['renderText', 'decodeStatus', 'decodedAt'])}`;
 
 export function viewSteps(views: MessageView[]): SqlStep[] {
   const rows = views.map((view) => COLUMNS.map((column) => view[column]));
@@ -19,7 +19,7 @@ export function viewSteps(views: MessageView[]): SqlStep[] {
 }
 
 /** A text, with the edit time of the message it was decrypted from. */
-export interface OpenedView {
+export interface DecryptedView {
   view: MessageView;
   editedAt: string | null;
 }
@@ -29,7 +29,7 @@ export interface OpenedView {
  * it is complete. Returns the messages that were edited or deleted while they were being decrypted: their
  * texts are not stored.
  */
-export async function writeOpenedUntold(opened: OpenedView[]): Promise<string[]> {
+export async function writeViewsSilently(opened: DecryptedView[]): Promise<string[]> {
   if (opened.length === 0) return [];
   const changed = `SELECT messageId FROM local_messages JOIN json_each(?) ON messageId = json_extract(value, '$[0]')
     WHERE deletedAt IS NOT NULL OR editedAt IS NOT json_extract(value, '$[1]')`;
@@ -56,7 +56,7 @@ export async function getMessageViews(messageIds: string[]): Promise<Map<string,
   if (messageIds.length === 0) return new Map();
   const db = await getLocalDb();
   const views = await db.getAll<MessageView>(
-    `SELECT * FROM local_message_views WHERE messageId IN ${LISTED}`,
+    `SELECT * FROM local_message_views WHERE messageId IN ${JSON_LIST}`,
     [JSON.stringify(messageIds)],
   );
   return new Map(views.map((view) => [view.messageId, view]));
@@ -66,13 +66,13 @@ export async function getMessageViews(messageIds: string[]): Promise<Map<string,
  * Returns which messages were deleted or hidden here, or have expired: no event reports that. Some may exist
  * only in the feed.
  */
-export async function deletedAmong(messageIds: string[]): Promise<ReadonlySet<string>> {
+export async function findDeletedMessages(messageIds: string[]): Promise<ReadonlySet<string>> {
   if (messageIds.length === 0) return new Set();
   const db = await getLocalDb();
   const ids = JSON.stringify(messageIds);
   const deleted = await db.getAll<{ messageId: string }>(
-    `SELECT messageId FROM local_message_views WHERE decodeStatus = 'tombstoned' AND messageId IN ${LISTED}
-      UNION SELECT messageId FROM local_messages WHERE hiddenLocally = 1 AND messageId IN ${LISTED}`,
+    `SELECT messageId FROM local_message_views WHERE decodeStatus = 'tombstoned' AND messageId IN ${JSON_LIST}
+      UNION SELECT messageId FROM local_messages WHERE hiddenLocally = 1 AND messageId IN ${JSON_LIST}`,
     [ids, ids],
   );
   return new Set(deleted.map(({ messageId }) => messageId));
@@ -95,7 +95,9 @@ export async function listMessagesWithFile(attachmentId: string): Promise<Messag
 export async function deleteMessageViews(messageIds: string[]): Promise<void> {
   if (messageIds.length === 0) return;
   const db = await getLocalDb();
-  await db.run(`DELETE FROM local_message_views WHERE messageId IN ${LISTED}`, [JSON.stringify(messageIds)]);
+  await db.run(`DELETE FROM local_message_views WHERE messageId IN ${JSON_LIST}`, [
+    JSON.stringify(messageIds),
+  ]);
   notifyLocalMessagesChanged({ messageIds });
 }
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { signInSomebodyNew } from '@/storage/test-records';
-import { mayStream } from './engine';
+import { signInNewUser } from '@/storage/test-fixtures';
+import { isStreamingEnabled } from './engine';
 import { useAttachmentTransferStore, waitForTransfer } from './index';
 
 const server = vi.hoisted(() => ({ givesPieces: false }));
@@ -8,7 +8,7 @@ vi.mock('@/api/attachments-api', () => ({
   getStreamDownload: async () => ({ url: 'https://x/1' }),
   getDownloadUrl: async () => 'https://x/1',
 }));
-vi.mock('@/messaging/attachments/storage-requests', async (original) => ({
+vi.mock('@/messaging/attachments/transfer-requests', async (original) => ({
   ...(await original<object>()),
   streamDownload: () => Promise.reject(new Error('stream download has 5 bytes, expected 9')),
   async downloadChunk() {
@@ -27,8 +27,14 @@ async function download(attachmentId: string) {
 }
 
 test('a wrong file size in a message does not disable streaming, but a server without streaming does', async () => {
-  signInSomebodyNew();
-  expect([await download('10000000-0000-4000-8000-000000000001'), mayStream()]).toEqual(['failed', true]);
+  signInNewUser();
+  expect([await download('10000000-0000-4000-8000-000000000001'), isStreamingEnabled()]).toEqual([
+    'failed',
+    true,
+  ]);
   server.givesPieces = true;
-  expect([await download('10000000-0000-4000-8000-000000000002'), mayStream()]).toEqual(['completed', false]);
+  expect([await download('10000000-0000-4000-8000-000000000002'), isStreamingEnabled()]).toEqual([
+    'completed',
+    false,
+  ]);
 });

@@ -13,21 +13,21 @@ import {
 } from '@/messaging/attachments/cache';
 import { enforceDownloadCacheLimit } from '@/messaging/attachments/eviction';
 import { rememberDownloadedFile } from '@/messaging/attachments/known-files';
-import { downloadChunk, streamDownload } from '@/messaging/attachments/storage-requests';
-import { findStored } from '@/platform/stored-files';
+import { downloadChunk, streamDownload } from '@/messaging/attachments/transfer-requests';
+import { findStoredFile } from '@/platform/stored-files';
 import { isOver } from '@/tools/is-over';
 import {
-  mayStream,
-  noteReached,
+  ensureMemorySpace,
+  isStreamingEnabled,
   onStreamError,
-  type Run,
+  recordStreamProgress,
   runWithConcurrency,
   startRun,
   streamProgress,
   switchStreamOff,
-  takeRoom,
+  type TransferRun,
 } from './engine';
-import { findHolders } from './holders';
+import { findMessagesWithTransfer } from './linked-messages';
 import { updateTransfer } from './state';
 
 const DOWNLOADS_AT_ONCE = 4;
@@ -39,7 +39,7 @@ const STALE_STREAM_MS = 15 * 60_000;
 /** Running downloads, and those waiting for a slot. */
 const accountSlots = perAccount(() => ({ used: 0, waiting: [] as (() => void)[] }));
 
-async function inSlot(run: Run, task: () => Promise<void>) {
+async function inSlot(run: TransferRun, task: () => Promise<void>) {
   const slots = accountSlots();
   if (slots.used < DOWNLOADS_AT_ONCE) slots.used += 1;
   else await new Promise<void>((resolve) => slots.waiting.push(resolve));
@@ -55,22 +55,22 @@ async function inSlot(run: Run, task: () => Promise<void>) {
 
 export function runDownloadTransfer(attachment: CachedAttachment): Promise<void> {
   const { attachmentId } = attachment;
-  void findHolders(attachment);
+  void findMessagesWithTransfer(attachment);
   return startRun(attachmentId, (run) => inSlot(run, () => download(run, attachment)), 'download failed');
 }
 
-async function download(run: Run, attachment: CachedAttachment) {
+async function download(run: TransferRun, attachment: CachedAttachment) {
   const { size } = attachment;
   const finish = () =>
     updateTransfer(run.id, { status: 'completed', completedBytes: size, totalBytes: size });
   if (await getFinalAttachmentPathIfCached(attachment)) return finish();
-  await takeRoom(size + attachment.plainSize); // the encrypted file, then the decrypted one beside it
+  await ensureMemorySpace(size + attachment.plainSize); // the encrypted file, then the decrypted one beside it
   // Starts the decryption worker early, as a player may need it before the download is complete. Errors
   // surface when the worker is used.
   digestPiece(new Uint8Array()).catch(() => {});
-  const mayBeStreamed = mayStream();
+  const mayBeStreamed = isStreamingEnabled();
   if (mayBeStreamed && (await tryStreamDownload(run, attachment))) {
-    await openOrBeginAnew(run, finalizeStreamedDownload(attachment));
+    await decryptOrStartOver(run, finalizeStreamedDownload(attachment));
   } else {
     await fetchChunks(run, attachment);
     // Only once the chunks have arrived: with a wrong size from the sender they fail, too, which says nothing
@@ -83,7 +83,7 @@ async function download(run: Run, attachment: CachedAttachment) {
 }
 
 /** A file that failed to decrypt is gone unless the device is full; the next attempt reports what is left. */
-async function openOrBeginAnew(run: Run, opening: Promise<void>) {
+async function decryptOrStartOver(run: TransferRun, opening: Promise<void>) {
   await opening.catch((error) => {
     updateTransfer(run.id, { completedBytes: 0 });
     throw error;
@@ -91,14 +91,14 @@ async function openOrBeginAnew(run: Run, opening: Promise<void>) {
 }
 
 /** Returns false when the file could not be streamed. */
-async function tryStreamDownload(run: Run, attachment: CachedAttachment): Promise<boolean> {
+async function tryStreamDownload(run: TransferRun, attachment: CachedAttachment): Promise<boolean> {
   const target = await getStreamDownload(run.id);
   if (!target) return false;
-  const begun = findStored(streamDownloadFile(run.id));
+  const begun = findStoredFile(streamDownloadFile(run.id));
   const isStale = begun !== null && isOver(begun.changedAt, STALE_STREAM_MS);
   if (isStale) await deleteStreamDownload(run.id);
   const completedBytes = isStale ? 0 : (begun?.size ?? 0);
-  noteReached(run.id, completedBytes);
+  recordStreamProgress(run.id, completedBytes);
   updateTransfer(run.id, { completedBytes, totalBytes: attachment.size });
   const onProgress = streamProgress(run.id);
   for (let tries = 0; tries < STREAM_TRIES; tries++) {
@@ -113,7 +113,7 @@ async function tryStreamDownload(run: Run, attachment: CachedAttachment): Promis
   return false;
 }
 
-async function fetchChunks(run: Run, attachment: CachedAttachment) {
+async function fetchChunks(run: TransferRun, attachment: CachedAttachment) {
   const { size } = attachment;
   const count = Math.max(1, Math.ceil(size / DOWNLOAD_CHUNK_SIZE));
   const chunks = Array.from({ length: count }, (_, index) => ({
@@ -134,5 +134,5 @@ async function fetchChunks(run: Run, attachment: CachedAttachment) {
       updateTransfer(run.id, { completedBytes });
     });
   }
-  await openOrBeginAnew(run, finalizeDownload(attachment, count));
+  await decryptOrStartOver(run, finalizeDownload(attachment, count));
 }

@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest';
-import { StreamHttpError } from '@/messaging/attachments/storage-requests';
+import { StreamHttpError } from '@/messaging/attachments/transfer-requests';
 import { ApiError } from '@/session/api-client';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { signInNewUser } from '@/storage/test-fixtures';
 import {
   afterRun,
   isDeferrableTransferError,
   onStreamError,
-  type Run,
   scheduleTransferRetry,
   startRun,
   stopRun,
+  type TransferRun,
 } from './engine';
 
 vi.mock('@/platform/cross-tab-lock', () => ({
@@ -21,9 +21,9 @@ test.each([
   ['busy', new StreamHttpError('GET', 503)],
   ['without a response', new TypeError('Failed to fetch')],
 ])('streams that stay %s for more than a minute fall back to chunks', (_, error) => {
-  signInSomebodyNew();
+  signInNewUser();
   vi.useFakeTimers();
-  const run: Run = { id: 'photo', signal: new AbortController().signal, check() {} };
+  const run: TransferRun = { id: 'photo', signal: new AbortController().signal, check() {} };
   for (let waits = 0; waits < 5; waits++) {
     expect(() => onStreamError(run, error)).toThrow(error);
     scheduleTransferRetry();

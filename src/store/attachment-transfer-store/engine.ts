@@ -1,14 +1,14 @@
 import { perAccount } from '@/core/account-store';
-import { makeRoomInMemory } from '@/messaging/attachments/eviction';
-import { StreamHttpError } from '@/messaging/attachments/storage-requests';
+import { makeSpaceInMemory } from '@/messaging/attachments/eviction';
+import { StreamHttpError } from '@/messaging/attachments/transfer-requests';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { ApiError, isRetriableRequestFailure, TimeoutError } from '@/session/api-client';
-import { isDeviceFull } from '@/storage/db-errors';
+import { isDeviceFullError } from '@/storage/db-errors';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { useConnectionStore } from '../connection-store';
 import { toast } from '../toast';
-import { renewTransfer, transferOf, updateTransfer } from './state';
+import { reloadTransfer, transferOf, updateTransfer } from './state';
 
 const log = createDevLogger('transfers');
 
@@ -26,7 +26,7 @@ export class CancelledError extends Error {
 }
 
 /** One pass of an upload or download. */
-export interface Run {
+export interface TransferRun {
   readonly id: string;
   /** Aborts the requests of a run that is no longer needed. */
   readonly signal: AbortSignal;
@@ -34,7 +34,7 @@ export interface Run {
   check(): void;
 }
 
-type Work = (run: Run) => Promise<void>;
+type Work = (run: TransferRun) => Promise<void>;
 
 interface Running {
   stop: AbortController;
@@ -100,7 +100,7 @@ export async function startRun(id: string, work: Work, failure: string): Promise
   let hasTurn = false;
   const inTurn = withCrossTabLock(`transfer-${id}`, async () => {
     hasTurn = true;
-    await renewTransfer(id);
+    await reloadTransfer(id);
     check();
     if (transferOf(id)?.status === 'in_progress') await work({ id, signal: stop.signal, check });
   });
@@ -129,7 +129,7 @@ function settleFailure(id: string, work: Work, error: unknown, failure: string) 
     return;
   }
   log('failed', { id, error: String(error) });
-  if (isDeviceFull(error)) toast('На устройстве закончилось место');
+  if (isDeviceFullError(error)) toast('На устройстве закончилось место');
   const refusal = error instanceof ApiError && error.status === 403 && error.body?.message;
   updateTransfer(id, { status: 'failed', errorMessage: refusal || (error as Error)?.message || failure });
 }
@@ -205,8 +205,8 @@ export function streamProgress(id: string): (bytes: number) => void {
 }
 
 /** Makes room in browsers that keep files in memory only. */
-export async function takeRoom(bytes: number) {
-  await makeRoomInMemory(bytes).catch((error) => {
+export async function ensureMemorySpace(bytes: number) {
+  await makeSpaceInMemory(bytes).catch((error) => {
     toast('Файл слишком большой для приватного окна');
     throw error;
   });
@@ -217,7 +217,7 @@ export async function takeRoom(bytes: number) {
 /** Off until the app restarts, once this server has shown that it does not support streams. */
 let hasStreams = true;
 
-export const mayStream = () => hasStreams;
+export const isStreamingEnabled = () => hasStreams;
 
 export function switchStreamOff(reason: string) {
   log('streams turned off', { reason });
@@ -225,7 +225,7 @@ export function switchStreamOff(reason: string) {
 }
 
 /** Returns whether the stream made progress. If it did, it is retried however often it disconnects. */
-export function noteReached(id: string, bytes: number): boolean {
+export function recordStreamProgress(id: string, bytes: number): boolean {
   const engine = accountEngine();
   const isFurther = bytes > (engine.reached.get(id) ?? 0);
   if (isFurther) engine.attempts = 0;
@@ -234,10 +234,10 @@ export function noteReached(id: string, bytes: number): boolean {
 }
 
 /** Returns if the stream may be retried, and throws what ends the run. */
-export function onStreamError(run: Run, error: unknown) {
+export function onStreamError(run: TransferRun, error: unknown) {
   run.check();
   if (!useConnectionStore.getState().isOnline) throw error;
-  if (isDeviceFull(error)) throw error;
+  if (isDeviceFullError(error)) throw error;
   const status = error instanceof StreamHttpError ? error.status : null;
   const mayBeBackSoon = status === 503 || hadNoAnswer(error);
   if (status === 429 || (mayBeBackSoon && accountEngine().attempts < WAITS_FOR_STREAMS)) throw error;

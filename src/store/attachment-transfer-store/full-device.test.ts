@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { generateFileKeyB64 } from '@/crypto/attachment-records';
-import { sealRecords } from '@/crypto/sealed-files';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { encryptRecords } from '@/crypto/encrypted-files';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { useMediaToastStore } from '../media-toast-store';
-import { mayStream } from './engine';
+import { isStreamingEnabled } from './engine';
 import { useAttachmentTransferStore, waitForTransfer } from './index';
 
 const device = vi.hoisted(() => ({ hasRoomFor: '', fetched: 0, sealed: new Uint8Array() }));
@@ -16,13 +16,13 @@ vi.mock('@/platform/stored-files', async (original) => {
     async fetchInto(_url: string, name: string) {
       device.fetched += 1;
       if (device.hasRoomFor === 'nothing') throw noRoom();
-      const file = await stored.openStored(name);
+      const file = await stored.openStoredFile(name);
       await file.write(0, device.sealed.slice());
       await file.close();
       return 200;
     },
-    async openStored(name: string) {
-      const file = await stored.openStored(name);
+    async openStoredFile(name: string) {
+      const file = await stored.openStoredFile(name);
       if (!name.endsWith('.opening') || device.hasRoomFor === 'all') return file;
       return { ...file, write: () => Promise.reject(noRoom()) };
     },
@@ -30,7 +30,7 @@ vi.mock('@/platform/stored-files', async (original) => {
 });
 
 test('on a full device a file is fetched once, the reason is shown, and the next file is still streamed', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const keyB64 = await generateFileKeyB64();
   const plain = new Uint8Array(100_000).fill(7);
   const source = {
@@ -39,7 +39,7 @@ test('on a full device a file is fetched once, the reason is shown, and the next
     close: async () => {},
   };
   const records: number[] = [];
-  for await (const record of sealRecords(source, keyB64)) records.push(...record);
+  for await (const record of encryptRecords(source, keyB64)) records.push(...record);
   device.sealed = Uint8Array.from(records);
   const attachment = {
     ...{ attachmentId: '10000000-0000-4000-8000-000000000009', name: 'film.mp4', mime: 'video/mp4' },
@@ -50,7 +50,7 @@ test('on a full device a file is fetched once, the reason is shown, and the next
 
   device.hasRoomFor = 'nothing';
   startDownload({ attachment, conversationId: '' });
-  expect([await end(), device.fetched, mayStream()]).toEqual(['failed', 1, true]);
+  expect([await end(), device.fetched, isStreamingEnabled()]).toEqual(['failed', 1, true]);
   expect(useMediaToastStore.getState().message).toBe('На устройстве закончилось место');
 
   device.hasRoomFor = 'the sealed file';

@@ -1,31 +1,36 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
 import { getActiveAccountScope } from '@/core/account-scope';
 import {
+  COMPOSER_FILES_FOLDER,
   DOWNLOAD_FOLDER,
   finalAttachmentPath,
-  TAKEN_BACK_FOLDER,
   uploadSourceFile,
 } from '@/messaging/attachments/cache';
-import { onFilesCleared, spareFilesThat } from '@/messaging/attachments/cached-files';
-import { freeBytes } from '@/messaging/attachments/eviction';
-import { streamBesideDownloads } from '@/messaging/attachments/streaming';
+import { onFilesCleared, protectFiles } from '@/messaging/attachments/cached-files';
+import { evictDownloads } from '@/messaging/attachments/eviction';
+import { setDownloadController } from '@/messaging/attachments/streaming';
 import { isAttachmentId, isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
-import { setRoomMaker } from '@/platform/room';
-import { findStored, lastingAddress, moveStored, storedAddress } from '@/platform/stored-files';
+import { setStorageCleaner } from '@/platform/storage-cleanup';
+import {
+  findStoredFile,
+  getPersistentFileUri,
+  getStoredFileUri,
+  moveStoredFile,
+} from '@/platform/stored-files';
 import {
   type AttachmentTransfer,
   deleteAttachmentTransfer,
   upsertAttachmentTransfer,
 } from '@/storage/attachment-transfers';
-import { isDeviceFull } from '@/storage/db-errors';
-import { unsavedUntil } from '../unsaved-work';
+import { isDeviceFullError } from '@/storage/db-errors';
+import { withUnsavedWarning } from '../unsaved-work';
 import { runDownloadTransfer } from './download';
-import { afterRun, mayStream, stopRun } from './engine';
-import { endWithMessages } from './holders';
+import { afterRun, isStreamingEnabled, stopRun } from './engine';
+import { cancelTransfersOfRemovedMessages } from './linked-messages';
 import {
   allTransfers,
   hydrate,
-  onUploadsFound,
+  onInterruptedUploads,
   putTransfer,
   removeTransfer,
   type TransferState,
@@ -34,11 +39,11 @@ import {
   updateTransfer,
   waitUntilTransfer,
 } from './state';
-import { dropUploadFiles, runUploadTransfer } from './upload';
+import { deleteUploadFiles, runUploadTransfer } from './upload';
 
 export type { AttachmentTransfer, TransferStatus } from '@/storage/attachment-transfers';
 export { CancelledError, resumeDeferredTransfers } from './engine';
-export { holdTransfers, setPostFinder } from './holders';
+export { linkTransfersToMessages, setPostFinder } from './linked-messages';
 
 export interface UploadRequest {
   transferId: string;
@@ -82,7 +87,7 @@ function startUpload({ transferId, compressVideo, width, height, ...file }: Uplo
     updatedAt: now,
   });
   void runUploadTransfer(transferId, { compress: compressVideo });
-  void unsavedUntil(untilKept(transferId));
+  void withUnsavedWarning(untilKept(transferId));
 }
 
 /** Waits until the device has its own copy: until then, a picked file exists only in the page. */
@@ -152,7 +157,7 @@ function cancelTransfer(id: string): void {
  * Keeps the copy of a picked file whose upload is about to be dismissed. Returns its new address, or null if
  * only the original exists. `findSent` looks up a file already sent whose transfer no longer exists.
  */
-export async function takeBackFile(
+export async function moveUploadToComposer(
   id: string,
   findSent: () => Promise<SentFile | undefined>,
 ): Promise<string | null> {
@@ -161,11 +166,11 @@ export async function takeBackFile(
   const { attachmentId, name } = transferOf(id) ?? {};
   const sent = attachmentId && name ? { attachmentId, name } : await findSent();
   const places = [uploadSourceFile(id), ...(sent ? [finalAttachmentPath(sent)] : [])];
-  const place = places.find(findStored);
+  const place = places.find(findStoredFile);
   if (!place) return null;
-  const kept = `${TAKEN_BACK_FOLDER}/${id}`;
-  return moveStored(place, kept).then(
-    () => storedAddress(kept),
+  const kept = `${COMPOSER_FILES_FOLDER}/${id}`;
+  return moveStoredFile(place, kept).then(
+    () => getStoredFileUri(kept),
     () => null,
   );
 }
@@ -174,13 +179,13 @@ async function dismissTransfer(id: string): Promise<void> {
   const { direction, status } = transferOf(id) ?? {};
   if (direction === 'upload' && status !== 'completed') {
     stopRun(id);
-    afterRun(id, () => void dropUploadFiles(id));
+    afterRun(id, () => void deleteUploadFiles(id));
   }
   removeTransfer(id);
   await deleteAttachmentTransfer(id).catch(() => {}); // on failure it reappears once, after the next start
 }
 
-const verbs = {
+const storeActions = {
   hydrate,
   startUpload,
   retryUpload,
@@ -190,28 +195,28 @@ const verbs = {
   dismissTransfer,
 };
 
-export type AttachmentTransferStore = TransferState & typeof verbs;
+export type AttachmentTransferStore = TransferState & typeof storeActions;
 
 /** All uploads and downloads of the signed-in user. Their runs are plain functions in this folder. */
 export const useAttachmentTransferStore = transferState as UseBoundStore<StoreApi<AttachmentTransferStore>>;
-useAttachmentTransferStore.setState(verbs);
-endWithMessages(cancelTransfer);
-onUploadsFound((uploads) => {
+useAttachmentTransferStore.setState(storeActions);
+cancelTransfersOfRemovedMessages(cancelTransfer);
+onInterruptedUploads((uploads) => {
   for (const { id } of uploads) void runUploadTransfer(id);
 });
-spareFilesThat(({ name, address }) =>
+protectFiles(({ name, address }) =>
   allTransfers().some(({ id, direction, status, localUri, attachmentId }) =>
     direction === 'upload'
       ? status === 'completed' // its message may still be waiting for other files
         ? name.startsWith(`${DOWNLOAD_FOLDER}/${attachmentId}`)
-        : localUri === address || localUri === lastingAddress(name)
+        : localUri === address || localUri === getPersistentFileUri(name)
       : status === 'in_progress' && name.startsWith(`${DOWNLOAD_FOLDER}/${id}`),
   ),
 );
-setRoomMaker(async (error) => {
-  if (!isDeviceFull(error)) return false;
+setStorageCleaner(async (error) => {
+  if (!isDeviceFullError(error)) return false;
   if (getActiveAccountScope()) await hydrate(); // a download may be waiting to be forwarded
-  return (await freeBytes(ROOM_BYTES)) > 0;
+  return (await evictDownloads(ROOM_BYTES)) > 0;
 });
 // A completed download counts as present and would not be fetched again.
 onFilesCleared((names) => {
@@ -221,7 +226,7 @@ onFilesCleared((names) => {
     if (cleared.has(finalAttachmentPath({ attachmentId: id, name }))) void dismissTransfer(id);
   }
 });
-streamBesideDownloads({
+setDownloadController({
   isComing: (attachmentId) => transferOf(attachmentId)?.status === 'in_progress',
   ensure(attachment) {
     if (transferOf(attachment.attachmentId)) retryDownload(attachment.attachmentId);
@@ -230,7 +235,7 @@ streamBesideDownloads({
   pause(attachment) {
     const { attachmentId } = attachment;
     const isUnderWay = () => transferOf(attachmentId)?.status === 'in_progress';
-    if (isUnderWay() && mayStream()) stopRun(attachmentId); // large chunks would start over each time
+    if (isUnderWay() && isStreamingEnabled()) stopRun(attachmentId); // large chunks would start over each time
     return () => {
       if (isUnderWay()) void runDownloadTransfer(attachment);
     };

@@ -1,5 +1,5 @@
 import { createAccountStore, perAccount } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import {
   type AttachmentTransfer,
   listActiveAttachmentTransfers,
@@ -61,7 +61,7 @@ export function updateTransfer(id: string, changes: Partial<AttachmentTransfer>)
 }
 
 /** Rereads a transfer that another tab may have continued or finished. */
-export async function renewTransfer(id: string): Promise<void> {
+export async function reloadTransfer(id: string): Promise<void> {
   const state = accountState();
   const known = transferOf(id);
   if (!known || !state.found.has(id)) return;
@@ -96,7 +96,7 @@ export function waitUntilTransfer(
   });
 }
 
-export function showPreparation(id: string, preparation: Preparation | null) {
+export function showCompressionProgress(id: string, preparation: Preparation | null) {
   const { [id]: _former, ...others } = accountState().shown.prepare;
   show({ prepare: preparation ? { ...others, [id]: preparation } : others });
 }
@@ -104,7 +104,7 @@ export function showPreparation(id: string, preparation: Preparation | null) {
 let resume: (uploads: AttachmentTransfer[]) => void = () => {};
 
 /** Registers the listener that resumes uploads interrupted when the app closed. */
-export function onUploadsFound(listener: typeof resume) {
+export function onInterruptedUploads(listener: typeof resume) {
   resume = listener;
 }
 

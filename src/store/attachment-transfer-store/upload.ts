@@ -28,33 +28,33 @@ import {
   streamUploadOffset,
   uploadPart,
   uploadWhole,
-} from '@/messaging/attachments/storage-requests';
+} from '@/messaging/attachments/transfer-requests';
 import { deleteFile } from '@/platform/files';
 import {
   areFilesInMemory,
-  deleteStored,
-  isLeftCopy,
-  keepSource,
-  lastingAddress,
-  moveStored,
+  deleteStoredFile,
+  getPersistentFileUri,
+  importFile,
+  isLeftoverCopy,
+  moveStoredFile,
 } from '@/platform/stored-files';
 import { compressVideo } from '@/platform/video-compressor';
 import { ApiError } from '@/session/api-client';
 import type { AttachmentTransfer } from '@/storage/attachment-transfers';
 import { isOver } from '@/tools/is-over';
-import { unsavedUntil } from '../unsaved-work';
+import { withUnsavedWarning } from '../unsaved-work';
 import {
-  mayStream,
-  noteReached,
+  ensureMemorySpace,
+  isStreamingEnabled,
   onStreamError,
-  type Run,
+  recordStreamProgress,
   runWithConcurrency,
   startRun,
   streamProgress,
   switchStreamOff,
-  takeRoom,
+  type TransferRun,
 } from './engine';
-import { showPreparation, transferOf, updateTransfer, waitUntilTransfer } from './state';
+import { showCompressionProgress, transferOf, updateTransfer, waitUntilTransfer } from './state';
 
 const UPLOADS_AT_ONCE = 4;
 const STREAMS_AT_ONCE = 2;
@@ -64,18 +64,18 @@ const IDLE_SESSION_MS = 15 * 60_000;
 
 export function runUploadTransfer(id: string, { compress = false } = {}): Promise<void> {
   let isSmall = !compress; // compress only once: a deferred attempt continues with what it has sent
-  const work = async (run: Run) => {
+  const work = async (run: TransferRun) => {
     await keepPickedFile(run, (uri) => /^(?:blob|content):/.test(uri));
     if (!isSmall) await makeSmaller(run);
     isSmall = true;
-    await keepPickedFile(run, isLeftCopy);
+    await keepPickedFile(run, isLeftoverCopy);
     await upload(run);
   };
   return startRun(id, work, 'upload failed');
 }
 
 /** Returns the current record. A dismissed one ends its run. */
-function recordOf(run: Run): AttachmentTransfer {
+function recordOf(run: TransferRun): AttachmentTransfer {
   run.check();
   const record = transferOf(run.id);
   if (!record) throw new Error('the transfer was dismissed');
@@ -85,15 +85,15 @@ function recordOf(run: Run): AttachmentTransfer {
 // The file
 
 /** Copies a picked file: its address may expire with the page or the app, a web address with its site. */
-async function keepPickedFile(run: Run, isShortLived: (uri: string) => boolean) {
+async function keepPickedFile(run: TransferRun, isShortLived: (uri: string) => boolean) {
   const { localUri, name } = recordOf(run);
   if (!localUri) return;
   let uri = isRemoteUri(localUri) ? await downloadRemoteForUpload(localUri, name) : localUri;
   if (isShortLived(uri)) {
     const kept = uploadSourceFile(run.id);
-    await keepSource(uri, kept);
-    if (areFilesInMemory()) void unsavedUntil(waitUntilTransfer(run.id, isUnsentNoMore));
-    uri = lastingAddress(kept);
+    await importFile(uri, kept);
+    if (areFilesInMemory()) void withUnsavedWarning(waitUntilTransfer(run.id, isUnsentNoMore));
+    uri = getPersistentFileUri(kept);
   }
   if (uri !== localUri) updateTransfer(run.id, { localUri: uri });
 }
@@ -102,33 +102,33 @@ const isUnsentNoMore = (transfer: AttachmentTransfer | undefined) =>
   !transfer || ['completed', 'cancelled'].includes(transfer.status);
 
 /** Compresses the video. If that fails or is cancelled, the original is sent. */
-async function makeSmaller(run: Run) {
+async function makeSmaller(run: TransferRun) {
   const { localUri, name } = recordOf(run);
   if (!localUri) return;
-  showPreparation(run.id, { stage: 'compressing', progress: 0 });
+  showCompressionProgress(run.id, { stage: 'compressing', progress: 0 });
   let shown = 0;
   try {
     const making = compressVideo(localUri, (progress) => {
       const percent = Math.round(progress * 100);
       if (percent === shown || run.signal.aborted) return;
       shown = percent;
-      showPreparation(run.id, { stage: 'compressing', progress: Math.min(1, Math.max(0, progress)) });
+      showCompressionProgress(run.id, { stage: 'compressing', progress: Math.min(1, Math.max(0, progress)) });
     }).catch(() => null);
     // The package can only cancel all videos at once, so an unwanted one is finished and cleaned up later.
     const smaller = await Promise.race([making, untilAborted(run.signal)]);
     run.check();
     if (!smaller) return;
     const kept = uploadSourceFile(run.id);
-    await keepSource(smaller, kept);
+    await importFile(smaller, kept);
     await deleteFile(smaller);
     const mp4Name = /\.mp4$/i.test(name) ? name : `${name.replace(/\.[^./]+$/, '')}.mp4`;
     updateTransfer(run.id, {
-      localUri: lastingAddress(kept),
+      localUri: getPersistentFileUri(kept),
       mime: 'video/mp4',
       name: mp4Name,
     });
   } finally {
-    showPreparation(run.id, null);
+    showCompressionProgress(run.id, null);
   }
 }
 
@@ -144,7 +144,7 @@ interface Source {
   totalBytes: number;
 }
 
-async function upload(run: Run) {
+async function upload(run: TransferRun) {
   const record = recordOf(run);
   const { localUri: uri, conversationId, name } = record;
   if (!uri) throw new Error('Source file not found');
@@ -175,7 +175,7 @@ async function upload(run: Run) {
     await deleteUploadCache(run.id);
     const { keyB64 } = source;
     updateTransfer(run.id, { keyB64, plainSize, totalBytes, attachmentId, completedBytes: 0 });
-  } else if (attachmentId && mayStream() && isOver(Date.parse(record.updatedAt), IDLE_SESSION_MS)) {
+  } else if (attachmentId && isStreamingEnabled() && isOver(Date.parse(record.updatedAt), IDLE_SESSION_MS)) {
     await abortAttachment(attachmentId).catch(() => {}); // the server eventually cleans it up
     attachmentId = null;
     updateTransfer(run.id, { attachmentId, completedBytes: 0 });
@@ -196,7 +196,12 @@ async function upload(run: Run) {
  * Stores the file with the downloads, so that the user's own file is not fetched back to be displayed.
  * Returns its new location. Meanwhile its message may be sent and the transfer removed.
  */
-async function finishUpload(run: Run, source: Source, attachmentId: string, name: string): Promise<string> {
+async function finishUpload(
+  run: TransferRun,
+  source: Source,
+  attachmentId: string,
+  name: string,
+): Promise<string> {
   const { uri, keyB64, plainSize, totalBytes } = source;
   updateTransfer(run.id, {
     status: 'completed',
@@ -208,19 +213,19 @@ async function finishUpload(run: Run, source: Source, attachmentId: string, name
   });
   const place = finalAttachmentPath({ attachmentId, name });
   const picked = uploadSourceFile(run.id);
-  const isOurs = uri === lastingAddress(picked); // otherwise it stays where others may need it
-  const isKept = await (isOurs ? moveStored(picked, place) : keepSource(uri, place)).then(
+  const isOurs = uri === getPersistentFileUri(picked); // otherwise it stays where others may need it
+  const isKept = await (isOurs ? moveStoredFile(picked, place) : importFile(uri, place)).then(
     () => true,
     () => false, // downloaded when needed
   );
   await Promise.all([deleteUploadCache(run.id), isOurs || dropSource(run.id)]);
-  return isOurs && isKept ? lastingAddress(place) : uri;
+  return isOurs && isKept ? getPersistentFileUri(place) : uri;
 }
 
-const dropSource = (id: string) => deleteStored(uploadSourceFile(id)).catch(() => {});
+const dropSource = (id: string) => deleteStoredFile(uploadSourceFile(id)).catch(() => {});
 
 /** Deletes the local copies of a file that will not be sent. */
-export async function dropUploadFiles(id: string) {
+export async function deleteUploadFiles(id: string) {
   await Promise.all([deleteUploadCache(id), dropSource(id)]);
 }
 
@@ -240,7 +245,7 @@ function unlessUnanswered(error: unknown) {
 
 /** Returns the session of the last run if the server still has it, otherwise a new one. */
 async function openSession(
-  run: Run,
+  run: TransferRun,
   attachmentId: string | null,
   conversationId: string,
   totalBytes: number,
@@ -270,8 +275,8 @@ async function openSession(
   return session;
 }
 
-async function sendBytes(run: Run, source: Source, session: Session) {
-  const mayBeStreamed = mayStream();
+async function sendBytes(run: TransferRun, source: Source, session: Session) {
+  const mayBeStreamed = isStreamingEnabled();
   if (mayBeStreamed && (await tryStreamUpload(run, source, session.attachmentId))) return;
   run.check();
   if (session.uploadKind === 'SINGLE') {
@@ -287,10 +292,14 @@ async function sendBytes(run: Run, source: Source, session: Session) {
 
 // Encrypting while sending
 
-const isSealed = (run: Run, { totalBytes }: Source) => getUploadCacheSize(run.id) === totalBytes;
+const isSealed = (run: TransferRun, { totalBytes }: Source) => getUploadCacheSize(run.id) === totalBytes;
 
-async function seal(run: Run, { uri, keyB64, totalBytes }: Source, onProgress?: (bytes: number) => void) {
-  await takeRoom(totalBytes);
+async function seal(
+  run: TransferRun,
+  { uri, keyB64, totalBytes }: Source,
+  onProgress?: (bytes: number) => void,
+) {
+  await ensureMemorySpace(totalBytes);
   const { size } = await encryptToUploadCache(run.id, uri, {
     keyB64,
     onProgress(bytes) {
@@ -301,12 +310,12 @@ async function seal(run: Run, { uri, keyB64, totalBytes }: Source, onProgress?: 
   if (size !== totalBytes) throw new Error(`encrypted cache size ${size} != expected ${totalBytes}`);
 }
 
-async function ensureCacheEncrypted(run: Run, source: Source) {
+async function ensureCacheEncrypted(run: TransferRun, source: Source) {
   if (!isSealed(run, source)) await seal(run, source);
 }
 
 /** Encrypts ahead, so that pieces can be sent as soon as their bytes are ready. */
-function sealAhead(run: Run, source: Source) {
+function sealAhead(run: TransferRun, source: Source) {
   let sealed = isSealed(run, source) ? source.totalBytes : 0;
   let waiting: { upTo: number; resolve(): void; reject(error: unknown): void }[] = [];
   let failure: { error: unknown } | null = null;
@@ -339,7 +348,7 @@ function sealAhead(run: Run, source: Source) {
 
 /** Sends pieces concurrently while the rest is still being encrypted. */
 async function sendPieces<Piece extends { end: number }>(
-  run: Run,
+  run: TransferRun,
   source: Source,
   pieces: Piece[],
   atOnce: number,
@@ -359,7 +368,7 @@ async function sendPieces<Piece extends { end: number }>(
 // Streams and parts
 
 /** Returns false when this server, or its storage, does not accept streams. */
-async function tryStreamUpload(run: Run, source: Source, attachmentId: string): Promise<boolean> {
+async function tryStreamUpload(run: TransferRun, source: Source, attachmentId: string): Promise<boolean> {
   const report = streamProgress(run.id);
   for (let tries = 0; tries < STREAM_TRIES; tries++) {
     const target = await getStreamUpload(attachmentId); // on every attempt: the address expires during a long upload
@@ -367,7 +376,7 @@ async function tryStreamUpload(run: Run, source: Source, attachmentId: string): 
     run.check();
     try {
       const offset = await streamUploadOffset(target.url, run.signal);
-      if (noteReached(run.id, offset)) tries = 0;
+      if (recordStreamProgress(run.id, offset)) tries = 0;
       updateTransfer(run.id, { completedBytes: offset });
       // Also splits what is left after a dropped connection: phones copy each piece before they send it.
       const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
@@ -382,7 +391,7 @@ async function tryStreamUpload(run: Run, source: Source, attachmentId: string): 
 }
 
 async function streamFrom(
-  run: Run,
+  run: TransferRun,
   source: Source,
   url: string,
   offset: number,
@@ -410,7 +419,7 @@ async function streamFrom(
 }
 
 async function sendParts(
-  run: Run,
+  run: TransferRun,
   source: Source,
   { attachmentId, partSize, partCount, uploadedParts }: Session & { uploadKind: 'MULTIPART' },
 ) {

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { request, signIn } from '../../../tests/helpers/api-user';
-import { asDataUri, plainWebp } from '../../../tests/helpers/plain-picture';
 import { startServer, type TestServer } from '../../../tests/helpers/server';
+import { asDataUri, createSolidWebp } from '../../../tests/helpers/solid-image';
 
 type Person = Awaited<ReturnType<TestServer['createAccount']>>;
 type App = Awaited<ReturnType<typeof startApp>>;
@@ -163,24 +163,27 @@ test('a full phone does not use tokens that it cannot store, and deletes a downl
   const film = 'attachments/film.mp4';
   vi.doMock('@/platform/secure-store', async (original) => {
     const store = await original<typeof import('@/platform/secure-store')>();
-    const { withRoom } = await import('@/platform/room');
-    const { findStored } = await import('@/platform/stored-files');
+    const { retryAfterStorageCleanup } = await import('@/platform/storage-cleanup');
+    const { findStoredFile } = await import('@/platform/stored-files');
     const write = async (name: string, value: string) => {
-      if (findStored(film)) throw new Error('Caused by: No space left on the device');
+      if (findStoredFile(film)) throw new Error('Caused by: No space left on the device');
       await store.setItem(name, value);
     };
-    return { ...store, setItem: (name: string, value: string) => withRoom(() => write(name, value)) };
+    return {
+      ...store,
+      setItem: (name: string, value: string) => retryAfterStorageCleanup(() => write(name, value)),
+    };
   });
   const app = await startApp(left);
   vi.doUnmock('@/platform/secure-store');
   await import('../attachment-transfer-store');
   const { setFullDeviceHandler } = await import('@/storage/full-device');
-  const { holdAddress } = await import('@/platform/held-addresses');
+  const { retainUrl } = await import('@/platform/retained-urls');
   const files = await import('@/platform/stored-files');
   const told = vi.fn();
   setFullDeviceHandler(told);
-  await (await files.openStored(film)).write(0, new Uint8Array(9));
-  const endFilm = holdAddress(files.knownAddress(film)!);
+  await (await files.openStoredFile(film)).write(0, new Uint8Array(9));
+  const endFilm = retainUrl(files.getStoredFileUriSync(film)!);
   await app.session().bootstrap();
   await expect(app.apiClient.get('/auth/me', { auth: true })).rejects.toMatchObject({ status: 401 });
   expect(app.session().status).toBe('authenticated');
@@ -189,7 +192,7 @@ test('a full phone does not use tokens that it cannot store, and deletes a downl
 
   endFilm();
   await app.apiClient.get('/auth/me', { auth: true });
-  expect(files.findStored(film)).toBeNull();
+  expect(files.findStoredFile(film)).toBeNull();
   expect((await app.entries()).refresh_token).not.toBe(left.refresh_token);
   await app.session().logout();
 });
@@ -226,7 +229,7 @@ test('the stored tokens and profile never belong to different users, even when t
 test('a profile whose avatar does not fit is stored without it, because the next start may be offline', async () => {
   const anna = await server.createAccount();
   const elsewhere = await signIn(server, anna);
-  await elsewhere.call('PATCH', '/users/me', { avatar: asDataUri(plainWebp(9)) });
+  await elsewhere.call('PATCH', '/users/me', { avatar: asDataUri(createSolidWebp(9)) });
   vi.doMock('@/platform/secure-store', async (original) => {
     const store = await original<typeof import('@/platform/secure-store')>();
     const setItem = async (name: string, value: string) => {

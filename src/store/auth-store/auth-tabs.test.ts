@@ -57,7 +57,7 @@ async function openTab() {
       entries.delete(name);
       change(name);
     },
-    secureItemsChanged: (hear: (name: string) => void) => changeListeners.push({ tab, hear }),
+    onSecureItemChange: (hear: (name: string) => void) => changeListeners.push({ tab, hear }),
   }));
   vi.doMock('@/platform/cross-tab-lock', () => ({
     withCrossTabLock: (name: string, task: () => Promise<unknown>) => {
@@ -69,9 +69,9 @@ async function openTab() {
       return run;
     },
   }));
-  vi.doMock('@/platform/other-tabs', () => ({
-    eventsBetweenTabs: (name: string) => ({
-      tell(event: unknown) {
+  vi.doMock('@/platform/cross-tab-channel', () => ({
+    createCrossTabChannel: (name: string) => ({
+      send(event: unknown) {
         const others = eventListeners.filter((listener) => listener.tab !== tab && listener.name === name);
         for (const { hear } of others) setTimeout(hear, 0, event);
       },
@@ -115,7 +115,7 @@ async function openTwoTabs() {
 }
 
 /** Records the refresh tokens that are sent. `answer` can replace the server's response. */
-function watchRenewals(answer?: () => Promise<Response>) {
+function createTokenRefreshCheck(answer?: () => Promise<Response>) {
   const { fetch } = globalThis;
   const sent: string[] = [];
   vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
@@ -127,7 +127,7 @@ function watchRenewals(answer?: () => Promise<Response>) {
 }
 
 test('tabs send each refresh token only once', async () => {
-  const sent = watchRenewals();
+  const sent = createTokenRefreshCheck();
   const tabs = await openTwoTabs();
   await Promise.all(tabs.map((tab) => tab.askServer()));
   expect(sent.length).toBeGreaterThan(0);
@@ -144,7 +144,7 @@ test('a rejected token refresh does not end the session that another tab has sta
     entries.set('refresh_token', body.refreshToken);
     return Response.json({ message: 'session has ended' }, { status: 401 });
   };
-  watchRenewals(begin);
+  createTokenRefreshCheck(begin);
   const tabs = await openTwoTabs();
   await tabs[0].askServer().catch(() => {});
   expect(tabs[0].session().status).toBe('authenticated');
@@ -162,7 +162,7 @@ test('opening a tab while another one signs in does not end the new session', as
     ['refresh_token', body.refreshToken],
     ['cached_user', JSON.stringify(body.user)],
   ]);
-  watchRenewals(async () => {
+  createTokenRefreshCheck(async () => {
     for (const [name, value] of signedIn) entries.set(name, value);
     return Response.json({}, { status: 401 });
   });

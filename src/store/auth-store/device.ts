@@ -1,5 +1,5 @@
 import { authService, revokeDeviceSession } from '@/api/auth-service';
-import { ensureDeviceNamed, reportDeviceAppVersion } from '@/crypto/device-registration';
+import { ensureDeviceIdentified, reportDeviceAppVersion } from '@/crypto/device-registration';
 import { hasDeviceKeys } from '@/crypto/key-store';
 import { createRetry } from '@/messaging/retry';
 import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
@@ -9,7 +9,7 @@ import { clearLocalDeviceState, getLocalDeviceState } from '@/storage/device-sta
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { parseJson } from '@/tools/parse-json';
-import { sessionWatch, storeTokens } from './entries';
+import { createSessionCheck, storeTokens } from './stored-session';
 
 const log = createDevLogger('auth-store');
 
@@ -25,7 +25,7 @@ interface LateSignOut {
  * Records that the server may learn only after the next sign-in, in any tab, that this device's previous
  * session has ended.
  */
-export const noteLateSignOut = (deviceId: string) =>
+export const recordLateSignOut = (deviceId: string) =>
   secureVault.setItem(
     SecureVaultKeys.lateSignOut,
     JSON.stringify({ deviceId, at: Date.now() } satisfies LateSignOut),
@@ -37,7 +37,7 @@ async function mayEndYet(deviceId: string): Promise<boolean> {
 }
 
 /** Removes the record if a sign-out will never reach the server, unless another one was recorded since. */
-export async function forgetLateSignOut(deviceId: string) {
+export async function clearLateSignOut(deviceId: string) {
   if (await mayEndYet(deviceId)) await secureVault.deleteItem(SecureVaultKeys.lateSignOut);
 }
 
@@ -45,7 +45,7 @@ export async function forgetLateSignOut(deviceId: string) {
  * Keeps the device registration after an offline sign-out: the server still knows the device, and the new
  * session continues with it unless it was removed in the meantime.
  */
-export async function takeOverDevice(refreshToken: string) {
+export async function reuseDeviceRegistration(refreshToken: string) {
   try {
     const device = await getLocalDeviceState();
     if (!device) return;
@@ -77,9 +77,9 @@ let failedWarmings = 0;
  * reach it.
  */
 export async function warmDeviceRegistration(): Promise<void> {
-  const isSameSession = sessionWatch();
+  const isSameSession = createSessionCheck();
   try {
-    const { deviceId } = await ensureDeviceNamed();
+    const { deviceId } = await ensureDeviceIdentified();
     if (!isSameSession()) return;
     failedWarmings = 0;
     void reportDeviceAppVersion(deviceId);

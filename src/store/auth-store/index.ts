@@ -1,6 +1,4 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
-import { activateInvite, login, startSession } from './beginning';
-import { logout } from './ending';
 import {
   changePassword,
   confirmEmailChange,
@@ -13,16 +11,18 @@ import {
   updateNickname,
   updatePhone,
 } from './profile';
-import { bootstrap } from './restoring';
+import { bootstrap } from './restore-session';
+import { activateInvite, login, startSession } from './sign-in';
+import { logout } from './sign-out';
 import { type SessionState, sessionState } from './state';
 import { wireSession } from './wiring';
 
 export { warmDeviceRegistration } from './device';
-export { onSessionEnding } from './ending';
-export { hydrateSessionForHeadless } from './restoring';
+export { hydrateSessionForHeadless } from './restore-session';
+export { onSessionEnding } from './sign-out';
 export type { SessionStatus } from './state';
 
-const verbs = {
+const storeActions = {
   bootstrap,
   login,
   /** Starts the session from a confirmed QR sign-in. */
@@ -43,6 +43,6 @@ const verbs = {
 };
 
 /** The signed-in user, and the only place where a session starts, is refreshed and ends. */
-export const useAuthStore = sessionState as UseBoundStore<StoreApi<SessionState & typeof verbs>>;
-useAuthStore.setState(verbs);
+export const useAuthStore = sessionState as UseBoundStore<StoreApi<SessionState & typeof storeActions>>;
+useAuthStore.setState(storeActions);
 wireSession();

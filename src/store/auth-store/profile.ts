@@ -4,54 +4,54 @@ import { setActiveAccountScope } from '@/core/account-scope';
 import type { SessionUser } from '@/model/types/session';
 import { ApiError } from '@/session/api-client';
 import { createDevLogger } from '@/tools/dev-logger';
-import { sameValue } from '@/tools/same-value';
-import { endRefusedSession } from './ending';
+import { isDeepEqual } from '@/tools/is-deep-equal';
+import { endRejectedSession } from './sign-out';
+import { publishSession, sessionState } from './state';
 import {
-  isVaultOfThisPerson,
-  keepProfile,
-  rememberGreetingName,
-  sessionWatch,
-  withSessionEntries,
-} from './entries';
-import { watchRenewals } from './renewing';
-import { publish, sessionState } from './state';
+  createSessionCheck,
+  isVaultOfCurrentUser,
+  saveGreetingName,
+  saveProfile,
+  withSessionLock,
+} from './stored-session';
+import { createTokenRefreshCheck } from './token-refresh';
 
 const log = createDevLogger('auth-store');
 
 /** Fetches the user's profile, which another device may have changed. Ends a session the server rejects. */
 export async function refreshProfile() {
-  const isSameSession = sessionWatch();
-  const saysNothing = watchRenewals();
+  const isSameSession = createSessionCheck();
+  const saysNothing = createTokenRefreshCheck();
   const known = sessionState.getState().user;
   try {
     const { user } = await authService.me();
-    await withSessionEntries(async () => {
+    await withSessionLock(async () => {
       const { user: shown } = sessionState.getState();
-      if (!isSameSession() || sameValue(user, shown)) return;
+      if (!isSameSession() || isDeepEqual(user, shown)) return;
       // Changed in the meantime, here or by another response. Only the server knows which is newer.
       if (shown !== known) return void refreshProfile();
       setActiveAccountScope(user.id);
-      rememberGreetingName(user);
-      await keepProfile(user);
-      publish(user);
+      saveGreetingName(user);
+      await saveProfile(user);
+      publishSession(user);
     });
   } catch (error) {
     if (!(error instanceof ApiError)) return;
     if (![401, 403].includes(error.status) || saysNothing(error)) return;
-    await withSessionEntries(async () => {
-      if (isSameSession() && (await isVaultOfThisPerson())) await endRefusedSession();
+    await withSessionLock(async () => {
+      if (isSameSession() && (await isVaultOfCurrentUser())) await endRejectedSession();
     }).catch((failure) => log('ending the session failed', { error: String(failure) }));
   }
 }
 
 /** Publishes and stores the user that the server returns for a change; null means no change. */
 async function takeOver(answer: Promise<SessionUser | null>) {
-  const isSameSession = sessionWatch();
+  const isSameSession = createSessionCheck();
   const user = await answer;
   if (!user) return;
-  await withSessionEntries(async () => {
+  await withSessionLock(async () => {
     if (!isSameSession()) return;
-    await keepProfile(user);
+    await saveProfile(user);
     sessionState.setState({ user });
   });
 }
@@ -63,7 +63,7 @@ export const updateNickname = (username: string) => change({ username: username.
 export async function updateDisplayName(displayName: string) {
   await change({ displayName: displayName.trim() });
   const { user } = sessionState.getState();
-  if (user) rememberGreetingName(user);
+  if (user) saveGreetingName(user);
 }
 
 export const updateAvatar = (avatar: string | null) => change({ avatar });

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/current-account';
 import type { SessionUser } from '@/model/types/session';
 
 export type SessionStatus = 'bootstrapping' | 'authenticated' | 'unauthenticated';
@@ -15,6 +15,6 @@ export const sessionState = create<SessionState>()(() => ({ user: null, status: 
 
 sessionState.subscribe(({ user }) => setOwnUserId(user?.id ?? null));
 
-export function publish(user: SessionUser | null) {
+export function publishSession(user: SessionUser | null) {
   sessionState.setState({ user, status: user ? 'authenticated' : 'unauthenticated' });
 }

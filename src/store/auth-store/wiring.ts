@@ -1,15 +1,15 @@
 import { getActiveAccountScope } from '@/core/account-scope';
 import { onAppStateChange, reloadPage } from '@/platform/app-state';
-import { secureItemsChanged } from '@/platform/secure-store';
+import { onSecureItemChange } from '@/platform/secure-store';
 import { setUnauthorizedHandler } from '@/session/api-client';
 import { getAccessToken, getCachedUser, isLeaving, SecureVaultKeys } from '@/session/secure-vault';
-import { whenChanged } from '@/session/server-events';
+import { onEventOrReconnect } from '@/session/server-events';
 import { useThemeStore } from '../theme-store';
-import { forgetUnsavedWork } from '../unsaved-work';
-import { changeSession, withSessionEntries } from './entries';
+import { clearUnsavedWork } from '../unsaved-work';
 import { refreshProfile } from './profile';
-import { tryToRenewTokens } from './renewing';
 import { sessionState } from './state';
+import { markSessionChange, withSessionLock } from './stored-session';
+import { tryToRefreshTokens } from './token-refresh';
 
 const SESSION_ENTRIES: string[] = [
   SecureVaultKeys.accessToken,
@@ -22,11 +22,11 @@ const SESSION_ENTRIES: string[] = [
  * the process.
  */
 export function wireSession(): void {
-  setUnauthorizedHandler(tryToRenewTokens);
-  secureItemsChanged((name) => {
+  setUnauthorizedHandler(tryToRefreshTokens);
+  onSecureItemChange((name) => {
     if (SESSION_ENTRIES.includes(name)) void followOtherTab();
   });
-  whenChanged('profile.changed', readProfileAgain);
+  onEventOrReconnect('profile.changed', readProfileAgain);
   onAppStateChange((state) => {
     if (state === 'active') readProfileAgain();
   });
@@ -41,12 +41,12 @@ export function wireSession(): void {
 
 /** Reloads this tab after a sign-in or sign-out in another one. */
 const followOtherTab = () =>
-  withSessionEntries(async () => {
+  withSessionLock(async () => {
     const [accessToken, user, hasLeft] = await Promise.all([getAccessToken(), getCachedUser(), isLeaving()]);
     const signedIn = accessToken && !hasLeft ? (user?.id ?? null) : null;
     if (signedIn === getActiveAccountScope()) return;
-    changeSession(); // work still running here must not touch the entries of the other session
-    forgetUnsavedWork(); // it belonged to the previous user, and no one else should be asked about it
+    markSessionChange(); // work still running here must not touch the entries of the other session
+    clearUnsavedWork(); // it belonged to the previous user, and no one else should be asked about it
     reloadPage();
   });
 

@@ -35,7 +35,7 @@ async function startApp() {
   const { useAppLockStore } = await import('@/store/app-lock-store');
   const { useConversationListStore } = await import('@/store/conversation-list-store');
   const { usePresenceStore } = await import('@/store/presence-store');
-  const { ensureDeviceNamed } = await import('@/crypto/device-registration');
+  const { ensureDeviceIdentified } = await import('@/crypto/device-registration');
   await import('@/store/message-store');
   const list = () => useConversationListStore.getState();
   signOut = () => useAuthStore.getState().logout();
@@ -44,7 +44,7 @@ async function startApp() {
     lock: () => useAppLockStore.getState(),
     /** Waits until the app receives all events: a new device reopens its channel once it has its name. */
     async hearEverything() {
-      await ensureDeviceNamed();
+      await ensureDeviceIdentified();
       await vi.waitFor(() => expect(usePresenceStore.getState().isSocketConnected).toBe(true));
     },
     signIn: ({ email, password }: Person) => useAuthStore.getState().login(email, password ?? ''),
@@ -193,8 +193,8 @@ test('the lists do not restore the badge of a chat whose read mark has not reach
   await app.signIn(anna);
   await app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
-  const { raiseOwnReadMarks } = await import('@/storage/messages');
-  await raiseOwnReadMarks([{ conversationId: id, sequence: '1000' }], { isTold: false });
+  const { advanceOwnReadMarks } = await import('@/storage/messages');
+  await advanceOwnReadMarks([{ conversationId: id, sequence: '1000' }], { isTold: false });
   await app.list().setUnreadCount(id, 0);
   await app.list().syncFromServer({ full: true });
   expect(app.find(id)?.unreadCount).toBe(0);
@@ -205,7 +205,7 @@ test('removing the chats that are in no list spares those that arrive during the
   await app.signIn(await server.createAccount());
   await app.list().syncFromServer();
   const storage = await import('@/storage/conversations');
-  const { chat } = await import('@/storage/test-records');
+  const { chat } = await import('@/storage/test-fixtures');
   const { listLocalConversationIds, upsertLocalConversation } = storage;
   await upsertLocalConversation(chat({ conversationId: 'gone' }));
   const come: string[] = [];
@@ -326,7 +326,7 @@ test('on a new device, chats have their last messages before all are stored, eve
   const newest = await chatWithSomebody(elsewhere);
   const app = await startApp();
   const { setInboxMessagesIngester } = await import('@/messaging/inbox-sync');
-  const { ingestInboxMessages } = await import('@/store/message-store/arriving/arrivals');
+  const { ingestInboxMessages } = await import('@/store/message-store/arriving/ingest');
   let release = () => {};
   const released = new Promise<void>((resolve) => (release = resolve));
   setInboxMessagesIngester(async (chatId, ...told) => {
@@ -522,7 +522,7 @@ test.each([
   await app.list().syncFromServer();
   const { useGroupMemberNamesStore } = await import('@/store/group-member-names-store');
   const nameInGroup = () => useGroupMemberNamesStore.getState().namesByConversation[groupId]?.[peer.id];
-  useGroupMemberNamesStore.getState().learnName(groupId, peer.id);
+  useGroupMemberNamesStore.getState().loadMissingName(groupId, peer.id);
   await vi.waitFor(() => expect(nameInGroup()).toBeDefined());
   await app.hearEverything();
 

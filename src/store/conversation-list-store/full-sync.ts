@@ -5,23 +5,23 @@ import {
   getSystemStream,
 } from '@/api/conversations-api';
 import { perAccount } from '@/core/account-store';
-import { accountGuard } from '@/core/this-account';
+import { createAccountGuard } from '@/core/current-account';
 import { decryptGroupDescription } from '@/crypto/metadata';
 import { contextOfDetail } from '@/messaging/chat-context';
 import {
   getLocalInboxState,
-  listConversationsLeftBehind,
+  listChatsMissingLastMessage,
   writeLastMessageTimes,
 } from '@/messaging/inbox-state';
 import {
   commitFullSyncBaseline,
   fetchInboxBaselineIfNeeded,
   fetchLatestEntries,
+  ingestLatestEntries,
   isInboxStuck,
   runInboxSync,
-  takeLatestEntries,
 } from '@/messaging/inbox-sync';
-import { ownSpaceOf, spaceIdOf } from '@/model/spaces';
+import { nonGlobalSpaceId, spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { ConversationContext } from '@/model/types/timeline';
@@ -37,14 +37,14 @@ import {
 } from '@/storage/conversations';
 import { runExclusive } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
-import { listUntoldReadMarks } from '@/storage/messages';
-import { readWaitingPrefs } from '@/storage/pending-operations';
+import { listUnsentReadMarks } from '@/storage/messages';
+import { readPendingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { sideBySide } from '@/tools/side-by-side';
+import { forEachConcurrent } from '@/tools/for-each-concurrent';
 import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { isWithheldSpace } from '../revealed-spaces';
 import { useSpacesStore } from '../spaces-store';
-import { type NewerHere, watchDevice } from './list-age';
+import { type LocalChanges, trackLocalChanges } from './local-changes';
 import { isRenamed, toLocalRecord } from './records';
 
 const PREVIEWS_AT_ONCE = 4;
@@ -74,14 +74,14 @@ const accountProgress = perAccount(() => ({
  * `onListed`: called when the chats are stored, while their newest messages are still loading.
  */
 export async function fetchFullList(onListed: () => void): Promise<Readonly<Record<string, string>>> {
-  const guard = accountGuard();
+  const guard = createAccountGuard();
   await runInboxSync('foreground'); // first: new messages are what the user is looking for
   const baseline = await fetchInboxBaselineIfNeeded();
-  const waitingBefore = await readWaitingPrefs(await getLocalDb());
+  const waitingBefore = await readPendingPrefs(await getLocalDb());
   // When an inbox page never loads, its contents are fetched with the newest messages of all chats.
   const skipsPage = baseline !== null && isInboxStuck();
   if (skipsPage) accountProgress().hasLatestMessages = false;
-  const newerHere = await watchDevice(skipsPage);
+  const newerHere = await trackLocalChanges(skipsPage);
   // A new device does not know the order of its chats yet.
   const latest = baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
   const [main, archived, hidden] = await Promise.all([
@@ -91,7 +91,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   ]);
   const systemStreams = main.systemStreams ?? (await fetchSystemStreams());
   guard();
-  const waiting = new Map([...waitingBefore, ...(await readWaitingPrefs(await getLocalDb()))]);
+  const waiting = new Map([...waitingBefore, ...(await readPendingPrefs(await getLocalDb()))]);
   const { listed, archive, secret } = asWished(
     {
       listed: shown([...main.conversations, ...systemStreams]),
@@ -128,7 +128,7 @@ interface ServerLists {
 }
 
 /** Returns the lists as they will be once the server has received the pending changes. */
-function asWished(lists: ServerLists, waiting: Awaited<ReturnType<typeof readWaitingPrefs>>): ServerLists {
+function asWished(lists: ServerLists, waiting: Awaited<ReturnType<typeof readPendingPrefs>>): ServerLists {
   if (waiting.size === 0) return lists;
   const wished = (chats: ConversationDetail[], place: { archived?: boolean; secret?: boolean }) =>
     chats.map((chat) => ({ ...chat, ...place, hidden: false, ...waiting.get(chat.id) }));
@@ -148,10 +148,10 @@ function asWished(lists: ServerLists, waiting: Awaited<ReturnType<typeof readWai
 function fetchSystemStreams(): Promise<ConversationDetail[]> {
   const { spaces } = useSpacesStore.getState();
   const spaceIds = spaces.length > 0 ? spaces.map(({ id }) => id) : [LEGACY_SPACE_ID];
-  return Promise.all(spaceIds.map((id) => getSystemStream(ownSpaceOf({ spaceId: id }) ?? undefined)));
+  return Promise.all(spaceIds.map((id) => getSystemStream(nonGlobalSpaceId({ spaceId: id }) ?? undefined)));
 }
 
-type Watch = () => Promise<NewerHere>;
+type Watch = () => Promise<LocalChanges>;
 
 /** Writes the fields for which the server is authoritative. */
 async function writeChats(
@@ -161,7 +161,7 @@ async function writeChats(
   newerHere: Watch,
 ) {
   // The server does not know yet what was read in these chats: its unread counts are too high.
-  const untold = new Set((await listUntoldReadMarks()).map(({ conversationId }) => conversationId));
+  const untold = new Set((await listUnsentReadMarks()).map(({ conversationId }) => conversationId));
   for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
       chats.slice(start, start + CHATS_PER_WRITE).map(async (detail) => {
@@ -221,7 +221,7 @@ async function deleteOthers(told: ConversationDetail[], newerHere: Watch) {
 /** A device that follows the inbox got them with its deltas, unless the app was closed in the meantime. */
 async function hasLatestMessages(): Promise<boolean> {
   const { revision } = await getLocalInboxState();
-  return revision !== null && (await listConversationsLeftBehind(1)).length === 0;
+  return revision !== null && (await listChatsMissingLastMessage(1)).length === 0;
 }
 
 type Latest = Awaited<ReturnType<typeof fetchLatestEntries>>;
@@ -238,7 +238,7 @@ async function fetchPreviews(
     const entries = await (latest ?? fetchLatestEntries());
     progress.hasLatestMessages = entries !== null;
     if (entries) {
-      const ids = await takeLatestEntries(entries);
+      const ids = await ingestLatestEntries(entries);
       wanted = listed.filter(({ id }) => !ids.has(id));
     }
   }
@@ -250,7 +250,7 @@ async function fetchPreviews(
       return !chat || textless.has(id) || (!chat.lastMessageAt && !chat.lastPreviewText);
     });
   }
-  await sideBySide(wanted, PREVIEWS_AT_ONCE, async (chat) => refreshPreview?.(contextOfDetail(chat)));
+  await forEachConcurrent(wanted, PREVIEWS_AT_ONCE, async (chat) => refreshPreview?.(contextOfDetail(chat)));
 }
 
 async function openDescriptions(details: ConversationDetail[], guard: () => void) {

@@ -2,7 +2,7 @@ import { decryptGroupTitle } from '@/crypto/metadata';
 import { changeLocalConversation, getLocalConversation } from '@/storage/conversations';
 
 /** Decrypts the name of a group whose key arrived after the group. Returns true if it is known now. */
-export async function openLateTitle(conversationId: string): Promise<boolean> {
+export async function decryptLateTitle(conversationId: string): Promise<boolean> {
   const chat = await getLocalConversation(conversationId);
   if (!chat?.titleCiphertext || !chat.metadataVersion) return false;
   if (chat.decryptedTitle && chat.decryptedTitleVersion === chat.metadataVersion) return false;

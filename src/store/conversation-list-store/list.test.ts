@@ -1,16 +1,16 @@
 import { expect, test, vi } from 'vitest';
 import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
-import { setRoomMaker } from '@/platform/room';
+import { setStorageCleaner } from '@/platform/storage-cleanup';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
-import { chat, signInSomebodyNew } from '@/storage/test-records';
-import { showPerson, useConversationListStore } from '.';
+import { chat, signInNewUser } from '@/storage/test-fixtures';
+import { updatePersonInLists, useConversationListStore } from '.';
 
 test('the archive count drops when an archived chat is read, even offline', async () => {
   const ask = vi.fn(() => Promise.reject(new TypeError('Network request failed')));
   vi.stubGlobal('fetch', ask);
-  signInSomebodyNew();
+  signInNewUser();
   await upsertLocalConversation(chat({ archived: true, unreadCount: 2 }));
   const list = useConversationListStore.getState;
   const unread = () => list().archivedUnreadBySpace[LEGACY_SPACE_ID];
@@ -24,7 +24,7 @@ test('the archive count drops when an archived chat is read, even offline', asyn
 });
 
 test('hidden chats are known before any chat is displayed', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertLocalConversation(chat({}));
   await upsertLocalConversation(chat({ conversationId: 'hidden', secret: true }));
   const known: boolean[] = [];
@@ -39,7 +39,7 @@ test('hidden chats are known before any chat is displayed', async () => {
 test.each(['archived', 'secret'])(
   'an open folder of %s chats is reloaded when a user in it changes their name',
   async (folder) => {
-    signInSomebodyNew();
+    signInNewUser();
     await upsertLocalConversation(chat({ participantId: 'anna', [folder]: true }));
     await useConversationListStore.getState().loadLocalFirst();
     const versions = () => {
@@ -47,13 +47,13 @@ test.each(['archived', 'secret'])(
       return folder === 'secret' ? secretUnreadBySpace : archivedUnreadBySpace;
     };
     const before = versions();
-    await showPerson({ id: 'anna', displayName: 'Аня' } as UserSummary);
+    await updatePersonInLists({ id: 'anna', displayName: 'Аня' } as UserSummary);
     expect(versions()).not.toBe(before);
   },
 );
 
 test('a full device makes room for the settings that the server has accepted', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const told = vi.fn();
   vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
     if (url.endsWith('/prefs')) told(JSON.parse(String(body)));
@@ -71,7 +71,7 @@ test('a full device makes room for the settings that the server has accepted', a
   await list().setPinned('below', true);
   expect(list().conversations).toMatchObject([{ conversationId: 'below', pinned: true }, { pinned: false }]);
   await expect(list().archiveConversation('below')).rejects.toThrow('disk is full');
-  setRoomMaker(async () => {
+  setStorageCleaner(async () => {
     await db.exec('DROP TRIGGER "UPDATE ON local_conversations"');
     return true;
   });

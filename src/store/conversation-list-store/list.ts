@@ -1,7 +1,12 @@
 import type { StateCreator } from 'zustand';
 import { getConversation, getConversations, setConversationAutoDelete } from '@/api/conversations-api';
 import { createAccountStore } from '@/core/account-store';
-import { accountGuard, accountWatch, forThisAccount, isDecoyMode } from '@/core/this-account';
+import {
+  createAccountCheck,
+  createAccountGuard,
+  isDecoyMode,
+  rejectIfAccountChanged,
+} from '@/core/current-account';
 import { getLocalInboxState } from '@/messaging/inbox-state';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { saveConversationPrefs } from '@/messaging/pending-operations';
@@ -9,7 +14,7 @@ import { createRetry } from '@/messaging/retry';
 import { isMuteOver } from '@/model/quiet-time';
 import type { ConversationDetail, ConversationPrefs } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
-import { withRoom } from '@/platform/room';
+import { retryAfterStorageCleanup } from '@/platform/storage-cleanup';
 import {
   changeLocalConversation,
   countLocalArchive,
@@ -21,31 +26,31 @@ import {
   listLocalArchivedConversations,
   listLocalConversations,
   listLocalSecretConversations,
-  relistLocalConversations,
+  mergeIntoConversationList,
   upsertLocalConversation,
 } from '@/storage/conversations';
-import { isDeviceFull } from '@/storage/db-errors';
+import { isDeviceFullError } from '@/storage/db-errors';
 import { getLocalDb } from '@/storage/local-db';
 import { readChainDesc } from '@/storage/messages';
-import { readWaitingPrefs } from '@/storage/pending-operations';
+import { readPendingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { hasWithheldSpaces, removeRevealedSpaces } from '../revealed-spaces';
+import { createCoalescedReader } from './coalesced-reader';
 import { fetchFullList, writeArchive } from './full-sync';
-import { watchDevice } from './list-age';
+import { trackLocalChanges } from './local-changes';
 import { noteArchivedMutation, noteRenamed, noteUnreadMutation } from './mutations';
-import { createReader } from './reader';
 import {
-  archiveFigures,
-  NO_CHATS,
-  secretFigures,
+  archiveCounts,
+  EMPTY_CHAT_LIST,
+  secretCounts,
   shareUnchangedConversations,
   toLocalRecord,
 } from './records';
 import type { ConversationListState } from './types';
-import { forgetUnkept, listUnlessKept, withUnkept } from './unkept';
+import { forgetUnsavedChats, trackIfUnsaved, withUnsavedChats } from './unsaved-chats';
 
 const log = createDevLogger('conversation-list');
 
@@ -103,9 +108,9 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     if (isInFolder || !shows(conversationId, fields)) await refreshFromLocal([conversationId]);
   }
 
-  const refreshFromLocal = createReader(async (conversationIds) => {
+  const refreshFromLocal = createCoalescedReader(async (conversationIds) => {
     if (conversationIds && isWhole) return readChanged(conversationIds);
-    show(withUnkept(await listLocalConversations()));
+    show(withUnsavedChats(await listLocalConversations()));
     isWhole = true;
     await get().refreshSecretFromLocal();
   });
@@ -113,12 +118,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   async function readChanged(conversationIds: string[]) {
     if (conversationIds.length === 0) return;
     const stored = await getLocalConversations(conversationIds);
-    const changed = withUnkept(stored, conversationIds);
+    const changed = withUnsavedChats(stored, conversationIds);
     const areListed = () => conversationIds.every((id) => find(id) !== undefined);
     const wereListed = areListed();
-    show(relistLocalConversations(get().conversations, conversationIds, changed));
+    show(mergeIntoConversationList(get().conversations, conversationIds, changed));
     // The counts of the archive and the hidden folder change only when a chat was in one of them, or is now.
-    if (!wereListed || !areListed()) await Promise.all([countArchive(), get().refreshSecretFromLocal()]);
+    if (!wereListed || !areListed())
+      await Promise.all([refreshArchiveCounts(), get().refreshSecretFromLocal()]);
   }
 
   /**
@@ -128,12 +134,12 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   async function showSettings(conversationId: string, settings: Partial<Chat>) {
     const db = getLocalDb();
     try {
-      await withRoom(() => changeLocalConversation(conversationId, settings, db));
+      await retryAfterStorageCleanup(() => changeLocalConversation(conversationId, settings, db));
     } catch (error) {
-      if (!isDeviceFull(error) || 'archived' in settings || 'secret' in settings) throw error;
+      if (!isDeviceFullError(error) || 'archived' in settings || 'secret' in settings) throw error;
       const chat = find(conversationId);
       if (chat)
-        show(relistLocalConversations(get().conversations, [conversationId], [{ ...chat, ...settings }]));
+        show(mergeIntoConversationList(get().conversations, [conversationId], [{ ...chat, ...settings }]));
       return;
     }
     await refreshFromLocal([conversationId]);
@@ -155,15 +161,15 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       const readTop = () =>
         Promise.all([
           isWhole ? [] : listFirstLocalConversations(),
-          countArchive().catch(() => {}), // the archive row is above the chats and would push them down
+          refreshArchiveCounts().catch(() => {}), // the archive row is above the chats and would push them down
         ]);
       // Read immediately. If spaces have to be removed from the device first, it is read again below.
       const removal = removeRevealedSpaces();
       const top = readTop();
       top.catch(() => {}); // handled below
-      await forThisAccount(removal);
+      await rejectIfAccountChanged(removal);
       if (!isWhole) void runInboxSync('foreground'); // the server responds while the list is being rendered
-      const [chats] = await forThisAccount(hasWithheldSpaces() ? readTop() : top);
+      const [chats] = await rejectIfAccountChanged(hasWithheldSpaces() ? readTop() : top);
       await secret;
       // An empty result proves nothing: only the whole list can show that there are no chats.
       if (!isWhole && chats.length > 0) {
@@ -198,7 +204,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   }
 
   return {
-    ...NO_CHATS,
+    ...EMPTY_CHAT_LIST,
 
     loadLocalFirst() {
       localLoad ??= loadFromDevice().finally(() => {
@@ -218,7 +224,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         wantsFull = false;
         await syncOnce(true);
       };
-      const isSameAccount = accountWatch();
+      const isSameAccount = createAccountCheck();
       running = pass()
         .then(async () => {
           set({ isComplete: true });
@@ -240,38 +246,38 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async runFullSync() {
-      const guard = accountGuard();
+      const guard = createAccountGuard();
       const descriptionById = await fetchFullList(() => void refreshFromLocal());
       guard();
       fullSyncAt = Date.now();
       archiveFetchedAt = Date.now();
       set({ descriptionById });
-      await Promise.all([refreshFromLocal(), countArchive()]);
+      await Promise.all([refreshFromLocal(), refreshArchiveCounts()]);
     },
 
     refreshFromLocal,
 
     async refreshArchivedCount(force = false) {
       if (force || isOver(archiveFetchedAt, FULL_SYNC_AGE_MS)) {
-        const guard = accountGuard();
+        const guard = createAccountGuard();
         try {
-          const newerHere = await watchDevice();
+          const newerHere = await trackLocalChanges();
           const archive = await getConversations(true);
           guard();
           archiveFetchedAt = Date.now();
-          const waiting = [...(await readWaitingPrefs(await getLocalDb())).values()];
+          const waiting = [...(await readPendingPrefs(await getLocalDb())).values()];
           if (!waiting.some((prefs) => 'archived' in prefs)) await writeArchive(archive, newerHere);
         } catch (error) {
           log('fetching the archive failed', { error }); // the device uses its own count
         }
       }
-      await countArchive().catch(() => {});
+      await refreshArchiveCounts().catch(() => {});
     },
 
     async refreshSecretFromLocal() {
       try {
         const secret = await listLocalSecretConversations();
-        if (secret.length > 0 || get().secretIds.size > 0) set(secretFigures(secret));
+        if (secret.length > 0 || get().secretIds.size > 0) set(secretCounts(secret));
       } catch (error) {
         log('reading the hidden chats failed', { error });
       }
@@ -309,7 +315,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       // An open chat may be in no list: its stored messages then tell which is the last one.
       const last = listed?.lastMessageSequence ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
       await deleteLocalConversation(conversationId);
-      forgetUnkept([conversationId]);
+      forgetUnsavedChats([conversationId]);
       saveConversationPrefs(conversationId, { hidden: true, hiddenAfter: last ?? '0' }).catch((error) =>
         log('hide: server sync failed', { error }),
       );
@@ -364,18 +370,18 @@ export const isOwnChannel = ({ isChannel, myRole }: Pick<ConversationDetail, 'is
 export const listArchivedChats = (): Promise<Chat[]> => listLocalArchivedConversations();
 
 /** Stores a chat as the server returned it. */
-export async function keepChat(detail: ConversationDetail, guard: () => void) {
+export async function saveChat(detail: ConversationDetail, guard: () => void) {
   const { conversations } = useConversationListStore.getState();
   const known = conversations.find(({ conversationId }) => conversationId === detail.id);
   const record = await toLocalRecord({ detail, known, archived: detail.archived ?? false });
   guard();
-  await listUnlessKept(record, upsertLocalConversation(record));
+  await trackIfUnsaved(record, upsertLocalConversation(record));
 }
 
 /** Shows a chat that the server has just returned, before any of its lists includes it. Never rejects. */
 export async function showInList(chat: ConversationDetail): Promise<void> {
   try {
-    await keepChat(chat, accountGuard());
+    await saveChat(chat, createAccountGuard());
     await useConversationListStore.getState().refreshFromLocal([chat.id]);
   } catch (error) {
     log('adding a chat to the list failed', { error }); // the next sync adds it
@@ -383,7 +389,7 @@ export async function showInList(chat: ConversationDetail): Promise<void> {
 }
 
 /** Shows a user's new name and avatar in every list. Never rejects. */
-export async function showPerson(person: UserSummary): Promise<void> {
+export async function updatePersonInLists(person: UserSummary): Promise<void> {
   noteRenamed(person); // first: lists still in flight have the old name
   try {
     await useGroupMemberNamesStore.getState().rename([person]);
@@ -395,6 +401,6 @@ export async function showPerson(person: UserSummary): Promise<void> {
   }
 }
 
-export async function countArchive() {
-  useConversationListStore.setState(archiveFigures(await countLocalArchive()));
+export async function refreshArchiveCounts() {
+  useConversationListStore.setState(archiveCounts(await countLocalArchive()));
 }

@@ -1,4 +1,4 @@
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import type { UserSummary } from '@/model/types/people';
 
 /**
@@ -10,7 +10,7 @@ const counts = { archived: 0, unread: 0, renamed: 0 };
 export const countMutations = (): Readonly<typeof counts> => ({ ...counts });
 
 /** Users whose new names and avatars the server has reported individually, with the number of that change. */
-const worldRenamed = perWorld(() => new Map<string, { person: UserSummary; count: number }>());
+const worldRenamed = perAccountAndMode(() => new Map<string, { person: UserSummary; count: number }>());
 
 export function noteRenamed(person: UserSummary) {
   counts.renamed += 1;

@@ -67,24 +67,24 @@ function sumBySpace<Item extends Pick<Chat, 'spaceId'>>(
 }
 
 /** Counts the archived chats, and how many of them have something unread. */
-export const archiveFigures = (archived: ArchivedInSpace[]) => ({
+export const archiveCounts = (archived: ArchivedInSpace[]) => ({
   archivedCountBySpace: sumBySpace(archived, ({ chats }) => chats),
   archivedUnreadBySpace: sumBySpace(archived, ({ unread }) => unread),
 });
 
 /** Counts hidden chats and their unread messages. */
-export const secretFigures = (secret: Chat[]) => ({
+export const secretCounts = (secret: Chat[]) => ({
   secretCountBySpace: sumBySpace(secret, () => 1),
   secretUnreadBySpace: sumBySpace(secret, ({ unreadCount }) => unreadCount),
   secretIds: new Set(secret.map(({ conversationId }) => conversationId)),
 });
 
 /** The list before anything has been read. */
-export const NO_CHATS = {
+export const EMPTY_CHAT_LIST = {
   conversations: [],
   descriptionById: {},
   isLoadingInitial: true,
   isComplete: false,
-  ...archiveFigures([]),
-  ...secretFigures([]),
+  ...archiveCounts([]),
+  ...secretCounts([]),
 };

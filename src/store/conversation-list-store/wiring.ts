@@ -1,70 +1,70 @@
 import { getConversation } from '@/api/conversations-api';
 import { getPublicProfile } from '@/api/users-api';
-import { oncePerBurst } from '@/core/burst';
-import { accountGuard, forThisAccount } from '@/core/this-account';
+import { createAccountGuard, rejectIfAccountChanged } from '@/core/current-account';
+import { debouncePerAccount } from '@/core/debounce';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
 import {
-  followInbox,
   onInboxApplied,
+  runInboxSyncDebounced,
   setListsLoader,
   setUnknownConversationsLoader,
   setUnreadMutationProbe,
 } from '@/messaging/inbox-sync';
-import { onRefusedLater } from '@/messaging/pending-operations';
+import { onQueuedChangeRejected } from '@/messaging/pending-operations';
 import { spaceIdOf } from '@/model/spaces';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
-import { closedTabs } from '@/platform/gone-tabs';
+import { closedTabChannel } from '@/platform/closed-tabs';
 import { onConversationCleared, onInboxChanged, onSpaceVisibilityChanged } from '@/session/realtime-events';
 import { onServerEvent } from '@/session/server-events';
 import { deleteLocalConversation } from '@/storage/conversations';
-import { onTablesWrittenElsewhere } from '@/storage/local-db';
+import { onOtherTabWrites } from '@/storage/local-db';
 import { deleteMessagesForConversation } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { useAuthStore } from '../auth-store';
 import { isWithheldSpace } from '../revealed-spaces';
-import { openLateTitle } from './late-titles';
-import { keepChat, showPerson, useConversationListStore } from './list';
+import { decryptLateTitle } from './late-titles';
+import { saveChat, updatePersonInLists, useConversationListStore } from './list';
 import { countMutations } from './mutations';
-import { forgetUnkept } from './unkept';
-import { applySpaceVisibilityLocally, dropHiddenSpacesLocally, vanished } from './vanished';
+import { applySpaceVisibilityLocally, chatRemovals, dropHiddenSpacesLocally } from './removed-chats';
+import { forgetUnsavedChats } from './unsaved-chats';
 
 const log = createDevLogger('conversation-list');
 
 const UNKNOWN_CHATS_MAX = 20;
 
 /** A user who changes both name and username is fetched twice: the newer response wins. */
-const people = createFreshAnswers();
+const people = createStaleResponseGuard();
 
 /** Connects the list to everything that reports changes of chats. Called once per process. */
 export function wireConversationList(): void {
   setUnreadMutationProbe(() => countMutations().unread);
   setUnknownConversationsLoader(keepUnknownChats);
   setListsLoader(() => useConversationListStore.getState().syncFromServer({ full: true }));
-  onRefusedLater(({ kind }) => {
+  onQueuedChangeRejected(({ kind }) => {
     if (kind === 'conversation_prefs')
       void useConversationListStore.getState().syncFromServer({ full: true });
   });
-  onInboxChanged(followInbox);
+  onInboxChanged(runInboxSyncDebounced);
   onInboxApplied((conversationIds, removedIds) => {
-    forgetUnkept(removedIds);
+    forgetUnsavedChats(removedIds);
     refreshQuietly(conversationIds);
     if (removedIds.length === 0) return;
-    vanished.tell('chats', new Set(removedIds));
+    chatRemovals.tell('chats', new Set(removedIds));
     // Nothing else reports that another user has removed this user from a space.
     dropHiddenSpacesLocally().catch((error) => log('removing spaces the user has left failed', { error }));
   });
-  onTablesWrittenElsewhere((tables) => {
+  onOtherTabWrites((tables) => {
     if (tables.includes('local_conversations')) refreshSoon();
   });
   onServerEvent('person.changed', ({ userId }) => {
     people
-      .ask(() => forThisAccount(getPublicProfile(userId)), showPerson, userId)
+      .ask(() => rejectIfAccountChanged(getPublicProfile(userId)), updatePersonInLists, userId)
       .catch((error) => log('loading a changed user failed', { error })); // the next full sync brings the name
   });
   onConversationCleared(({ conversationId }) => removeCleared(conversationId));
   onChatKeysChanged((conversationId) => {
-    forThisAccount(openLateTitle(conversationId)).then(
+    rejectIfAccountChanged(decryptLateTitle(conversationId)).then(
       (isOpen) => isOpen && refreshQuietly([conversationId]),
       (error) => log('decrypting a title failed', { error }), // the next full sync tries again
     );
@@ -74,7 +74,7 @@ export function wireConversationList(): void {
   });
   onAppStateChange(catchUp);
   // The closed tab may not have reported its last changes, or finished its sync.
-  closedTabs.listen(catchUp);
+  closedTabChannel.listen(catchUp);
 }
 
 const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
@@ -92,18 +92,18 @@ function catchUp(): void {
 }
 
 /** A hidden tab reads the list once it is visible. */
-const refreshSoon = oncePerBurst(() => {
+const refreshSoon = debouncePerAccount(() => {
   if (getAppState() === 'active') refreshQuietly();
 });
 
 /** Returns those that are on the device now. */
 async function keepUnknownChats(conversationIds: string[]): Promise<string[]> {
-  const guard = accountGuard();
+  const guard = createAccountGuard();
   const load = async (id: string) => {
     try {
       const detail = await getConversation(id);
       if (isWithheldSpace(spaceIdOf(detail))) return [];
-      await keepChat(detail, guard);
+      await saveChat(detail, guard);
       return [id];
     } catch (error) {
       log('unknown conversation not loaded (the next full sync brings it)', { id, error });

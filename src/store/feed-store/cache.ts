@@ -1,5 +1,5 @@
-import { perWorld } from '@/core/account-store';
-import { accountGuard, forThisAccount } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { createAccountGuard, rejectIfAccountChanged } from '@/core/current-account';
 import { feedKey } from '@/model/feed';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { UserSummary } from '@/model/types/people';
@@ -9,10 +9,10 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { removeRevealedSpaces } from '@/store/revealed-spaces';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
-import { asOnDevice } from './items';
+import { withLocalChanges } from './items';
 import { feedState, listOf, putList } from './state';
 import type { FeedListState } from './types';
-import { mayBeSeen } from './visibility';
+import { isVisibleItem } from './visibility';
 
 /** The newest entries of each list are stored on the device, so that the feed opens with them. */
 
@@ -58,7 +58,7 @@ function cachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: numb
 /** Fills a list that is still empty from the cache. Returns whether there is anything to show. */
 export async function showCached(key: string): Promise<boolean> {
   try {
-    const [json, meta, secret] = await forThisAccount(
+    const [json, meta, secret] = await rejectIfAccountChanged(
       Promise.all([
         loadFeedCache(LIST_PREFIX + key),
         readMeta(),
@@ -68,7 +68,7 @@ export async function showCached(key: string): Promise<boolean> {
     );
     const cached = parseList(json);
     if (!cached) return false;
-    const items = await asOnDevice(cached.items);
+    const items = await withLocalChanges(cached.items);
     if (listOf(key).loaded) return true;
     feedState.setState(({ conversations, users, titles }) => ({
       conversations: { ...meta.conversations, ...conversations },
@@ -77,7 +77,7 @@ export async function showCached(key: string): Promise<boolean> {
     }));
     const { nextCursor, hasMore } = cached;
     const hidden = new Set(secret.map(({ conversationId }) => conversationId));
-    const shown = items.filter((item) => mayBeSeen(item) && !hidden.has(item.conversationId));
+    const shown = items.filter((item) => isVisibleItem(item) && !hidden.has(item.conversationId));
     putList(key, { ...listOf(key), items: shown, nextCursor, hasMore, loaded: true, isLoading: false });
     return true;
   } catch (error) {
@@ -95,7 +95,7 @@ const pick = <Value>(ids: ReadonlySet<string>, ...records: Readonly<Record<strin
   );
 
 async function writeCache(): Promise<void> {
-  const guard = accountGuard();
+  const guard = createAccountGuard();
   const { lists, conversations, users, titles } = feedState.getState();
   const { secretIds } = useConversationListStore.getState();
   const fresh = Object.entries(lists)
@@ -130,7 +130,7 @@ async function writeCache(): Promise<void> {
   }
 }
 
-const worldTimer = perWorld(
+const worldTimer = perAccountAndMode(
   () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined }),
   ({ timer }) => clearTimeout(timer),
 );
@@ -144,7 +144,7 @@ function writeSoon() {
 }
 
 /** Called once, for the life of the process. */
-export function keepCacheFresh() {
+export function startCacheUpdates() {
   feedState.subscribe(({ lists }, before) => {
     if (lists !== before.lists) writeSoon();
   });
@@ -154,15 +154,15 @@ export function keepCacheFresh() {
  * Deletes all cached lists when something must no longer be found on the device. The displayed lists are
  * written again.
  */
-export async function forgetCachedLists(): Promise<void> {
+export async function deleteCachedLists(): Promise<void> {
   writeSoon();
   for (const { key } of await loadFeedCacheByPrefix(LIST_PREFIX)) await deleteFeedCache(key);
   await deleteFeedCache(META_KEY);
 }
 
 /** Deletes the cached entries of these chats; everything else stays for the next start. */
-export async function forgetCachedEntries(chats: ReadonlySet<string>): Promise<void> {
-  const guard = accountGuard();
+export async function deleteCachedEntries(chats: ReadonlySet<string>): Promise<void> {
+  const guard = createAccountGuard();
   for (const { key, json } of await loadFeedCacheByPrefix(LIST_PREFIX)) {
     const list = parseList(json);
     const items = list?.items.filter(({ conversationId }) => !chats.has(conversationId));

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { bytesToBase64 } from '@/crypto/encoding';
 import { encryptMessage } from '@/crypto/envelopes';
 import { setE2eChatKey } from '@/crypto/key-store';
@@ -12,7 +12,7 @@ import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { randomBytes } from '@/platform/random';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
-import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
+import { emitChannelEvent, emitServerEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { loadFeedCache } from '@/storage/feed-cache';
 import { getAccountDb } from '@/storage/local-db';
@@ -24,14 +24,14 @@ import {
   writeViews,
 } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
-import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
+import { chat, message, signInNewUser, unsent } from '@/storage/test-fixtures';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useImageViewerStore } from '@/store/viewer-stores';
 import { useFeedStore } from '.';
-import { pageAhead } from './state';
+import { prefetchedPage } from './state';
 
 const keyListeners = vi.hoisted(() => [] as ((conversationId: string) => void)[]);
 vi.mock('@/crypto/chat-keys', async (original) => ({
@@ -145,7 +145,7 @@ function signIn(id: string) {
 
 let ownId: string;
 beforeEach(() => {
-  ownId = signInSomebodyNew();
+  ownId = signInNewUser();
   signIn(ownId);
   Object.assign(server, {
     posts: [],
@@ -172,12 +172,12 @@ test('changes made while a page is loading are not undone by it', async () => {
     messageId: 'message-3',
     deletedAt: '2026-03-01T11:00:00.000Z',
   };
-  tellServerEvent('message.deleted', deleted);
-  tellServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(5) });
+  emitServerEvent('message.deleted', deleted);
+  emitServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(5) });
   const reaction = { conversationId: 'posts-of-anna', messageId: 'message-2', userId: 'boris', emoji: '👍' };
-  tellServerEvent('message.reaction_changed', reaction);
+  emitServerEvent('message.reaction_changed', reaction);
   const edited = await post(1, 'edited');
-  tellServerEvent('message.edited', {
+  emitServerEvent('message.edited', {
     ...deleted,
     messageId: 'message-1',
     ciphertext: edited.ciphertext,
@@ -197,7 +197,7 @@ test('an edit of an entry that is still loading is not lost', async () => {
   await vi.waitFor(() => expect(feedRequests()).toHaveLength(1));
   const edited = await post(1, 'edited', { editedAt: '2026-03-01T11:00:00.000Z' });
   server.posts = [edited];
-  tellServerEvent('message.edited', { ...edited, messageId: edited.id });
+  emitServerEvent('message.edited', { ...edited, messageId: edited.id });
   release();
   await loading;
   await vi.waitFor(() => expect(texts()).toEqual(['edited']));
@@ -215,7 +215,7 @@ test('an open image disappears with the last post that contains it', async () =>
     [1, ['a']],
   ] as const) {
     const deleted = { conversationId: 'posts-of-anna', messageId: `message-${sequence}` };
-    tellServerEvent('message.deleted', { ...deleted, deletedAt: '2026-03-01T11:00:00.000Z' });
+    emitServerEvent('message.deleted', { ...deleted, deletedAt: '2026-03-01T11:00:00.000Z' });
     await vi.waitFor(() => expect(sequences()).not.toContain(sequence));
     expect([...useImageViewerStore.getState().goneIds]).toEqual(gone);
   }
@@ -225,13 +225,13 @@ test('the prefetched page follows changes made before the user scrolls to it', a
   server.posts = await posts(35, 1);
   await feed().load(null);
   const event = { conversationId: 'posts-of-anna', messageId: 'message-20' };
-  tellServerEvent('message.reaction_changed', { ...event, userId: 'boris', emoji: '👍' });
-  tellServerEvent('message.deleted', {
+  emitServerEvent('message.reaction_changed', { ...event, userId: 'boris', emoji: '👍' });
+  emitServerEvent('message.deleted', {
     ...event,
     messageId: 'message-18',
     deletedAt: '2026-03-01T11:00:00.000Z',
   });
-  await vi.waitFor(() => expect(pageAhead('__all__')).toBeDefined());
+  await vi.waitFor(() => expect(prefetchedPage('__all__')).toBeDefined());
   const release = holdAnswers();
   void feed().loadMore(null); // waits for the page after that
   await vi.waitFor(() => expect(listed()).toHaveLength(19));
@@ -280,7 +280,7 @@ test.each([
     const reacting = feed().toggleReaction(entry(1), '👍');
     await vi.waitFor(() => expect(server.requests.at(-1)).toMatch(/^PUT/));
     const event = { conversationId: 'posts-of-anna', messageId: 'message-1', userId: ownId };
-    for (const emoji of told) tellServerEvent('message.reaction_changed', { ...event, emoji });
+    for (const emoji of told) emitServerEvent('message.reaction_changed', { ...event, emoji });
     await vi.waitFor(() => expect(reactionsOf(1)).toEqual([`${ownId} 👍`]));
     release();
     await reacting;
@@ -363,11 +363,11 @@ test('reconnecting after a long time loads what was missed, and keeps what is be
   await feed().load(null);
   await feed().loadMore(null);
   server.posts.push(...(await posts(45, 21)));
-  tellChannelEvent('connected', undefined);
+  emitChannelEvent('connected', undefined);
   await vi.waitFor(() => expect(sequences()).toEqual(Array.from({ length: 45 }, (_, index) => 45 - index)));
 
   server.posts.push(...(await posts(200, 46)));
-  tellChannelEvent('connected', undefined);
+  emitChannelEvent('connected', undefined);
   // Too much to fill the gap: the list starts over.
   await vi.waitFor(() => expect(sequences()).toEqual(Array.from({ length: 50 }, (_, index) => 200 - index)));
 });
@@ -379,7 +379,7 @@ test('a new post appears in the lists of its audience, even if it is the first o
   server.sources = [source('posts-of-anna', { feedOwnerId: 'anna' })];
   const fields = { feedToContacts: false, feedSpaceIds: ['work'] };
   const news = await post(7, 'for work', fields);
-  tellServerEvent('message.new', { conversationId: 'posts-of-anna', message: news });
+  emitServerEvent('message.new', { conversationId: 'posts-of-anna', message: news });
   await vi.waitFor(() => expect(texts()).toEqual(['for work']));
   expect(keys.slice(1).map((key) => texts(key!))).toEqual([[], ['for work'], []]);
   expect(feed().users.anna?.displayName).toBe('anna');
@@ -387,9 +387,9 @@ test('a new post appears in the lists of its audience, even if it is the first o
   await upsertLocalConversation(chat({ conversationId: 'friends', type: 'group', title: 'Друзья' }));
   await useConversationListStore.getState().refreshFromLocal();
   const words = { conversationId: 'friends', feedToContacts: undefined, feedSpaceIds: undefined };
-  tellServerEvent('message.new', { conversationId: 'friends', message: await post(8, 'only said', words) });
+  emitServerEvent('message.new', { conversationId: 'friends', message: await post(8, 'only said', words) });
   const put = await post(9, 'put into the feed', { ...words, feedAt: '2026-03-01T10:00:00.000Z' });
-  tellServerEvent('message.new', { conversationId: 'friends', message: put });
+  emitServerEvent('message.new', { conversationId: 'friends', message: put });
   await vi.waitFor(() => expect(texts()).toEqual(['put into the feed', 'for work']));
   expect(feed().titles.friends).toBe('Друзья');
 });
@@ -411,7 +411,7 @@ test('a rejected reaction reverts only the user’s own change', async () => {
   const reacting = feed().toggleReaction(entry(1), '👍');
   expect(reactionsOf(1)).toEqual(['boris 👎', `${ownId} 👍`]);
   const event = { conversationId: 'posts-of-anna', messageId: 'message-1' };
-  tellServerEvent('message.reaction_changed', { ...event, userId: 'boris', emoji: '❤️' });
+  emitServerEvent('message.reaction_changed', { ...event, userId: 'boris', emoji: '❤️' });
   await vi.waitFor(() => expect(reactionsOf(1)).toContain('boris ❤️'));
   release();
   await reacting;
@@ -495,8 +495,8 @@ test('behind the decoy PIN the feed is empty and sends no requests', async () =>
     await feed().load(null);
     await feed().syncPreferences();
     feed().toggleKind('bot');
-    tellServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(4) });
-    tellChannelEvent('connected', undefined);
+    emitServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(4) });
+    emitChannelEvent('connected', undefined);
     await new Promise((resolve) => setTimeout(resolve, 50));
     expect(listed()).toEqual([]);
     expect(feed()).toMatchObject({ conversations: {}, users: {}, repliedIds: {} });
@@ -516,8 +516,8 @@ test('a hidden chat is in the feed only while the hidden folder is open', async 
   useConversationListStore.setState({ secretIds: new Set(['news']) });
   expect(texts()).toEqual(['post 2']);
   const secret = await post(3, 'secret, too', { conversationId: 'news' });
-  tellServerEvent('message.new', { conversationId: 'news', message: secret });
-  tellServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(4) });
+  emitServerEvent('message.new', { conversationId: 'news', message: secret });
+  emitServerEvent('message.new', { conversationId: 'posts-of-anna', message: await post(4) });
   await vi.waitFor(() => expect(texts()).toContain('post 4'));
   expect(texts()).toEqual(['post 4', 'post 2']);
   await feed().load(null);
@@ -653,7 +653,7 @@ test('sources hidden offline are reported after reconnecting, whatever screen is
     expect(untold).toEqual({ mutedConversationIds: { news: true }, hiddenKinds: { bot: true } });
   });
   server.isReachable = true;
-  tellChannelEvent('connected', undefined);
+  emitChannelEvent('connected', undefined);
   await vi.waitFor(() =>
     expect(server.preferences).toEqual({ hiddenKinds: ['bot'], mutedConversationIds: ['news'] }),
   );
@@ -664,7 +664,7 @@ test('the next user starts with their own filter, and the server receives nothin
   await vi.waitFor(() => expect(server.preferences.hiddenKinds).toEqual(['bot']));
   await useAuthStore.getState().logout();
   Object.assign(server, { preferences: { hiddenKinds: [], mutedConversationIds: [] }, requests: [] });
-  signIn(signInSomebodyNew());
+  signIn(signInNewUser());
   await feed().openFromDevice();
   await feed().syncPreferences();
   expect(feed().hiddenKinds).toEqual([]);
@@ -673,9 +673,9 @@ test('the next user starts with their own filter, and the server receives nothin
 
 test('voters without posts are fetched once, and one that no longer exists does not hide the others', async () => {
   server.refused = { 'GET /users/gone': 404 };
-  await feed().learnPeople(['gone', 'lena', 'lena']);
-  await feed().learnPeople(['lena']);
-  await feed().learnPeople(['mira'], AbortSignal.abort());
+  await feed().loadPeople(['gone', 'lena', 'lena']);
+  await feed().loadPeople(['lena']);
+  await feed().loadPeople(['mira'], AbortSignal.abort());
   expect(Object.keys(feed().users)).toEqual(['lena']);
   expect(server.requests.filter((request) => request.includes('lena'))).toHaveLength(1);
 });
@@ -688,7 +688,7 @@ test('a post waits above the feed until its entry arrives', async () => {
   await upsertPendingOutgoing(record);
   await upsertPendingOutgoing(unsent('other'));
   await feed().openFromDevice();
-  expect(feed().waitingPosts).toMatchObject([
+  expect(feed().pendingPosts).toMatchObject([
     {
       conversationId: 'own',
       audience: { spaceIds: ['work'] },
@@ -696,12 +696,12 @@ test('a post waits above the feed until its entry arrives', async () => {
     },
   ]);
   const shown: string[] = [];
-  const stop = useFeedStore.subscribe(({ waitingPosts }) => {
-    shown.push(`${waitingPosts.length}+${listed().length}`);
+  const stop = useFeedStore.subscribe(({ pendingPosts }) => {
+    shown.push(`${pendingPosts.length}+${listed().length}`);
   });
   const sent = await post(9, 'Всем привет', { conversationId: 'own', senderId: ownId });
-  tellServerEvent('message.new', { conversationId: 'own', message: sent });
-  await vi.waitFor(() => expect(feed().waitingPosts).toEqual([]));
+  emitServerEvent('message.new', { conversationId: 'own', message: sent });
+  await vi.waitFor(() => expect(feed().pendingPosts).toEqual([]));
   stop();
   expect(texts()).toEqual(['Всем привет']);
   expect(shown).not.toContain('0+0');
@@ -711,9 +711,9 @@ test('a post that a full device cannot discard stays visible, because it will st
   const optionsJson = JSON.stringify({ feedAudience: { toContacts: true, spaceIds: [] } });
   await upsertPendingOutgoing(unsent('client-9', { conversationId: 'own', optionsJson }));
   await feed().openFromDevice();
-  const { waitingPosts } = feed();
+  const { pendingPosts } = feed();
   await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE DELETE ON pending_outgoing_messages
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
-  await expect(feed().discardPost(waitingPosts[0]!)).rejects.toThrow('full');
-  expect(feed().waitingPosts).toEqual(waitingPosts);
+  await expect(feed().discardPost(pendingPosts[0]!)).rejects.toThrow('full');
+  expect(feed().pendingPosts).toEqual(pendingPosts);
 });

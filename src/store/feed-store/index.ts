@@ -1,12 +1,11 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
-import { keepCacheFresh, showCachedFeed } from './cache';
-import { followVisibility } from './disappearing';
-import { followEvents } from './live';
+import { showCachedFeed, startCacheUpdates } from './cache';
+import { subscribeToFeedEvents } from './live';
 import { load, loadMore } from './loading';
 import { setPollVote, toggleReaction } from './own-reactions';
-import { discardPost, followOutbox, retryPost, showWaitingPosts } from './posts';
+import { discardPost, retryPost, showPendingPosts, subscribeToOutbox } from './posts';
 import {
-  forgetPreferencesAtSignOut,
+  clearPreferencesOnSignOut,
   loadMuted,
   muteSource,
   showStoredPreferences,
@@ -14,9 +13,10 @@ import {
   toggleKind,
   unmuteSource,
 } from './preferences';
-import { learnPeople } from './sources';
+import { loadPeople } from './sources';
 import { feedState } from './state';
-import type { FeedComposerState, FeedState, FeedVerbs } from './types';
+import type { FeedActions, FeedComposerState, FeedState } from './types';
+import { subscribeToVisibility } from './visibility-changes';
 
 export { ownReactionTo } from './own-reactions';
 export type * from './types';
@@ -25,14 +25,14 @@ export { useMutedSources } from './visibility';
 const openComposer = (content: Pick<FeedComposerState, 'mode' | 'target'>) =>
   feedState.setState(({ composer }) => ({ composer: { open: true, ...content, nonce: composer.nonce + 1 } }));
 
-const verbs: FeedVerbs = {
+const storeActions: FeedActions = {
   async openFromDevice() {
-    await Promise.all([showStoredPreferences(), showCachedFeed(), showWaitingPosts()]);
+    await Promise.all([showStoredPreferences(), showCachedFeed(), showPendingPosts()]);
   },
   setActiveSpace: (activeSpaceId) => feedState.setState({ activeSpaceId }),
   addSource: (source) =>
     feedState.setState(({ conversations }) => ({ conversations: { ...conversations, [source.id]: source } })),
-  learnPeople,
+  loadPeople,
   load,
   loadMore,
 
@@ -56,10 +56,10 @@ const verbs: FeedVerbs = {
 
 /** The feed and its actions. The steps behind them are plain functions in the modules of this folder. */
 export const useFeedStore = feedState as UseBoundStore<StoreApi<FeedState>>;
-useFeedStore.setState(verbs);
+useFeedStore.setState(storeActions);
 
-followEvents();
-followVisibility();
-followOutbox();
-keepCacheFresh();
-forgetPreferencesAtSignOut();
+subscribeToFeedEvents();
+subscribeToVisibility();
+subscribeToOutbox();
+startCacheUpdates();
+clearPreferencesOnSignOut();

@@ -1,5 +1,5 @@
-import { perWorld } from '@/core/account-store';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import { ALL_FEED_KEY, cryptoTypeOf, sourceKindOf } from '@/model/feed';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { spaceIdOf } from '@/model/spaces';
@@ -7,22 +7,22 @@ import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { MessageDecodeStatus } from '@/model/types/timeline';
-import { deletedAmong } from '@/storage/messages';
+import { findDeletedMessages } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
 import { decodeFeedEnvelope } from '@/store/message-store';
 import { withUnsentReactions } from '@/store/message-store/arriving/stored-messages';
 
 /** The latest envelope of each message by ID, decrypted again after an edit or when a key arrives late. */
-export const feedEnvelopes = perWorld(() => new Map<string, MessageEnvelope>());
+export const feedEnvelopes = perAccountAndMode(() => new Map<string, MessageEnvelope>());
 
 /**
  * Applies the user's changes that the server does not have yet to entries from the server or from an earlier
  * run.
  */
-export async function asOnDevice(items: FeedItem[]): Promise<FeedItem[]> {
-  const [deleted, waiting] = await forThisAccount(
-    Promise.all([deletedAmong(items.map(({ messageId }) => messageId)), listPendingOperations()]),
+export async function withLocalChanges(items: FeedItem[]): Promise<FeedItem[]> {
+  const [deleted, waiting] = await rejectIfAccountChanged(
+    Promise.all([findDeletedMessages(items.map(({ messageId }) => messageId)), listPendingOperations()]),
   );
   return items
     .filter(({ messageId }) => !deleted.has(messageId))
@@ -45,7 +45,7 @@ export async function toFeedItem(envelope: MessageEnvelope, source: FeedSource):
     createdAt: envelope.createdAt,
     editedAt: envelope.editedAt,
     kind: sourceKindOf(source),
-    ...(isNotice ? feedContents(null, 'decoded') : await openContents(envelope, source)),
+    ...(isNotice ? feedContents(null, 'decoded') : await decryptContents(envelope, source)),
     systemNoticePayload: isNotice ? envelope.systemNoticePayload : null,
     reactions: envelope.reactions ?? [],
     discussionConversationId: envelope.discussionConversationId,
@@ -55,7 +55,7 @@ export async function toFeedItem(envelope: MessageEnvelope, source: FeedSource):
   };
 }
 
-export async function openContents(envelope: MessageEnvelope, source: FeedSource) {
+export async function decryptContents(envelope: MessageEnvelope, source: FeedSource) {
   const { renderText, decodeStatus } = await decodeFeedEnvelope(envelope, cryptoTypeOf(source)).catch(() => ({
     renderText: null,
     decodeStatus: 'failed' as const,

@@ -1,15 +1,15 @@
 import { describe, expect, test } from 'vitest';
 import type { FeedItem } from '@/model/types/feed';
 import {
-  changeAll,
+  applyFeedChanges,
   changeItem,
-  cutBehind,
   EMPTY_LIST,
   insertItem,
+  isLoadedUpTo,
   type LoadedPage,
-  meets,
-  reaches,
-  withPage,
+  mergePage,
+  overlapsPage,
+  truncateAfterPage,
 } from './lists';
 import type { FeedListState } from './types';
 
@@ -41,42 +41,46 @@ describe('a page replaces what a list has in its range', () => {
     ['the last page', list('12 11…'), '3', '11', '12 11 3'],
     ['sequences are compared as numbers', list('9 8…'), '100 9…', null, '100 9 8…8'],
   ])('%s', (_name, held, fetched, before, expected) => {
-    expect(read(withPage(held, page(fetched), before))).toBe(expected);
+    expect(read(mergePage(held, page(fetched), before))).toBe(expected);
   });
 
   test('a page whose entries are all hidden still leads to the next one', () => {
     const hidden = { items: [], nextCursor: '5', hasMore: true };
-    expect(read(withPage(list('12 11…'), hidden, '11'))).toBe('12 11…5');
+    expect(read(mergePage(list('12 11…'), hidden, '11'))).toBe('12 11…5');
   });
 
   test('unchanged entries stay the same objects', () => {
     const held = list('12 11…');
-    const next = withPage(held, { ...page('13 12 11…'), items: [item(13), item(12, 'new'), item(11)] }, null);
+    const next = mergePage(
+      held,
+      { ...page('13 12 11…'), items: [item(13), item(12, 'new'), item(11)] },
+      null,
+    );
     expect(next.items.map((entry) => held.items.includes(entry))).toEqual([false, false, true]);
   });
 });
 
 test('a page that starts below the end of the list would leave a gap', () => {
-  expect(reaches(list('12 11 10…'), '10')).toBe(true);
-  expect(reaches(list('12 11 10…'), '11')).toBe(true);
-  expect(reaches(list('12 11 10…'), '7')).toBe(false);
-  expect(reaches(list('12 11 10'), '7')).toBe(true);
-  expect(reaches(EMPTY_LIST, '7')).toBe(false);
+  expect(isLoadedUpTo(list('12 11 10…'), '10')).toBe(true);
+  expect(isLoadedUpTo(list('12 11 10…'), '11')).toBe(true);
+  expect(isLoadedUpTo(list('12 11 10…'), '7')).toBe(false);
+  expect(isLoadedUpTo(list('12 11 10'), '7')).toBe(true);
+  expect(isLoadedUpTo(EMPTY_LIST, '7')).toBe(false);
 });
 
 test('entries may be missing between the newest page and an old list', () => {
-  expect(meets(list('10 9…'), page('12 11 10…'), null)).toBe(true);
-  expect(meets(list('10 9…'), page('12 11…'), null)).toBe(false);
-  expect(meets(list('14 13 10…'), page('12 11…'), '13')).toBe(false);
-  expect(meets(list('10 9…'), page('12 11'), null)).toBe(true);
-  const holed = withPage(list('5 4…'), page('12 11…'), null);
-  expect(read(cutBehind(holed, page('12 11…')))).toBe('12 11…11');
+  expect(overlapsPage(list('10 9…'), page('12 11 10…'), null)).toBe(true);
+  expect(overlapsPage(list('10 9…'), page('12 11…'), null)).toBe(false);
+  expect(overlapsPage(list('14 13 10…'), page('12 11…'), '13')).toBe(false);
+  expect(overlapsPage(list('10 9…'), page('12 11'), null)).toBe(true);
+  const holed = mergePage(list('5 4…'), page('12 11…'), null);
+  expect(read(truncateAfterPage(holed, page('12 11…')))).toBe('12 11…11');
 });
 
 test('a new entry is inserted once, in order, into the lists it belongs to', () => {
   const lists = { a: list('12 10…'), b: list('12 10…'), c: EMPTY_LIST };
   const insert = insertItem(item(11), ['a', 'c']);
-  const next = changeAll(lists, [insert, insert]);
+  const next = applyFeedChanges(lists, [insert, insert]);
   expect(read(next.a)).toBe('12 11 10…10');
   expect(next.b).toBe(lists.b);
   expect(next.c).toBe(lists.c);
@@ -84,9 +88,9 @@ test('a new entry is inserted once, in order, into the lists it belongs to', () 
 
 test('a change to an entry does not affect lists without it', () => {
   const lists = { a: list('12 11…'), b: list('12…') };
-  const edited = changeAll(lists, [changeItem('m11', (held) => ({ ...held, text: 'new' }))]);
+  const edited = applyFeedChanges(lists, [changeItem('m11', (held) => ({ ...held, text: 'new' }))]);
   expect(edited.a.items.map(({ text }) => text)).toEqual(['12', 'new']);
   expect(edited.b).toBe(lists.b);
-  expect(read(changeAll(edited, [changeItem('m12', () => null)]).a)).toBe('11…11');
-  expect(changeAll(lists, [changeItem('m1', () => null)])).toBe(lists);
+  expect(read(applyFeedChanges(edited, [changeItem('m12', () => null)]).a)).toBe('11…11');
+  expect(applyFeedChanges(lists, [changeItem('m1', () => null)])).toBe(lists);
 });

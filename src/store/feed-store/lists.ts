@@ -1,6 +1,6 @@
 import type { FeedItem } from '@/model/types/feed';
 import { compareSequences } from '@/store/message-store/timeline/chain';
-import { sameValue } from '@/tools/same-value';
+import { isDeepEqual } from '@/tools/is-deep-equal';
 import type { FeedListState } from './types';
 
 /** Changes to a list, whatever their cause. They do not depend on its state when a request was sent. */
@@ -30,7 +30,7 @@ const endOf = ({ hasMore, nextCursor }: LoadedPage) => (hasMore ? nextCursor : n
 const isOlder = (sequence: string, than: string) => compareSequences(sequence, than) < 0;
 
 /** Whether the list has no gap between its top and the start of a page. */
-export function reaches(list: FeedListState, before: string | null): boolean {
+export function isLoadedUpTo(list: FeedListState, before: string | null): boolean {
   if (before === null) return true;
   if (!list.loaded) return false;
   return !list.hasMore || (list.nextCursor !== null && !isOlder(before, list.nextCursor));
@@ -42,7 +42,7 @@ export function hasOlder({ items }: FeedListState, page: LoadedPage): boolean {
 }
 
 /** Whether a page reaches down to what the list already has, with nothing missing in between. */
-export function meets({ items }: FeedListState, page: LoadedPage, before: string | null): boolean {
+export function overlapsPage({ items }: FeedListState, page: LoadedPage, before: string | null): boolean {
   const end = endOf(page);
   const isInRange = ({ sequence }: FeedItem) =>
     (before === null || isOlder(sequence, before)) && (end === null || !isOlder(sequence, end));
@@ -50,12 +50,12 @@ export function meets({ items }: FeedListState, page: LoadedPage, before: string
 }
 
 /** Replaces what the list has in the page's range: entries missing from the page no longer exist. */
-export function withPage(list: FeedListState, page: LoadedPage, before: string | null): FeedListState {
+export function mergePage(list: FeedListState, page: LoadedPage, before: string | null): FeedListState {
   const end = endOf(page);
   const held = new Map(list.items.map((item) => [item.messageId, item]));
   const fresh = page.items.map((item) => {
     const known = held.get(item.messageId);
-    return known && sameValue(known, item) ? known : item;
+    return known && isDeepEqual(known, item) ? known : item;
   });
   const newer = list.items.filter(({ sequence }) => before !== null && !isOlder(sequence, before));
   const older = list.items.filter(({ sequence }) => end !== null && isOlder(sequence, end));
@@ -71,7 +71,7 @@ export function withPage(list: FeedListState, page: LoadedPage, before: string |
 }
 
 /** Ends the list where the page ends. */
-export function cutBehind(list: FeedListState, page: LoadedPage): FeedListState {
+export function truncateAfterPage(list: FeedListState, page: LoadedPage): FeedListState {
   const { nextCursor, hasMore } = page;
   const items = list.items.filter(({ sequence }) => nextCursor === null || !isOlder(sequence, nextCursor));
   return { ...list, items, nextCursor, hasMore };
@@ -113,7 +113,7 @@ export function keepItems(isKept: (item: FeedItem) => boolean): FeedChange {
   return (list) => (list.items.every(isKept) ? list : { ...list, items: list.items.filter(isKept) });
 }
 
-export function changeAll<Lists extends Readonly<Record<string, Held>>>(
+export function applyFeedChanges<Lists extends Readonly<Record<string, Held>>>(
   lists: Lists,
   changes: readonly FeedChange[],
 ): Lists {

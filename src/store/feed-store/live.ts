@@ -1,8 +1,8 @@
 import { getFeed } from '@/api/feed-api';
-import { perWorld } from '@/core/account-store';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import { onChatKeysChanged } from '@/crypto/chat-keys';
-import { onRefusedLater } from '@/messaging/pending-operations';
+import { onQueuedChangeRejected } from '@/messaging/pending-operations';
 import type {
   DiscussionChangedEvent,
   EditedMessageEvent,
@@ -14,22 +14,29 @@ import type { FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { onChannelEvent, onServerEvent } from '@/session/server-events';
 import { participantOf } from '@/storage/conversation-detail';
-import { deletedAmong, getMessageById, onLocalMessagesChanged } from '@/storage/messages';
+import { findDeletedMessages, getMessageById, onLocalMessagesChanged } from '@/storage/messages';
 import { setPostFinder } from '@/store/attachment-transfer-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
-import { dropFromViewers } from '@/store/viewer-stores';
+import { removeFromViewers } from '@/store/viewer-stores';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { forgetCachedEntries } from './cache';
-import { belongsInFeed, feedEnvelopes, listKeysOf, openContents, toFeedItem, viewFromLocal } from './items';
+import { deleteCachedEntries } from './cache';
+import {
+  belongsInFeed,
+  decryptContents,
+  feedEnvelopes,
+  listKeysOf,
+  toFeedItem,
+  viewFromLocal,
+} from './items';
 import { changeItem, type FeedChange, insertItem, keepItems } from './lists';
-import { FEED_PAGE_SIZE, loadAround, renewLists, renewSoon } from './loading';
-import { holdBack } from './own-reactions';
-import { tellUntold } from './preferences';
-import { learn, learnTitle } from './sources';
-import { changeLists, feedState, followChange, isAsking } from './state';
-import { isOpenSource } from './visibility';
+import { FEED_PAGE_SIZE, loadAround, reloadLists, reloadListsDebounced } from './loading';
+import { deferOwnReaction } from './own-reactions';
+import { sendUnsentPreferences } from './preferences';
+import { decryptSourceTitle, storeSources } from './sources';
+import { feedState, hasRequestInFlight, updateFeedLists, updateFeedListsThrottled } from './state';
+import { isVisibleSource } from './visibility';
 
 /** Applies what other users do while the feed is open. */
 
@@ -42,18 +49,18 @@ function follow(messageId: string, read: () => Promise<FeedChange | null> | Feed
   // Without a list there is nothing to update: the first one loads everything.
   if (Object.keys(feedState.getState().lists).length === 0) return;
   inOrder(messageId, async () => {
-    const change = await forThisAccount(Promise.resolve(read()));
-    if (change) followChange(change);
+    const change = await rejectIfAccountChanged(Promise.resolve(read()));
+    if (change) updateFeedListsThrottled(change);
   }).catch((error) => log('applying an event failed', { messageId, error: String(error) })); // the next load brings it
 }
 
-const worldAsking = perWorld(() => ({ answer: null as Promise<void> | null }));
+const worldAsking = perAccountAndMode(() => ({ answer: null as Promise<void> | null }));
 
 /** Loads the newest page, which names the authors of new posts: their chats are in no list. */
 async function learnNewest(): Promise<void> {
   const asking = worldAsking();
   asking.answer ??= getFeed({ limit: FEED_PAGE_SIZE })
-    .then(({ conversations, users }) => learn(conversations, users))
+    .then(({ conversations, users }) => storeSources(conversations, users))
     .finally(() => {
       asking.answer = null;
     });
@@ -76,20 +83,21 @@ async function sourceOf({ conversationId, ...message }: MessageEnvelope): Promis
     .conversations.find((listed) => listed.conversationId === conversationId);
   if (chat) {
     const source = viewFromLocal(chat);
-    if (belongsInFeed(message, source)) await learn([source], source.botUserId ? [participantOf(chat)] : []);
+    if (belongsInFeed(message, source))
+      await storeSources([source], source.botUserId ? [participantOf(chat)] : []);
     return source;
   }
   if (!message.feedSpaceIds) return undefined; // not a post
   await learnNewest();
   // The response in flight may have been older than the post.
   if (!isNamed(conversationId)) await learnNewest();
-  if (!isNamed(conversationId)) renewSoon(); // more new posts than fit on a page
+  if (!isNamed(conversationId)) reloadListsDebounced(); // more new posts than fit on a page
   return knownSource(conversationId);
 }
 
 async function readNew(message: MessageEnvelope): Promise<FeedChange | null> {
   const source = await sourceOf(message);
-  if (!source || !belongsInFeed(message, source) || !isOpenSource(source)) return null;
+  if (!source || !belongsInFeed(message, source) || !isVisibleSource(source)) return null;
   const item = await toFeedItem(message, source);
   return insertItem(item, listKeysOf(item, source));
 }
@@ -99,7 +107,7 @@ async function reopen(envelope: MessageEnvelope): Promise<FeedChange | null> {
   const source = knownSource(envelope.conversationId);
   if (!source) return null;
   feedEnvelopes().set(envelope.id, envelope);
-  const contents = await openContents(envelope, source);
+  const contents = await decryptContents(envelope, source);
   if (contents.decodeStatus !== 'decoded') return null;
   const { editedAt } = envelope;
   return changeItem(envelope.id, (item) => ({
@@ -119,7 +127,7 @@ function readEdit({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const envelope = feedEnvelopes().get(messageId);
   if (envelope) return reopen({ ...envelope, ciphertext, editedAt });
   // Only its text is stored on the device, or a page in flight may contain the old one.
-  if (isHeld(messageId) || isAsking()) renewSoon();
+  if (isHeld(messageId) || hasRequestInFlight()) reloadListsDebounced();
   return null;
 }
 
@@ -132,7 +140,8 @@ const readReaction = ({ messageId, userId, emoji, attachmentId = '' }: ReactionC
     return { ...item, reactions: [...others, ...own] };
   });
   const isHeldBack =
-    userId === ownUserId() && holdBack(messageId, { key: attachmentId, emoji: emoji || null }, change);
+    userId === ownUserId() &&
+    deferOwnReaction(messageId, { key: attachmentId, emoji: emoji || null }, change);
   return isHeldBack ? null : change;
 };
 
@@ -147,12 +156,14 @@ async function followFeedMark({ messageId, feedAt }: FeedChangedEvent) {
   useFeedFlagsStore.getState().setFlag(messageId, Boolean(feedAt));
   if (!feedAt) return follow(messageId, () => changeItem(messageId, () => null));
   const message = await getMessageById(messageId);
-  await (message ? loadAround(message.sequence) : renewLists());
+  await (message ? loadAround(message.sequence) : reloadLists());
 }
 
 /** Retries texts and names that could not be decrypted before. */
 function openWithNewKey(conversationId: string) {
-  learnTitle(conversationId).catch((error) => log('decrypting a title failed', { error: String(error) }));
+  decryptSourceTitle(conversationId).catch((error) =>
+    log('decrypting a title failed', { error: String(error) }),
+  );
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
   const sealed = items.filter(
     (item) => item.conversationId === conversationId && item.decodeStatus === 'missing_session',
@@ -166,14 +177,15 @@ function openWithNewKey(conversationId: string) {
 async function dropDeleted(changedIds: string[]) {
   const heldIds = changedIds.filter(isHeld);
   if (heldIds.length === 0) return;
-  for (const messageId of await forThisAccount(deletedAmong(heldIds))) followChange(dropItem(messageId));
+  for (const messageId of await rejectIfAccountChanged(findDeletedMessages(heldIds)))
+    updateFeedListsThrottled(dropItem(messageId));
 }
 
 /** Removes a deleted message from the lists, and its images from the viewer. */
 function dropItem(messageId: string): FeedChange {
   const items = Object.values(feedState.getState().lists).flatMap((list) => list.items);
   const left = items.filter((item) => item.messageId !== messageId);
-  dropFromViewers(
+  removeFromViewers(
     items.flatMap(({ attachments }) => attachments),
     left.flatMap(({ attachments }) => attachments),
   );
@@ -182,8 +194,8 @@ function dropItem(messageId: string): FeedChange {
 
 /** Removes the entries of cleared chats, also from the lists stored on the device. */
 function dropCleared(chats: ReadonlySet<string>) {
-  changeLists(keepItems(({ conversationId }) => !chats.has(conversationId)));
-  ignoreFailure(forgetCachedEntries(chats));
+  updateFeedLists(keepItems(({ conversationId }) => !chats.has(conversationId)));
+  ignoreFailure(deleteCachedEntries(chats));
 }
 
 const ignoreFailure = (work: Promise<unknown>) => {
@@ -196,7 +208,7 @@ const postsWithFile = (attachmentId: string) =>
     .filter(({ attachments }) => attachments.some((file) => file.attachmentId === attachmentId));
 
 /** Called once, for the life of the process. */
-export function followEvents() {
+export function subscribeToFeedEvents() {
   setPostFinder(postsWithFile);
   onServerEvent(
     'message.new',
@@ -216,8 +228,12 @@ export function followEvents() {
     'feed',
   );
   onServerEvent('message.feed_changed', (event) => ignoreFailure(followFeedMark(event)), 'feed');
-  onChannelEvent('connected', () => ignoreFailure(Promise.all([renewLists(), tellUntold()])), 'feed');
-  onRefusedLater(renewSoon);
+  onChannelEvent(
+    'connected',
+    () => ignoreFailure(Promise.all([reloadLists(), sendUnsentPreferences()])),
+    'feed',
+  );
+  onQueuedChangeRejected(reloadListsDebounced);
   onChatKeysChanged(openWithNewKey);
   onLocalMessagesChanged((change) => {
     if (change.messageIds) ignoreFailure(dropDeleted(change.messageIds));

@@ -1,33 +1,41 @@
 import { getFeed } from '@/api/feed-api';
-import { perWorld } from '@/core/account-store';
-import { oncePerBurst } from '@/core/burst';
-import { forThisAccount } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { rejectIfAccountChanged } from '@/core/current-account';
+import { debouncePerAccount } from '@/core/debounce';
 import { feedKey } from '@/model/feed';
-import { reasonOf, TimeoutError } from '@/session/request-errors';
+import { getErrorReason, TimeoutError } from '@/session/request-errors';
 import { showCached } from './cache';
-import { asOnDevice, toFeedItem } from './items';
+import { toFeedItem, withLocalChanges } from './items';
 import {
-  changeAll,
-  cutBehind,
+  applyFeedChanges,
   type FeedChange,
   hasOlder,
+  isLoadedUpTo,
   type LoadedPage,
-  meets,
-  reaches,
-  withPage,
+  mergePage,
+  overlapsPage,
+  truncateAfterPage,
 } from './lists';
-import { ownChangesUnderWay } from './own-reactions';
-import { learn } from './sources';
-import { askFor, feedState, keepAhead, listOf, pageAhead, patchList, putList } from './state';
+import { pendingOwnReactions } from './own-reactions';
+import { storeSources } from './sources';
+import {
+  feedState,
+  listOf,
+  patchList,
+  prefetchedPage,
+  putList,
+  requestWithMissedChanges,
+  setPrefetchedPage,
+} from './state';
 import type { FeedListState } from './types';
-import { mayBeSeen } from './visibility';
+import { isVisibleItem } from './visibility';
 
 export const FEED_PAGE_SIZE = 10;
 /** How many pages are loaded at most to close the gap between the newest entries and the older ones. */
 const BRIDGE_PAGES = 5;
 const AT_REST = { isLoading: false, isRefreshing: false, isSyncing: false };
 
-const worldLoads = perWorld(() => ({
+const worldLoads = perAccountAndMode(() => ({
   /** The latest load of each list; earlier ones stop. */
   latest: new Map<string, object>(),
   /** Lists whose newest page is being loaded. */
@@ -39,9 +47,9 @@ const worldLoads = perWorld(() => ({
 async function fetchPage(spaceId: string | null, before: string | null): Promise<LoadedPage> {
   const answer = await getFeed({ spaceId, beforeSequence: before, limit: FEED_PAGE_SIZE });
   const { messages, nextCursor, hasMore } = answer;
-  await learn(answer.conversations, answer.users);
+  await storeSources(answer.conversations, answer.users);
   const { conversations } = feedState.getState();
-  const items = await forThisAccount(
+  const items = await rejectIfAccountChanged(
     Promise.all(
       messages.flatMap((message) => {
         const source = conversations[message.conversationId];
@@ -49,24 +57,24 @@ async function fetchPage(spaceId: string | null, before: string | null): Promise
       }),
     ),
   );
-  return { items: (await asOnDevice(items)).filter(mayBeSeen), nextCursor, hasMore };
+  return { items: (await withLocalChanges(items)).filter(isVisibleItem), nextCursor, hasMore };
 }
 
 const askForPage = (
   spaceId: string | null,
   before: string | null,
   take: (page: LoadedPage, missed: readonly FeedChange[]) => void,
-) => askFor(() => fetchPage(spaceId, before), take, ownChangesUnderWay());
+) => requestWithMissedChanges(() => fetchPage(spaceId, before), take, pendingOwnReactions());
 
 const withMissed = <List extends { items: FeedListState['items'] }>(
   key: string,
   list: List,
   missed: readonly FeedChange[],
-): List => changeAll({ [key]: list }, missed)[key]!;
+): List => applyFeedChanges({ [key]: list }, missed)[key]!;
 
 const textOf = (error: unknown) => {
   if (error instanceof TimeoutError) return 'Лента не отвечает. Попробуйте ещё раз.';
-  return reasonOf(error) || 'Не удалось загрузить ленту';
+  return getErrorReason(error) || 'Не удалось загрузить ленту';
 };
 
 export async function load(spaceId: string | null, mode: 'initial' | 'refresh' = 'initial'): Promise<void> {
@@ -94,16 +102,16 @@ async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promi
   let pages = 0;
 
   /** Returns where the list continues after the page. */
-  async function takePage(before: string | null): Promise<string | null> {
+  async function loadPage(before: string | null): Promise<string | null> {
     let end: string | null = null;
     await askForPage(spaceId, before, (page, missed) => {
       if (!isLatest()) return;
       const list = listOf(key);
       const held = isRefresh ? { ...list, items: [], loaded: false } : list;
-      isJoined ||= meets(held, page, before);
+      isJoined ||= overlapsPage(held, page, before);
       pages += 1;
-      const joined = withPage(held, page, before);
-      const next = !isJoined && pages === BRIDGE_PAGES ? cutBehind(joined, page) : joined;
+      const joined = mergePage(held, page, before);
+      const next = !isJoined && pages === BRIDGE_PAGES ? truncateAfterPage(joined, page) : joined;
       end = hasOlder(next, page) ? page.nextCursor : null;
       putList(key, { ...withMissed(key, next, missed), ...(before === null && AT_REST) });
     });
@@ -113,11 +121,11 @@ async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promi
   const { loaded } = listOf(key);
   const flag = isRefresh ? 'isRefreshing' : loaded ? 'isSyncing' : 'isLoading';
   patchList(key, { ...AT_REST, [flag]: true, error: null });
-  if (isRefresh) keepAhead(key, null);
+  if (isRefresh) setPrefetchedPage(key, null);
   let before: string | null;
   loads.asked.add(key);
   try {
-    before = await takePage(null);
+    before = await loadPage(null);
   } catch (error) {
     if (isLatest()) patchList(key, { ...AT_REST, error: textOf(error) });
     return;
@@ -126,7 +134,7 @@ async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promi
   }
   try {
     if (!isJoined) loads.unchecked.add(key);
-    while (before && loads.unchecked.has(key)) before = await takePage(before);
+    while (before && loads.unchecked.has(key)) before = await loadPage(before);
     if (!isLatest()) return;
     loads.unchecked.delete(key);
     await lookAhead(spaceId);
@@ -139,9 +147,10 @@ async function renew(spaceId: string | null, mode: 'initial' | 'refresh'): Promi
 async function lookAhead(spaceId: string | null): Promise<void> {
   const key = feedKey(spaceId);
   const { hasMore, nextCursor: before } = listOf(key);
-  if (!hasMore || !before || pageAhead(key)?.before === before) return;
+  if (!hasMore || !before || prefetchedPage(key)?.before === before) return;
   await askForPage(spaceId, before, (page, missed) => {
-    if (listOf(key).nextCursor === before) keepAhead(key, withMissed(key, { ...page, before }, missed));
+    if (listOf(key).nextCursor === before)
+      setPrefetchedPage(key, withMissed(key, { ...page, before }, missed));
   });
 }
 
@@ -153,10 +162,10 @@ export async function loadMore(spaceId: string | null): Promise<void> {
   patchList(key, { isLoadingMore: true });
   const take = (page: LoadedPage, missed: readonly FeedChange[] = []) => {
     const list = { ...listOf(key), isLoadingMore: false };
-    putList(key, reaches(list, before) ? withMissed(key, withPage(list, page, before), missed) : list);
+    putList(key, isLoadedUpTo(list, before) ? withMissed(key, mergePage(list, page, before), missed) : list);
   };
-  const ahead = pageAhead(key);
-  keepAhead(key, null);
+  const ahead = prefetchedPage(key);
+  setPrefetchedPage(key, null);
   try {
     if (ahead?.before === before) take(ahead);
     else await askForPage(spaceId, before, take);
@@ -168,18 +177,18 @@ export async function loadMore(spaceId: string | null): Promise<void> {
 }
 
 /** Call this when any entry may have changed. Reloads the displayed list now, the others when displayed. */
-export async function renewLists(): Promise<void> {
+export async function reloadLists(): Promise<void> {
   const { latest, unchecked } = worldLoads();
   for (const key of latest.keys()) {
     unchecked.add(key);
-    keepAhead(key, null);
+    setPrefetchedPage(key, null);
   }
   const { activeSpaceId } = feedState.getState();
   if (latest.has(feedKey(activeSpaceId))) await renew(activeSpaceId, 'initial');
 }
 
 /** For bursts of events that affect the lists. */
-export const renewSoon = oncePerBurst(() => renewLists().catch(() => {})); // the next load does it
+export const reloadListsDebounced = debouncePerAccount(() => reloadLists().catch(() => {})); // the next load does it
 
 /** Loads an entry that is further down in the displayed list. */
 export async function loadAround(sequence: string): Promise<void> {
@@ -189,12 +198,12 @@ export async function loadAround(sequence: string): Promise<void> {
   // The other lists and the prefetched pages do not have it yet.
   const { latest, unchecked } = worldLoads();
   for (const other of latest.keys()) {
-    keepAhead(other, null);
+    setPrefetchedPage(other, null);
     if (other !== key) unchecked.add(other);
   }
-  if (!reaches(listOf(key), before)) return;
+  if (!isLoadedUpTo(listOf(key), before)) return;
   await askForPage(activeSpaceId, before, (page, missed) => {
     const list = listOf(key);
-    if (reaches(list, before)) putList(key, withMissed(key, withPage(list, page, before), missed));
+    if (isLoadedUpTo(list, before)) putList(key, withMissed(key, mergePage(list, page, before), missed));
   });
 }

@@ -1,11 +1,11 @@
-import { perWorld } from '@/core/account-store';
-import { ownUserId } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { ownUserId } from '@/core/current-account';
 import { isVoteKey, POLL_VOTE_EMOJI } from '@/model/poll-results';
 import type { FeedItem } from '@/model/types/feed';
 import type { MessageReaction } from '@/model/types/messages';
 import { changeReactions } from '@/store/message-store/changing/reactions';
 import { changeItem, type FeedChange } from './lists';
-import { changeLists, feedState } from './state';
+import { feedState, updateFeedLists } from './state';
 
 /** The user's reaction to the whole entry, or their votes in its poll: emoji by key, "" for the whole. */
 type Marks = ReadonlyMap<string, string>;
@@ -60,20 +60,20 @@ interface Step {
   emoji: string | null;
 }
 
-const worldOwnChanges = perWorld(() => new Map<string, OwnChange>());
+const worldOwnChanges = perAccountAndMode(() => new Map<string, OwnChange>());
 
 const showMarks = ({ messageId, part }: OwnChange, marks: Marks): FeedChange =>
   changeItem(messageId, (item) => withMarks(item, part, marks));
 
 /** Returns the user's changes in flight, which pages requested now may not include. */
-export const ownChangesUnderWay = (): FeedChange[] =>
+export const pendingOwnReactions = (): FeedChange[] =>
   [...worldOwnChanges().values()].map((change) => showMarks(change, change.wanted));
 
 /**
  * Holds back a report of the user's own reaction while changes made here are in flight, as it may be
  * outdated. Changes from their other devices are applied afterwards. Returns false when nothing is in flight.
  */
-export function holdBack(messageId: string, { key, emoji }: Step, change: FeedChange): boolean {
+export function deferOwnReaction(messageId: string, { key, emoji }: Step, change: FeedChange): boolean {
   const own = worldOwnChanges().get(`${messageId} ${partOf(key)}`);
   if (!own) return false;
   const isFromHere = own.sent.some((step) => step.key === key && step.emoji === emoji);
@@ -115,7 +115,7 @@ async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> 
   const steps = stepsBetween(shown, wanted);
   own.sent.push(...steps);
   for (const { key } of steps) own.elsewhere.delete(key);
-  changeLists(showMarks(own, wanted));
+  updateFeedLists(showMarks(own, wanted));
   const told = await Promise.allSettled(
     changeReactions(
       conversationId,
@@ -130,8 +130,8 @@ async function change(item: FeedItem, part: Part, wanted: Marks): Promise<void> 
   if (own.underWay > 0) return;
   changes.delete(id);
   if (changes !== worldOwnChanges()) return;
-  if (stepsBetween(own.confirmed, own.wanted).length > 0) changeLists(showMarks(own, own.confirmed));
-  changeLists(...own.elsewhere.values());
+  if (stepsBetween(own.confirmed, own.wanted).length > 0) updateFeedLists(showMarks(own, own.confirmed));
+  updateFeedLists(...own.elsewhere.values());
 }
 
 /** Returns the entry as it is in the lists now. */

@@ -1,16 +1,16 @@
-import { perWorld } from '@/core/account-store';
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import { listAllUnsentPendingOutgoing, onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
 import { useMessageStore } from '@/store/message-store';
-import { keptOptions } from '@/store/message-store/sending/kept-options';
+import { parseSendOptions } from '@/store/message-store/sending/stored-send-options';
 import { toRowFromPending } from '@/store/message-store/timeline/rows';
 import { createDevLogger } from '@/tools/dev-logger';
-import { sameValue } from '@/tools/same-value';
+import { isDeepEqual } from '@/tools/is-deep-equal';
 import { feedEnvelopes } from './items';
-import { renewLists } from './loading';
+import { reloadLists } from './loading';
 import { feedState } from './state';
-import type { WaitingPost } from './types';
+import type { PendingPost } from './types';
 
 /** Posts that are waiting in the outbox, or were rejected. They are recognised by their audience. */
 
@@ -19,19 +19,19 @@ const log = createDevLogger('feed-posts');
 /** How long a sent post may take to come back as an entry before the feed is reloaded. */
 const RETURN_MS = 1000;
 
-const worldDiscarded = perWorld(() => new Set<string>());
+const worldDiscarded = perAccountAndMode(() => new Set<string>());
 
-async function readOutbox(): Promise<WaitingPost[]> {
+async function readOutbox(): Promise<PendingPost[]> {
   const unsent = await listAllUnsentPendingOutgoing();
   return unsent.flatMap((record) => {
-    const { feedAudience: audience } = keptOptions(record);
+    const { feedAudience: audience } = parseSendOptions(record);
     const { localPendingId, conversationId } = record;
     const row = toRowFromPending(record, ownUserId());
     return audience ? [{ localPendingId, conversationId, audience, row }] : [];
   });
 }
 
-function isEntry({ row }: WaitingPost): boolean {
+function isEntry({ row }: PendingPost): boolean {
   const isSame = ({ clientMessageId }: { clientMessageId: string }) =>
     clientMessageId === row.clientMessageId;
   const entry = [...feedEnvelopes().values()].find(isSame);
@@ -43,19 +43,19 @@ function isEntry({ row }: WaitingPost): boolean {
   );
 }
 
-function show(posts: WaitingPost[]) {
-  const { waitingPosts } = feedState.getState();
+function show(posts: PendingPost[]) {
+  const { pendingPosts } = feedState.getState();
   const shown = posts.filter((post) => !isEntry(post) && !worldDiscarded().has(post.localPendingId));
-  if (!sameValue(shown, waitingPosts)) feedState.setState({ waitingPosts: shown });
+  if (!isDeepEqual(shown, pendingPosts)) feedState.setState({ pendingPosts: shown });
 }
 
 /** Sent posts keep their place until their entry arrives, so that nothing jumps. */
 async function readAgain(): Promise<void> {
-  const waiting = await forThisAccount(readOutbox());
-  const { waitingPosts } = feedState.getState();
-  const isWaiting = ({ localPendingId }: WaitingPost) =>
+  const waiting = await rejectIfAccountChanged(readOutbox());
+  const { pendingPosts } = feedState.getState();
+  const isWaiting = ({ localPendingId }: PendingPost) =>
     waiting.some((post) => post.localPendingId === localPendingId);
-  const sent = waitingPosts
+  const sent = pendingPosts
     .filter((post) => !isWaiting(post))
     .map((post) => ({ ...post, row: { ...post.row, sendStatus: 'delivered' as const } }));
   const posts = [...waiting, ...sent];
@@ -63,38 +63,38 @@ async function readAgain(): Promise<void> {
   if (sent.length > 0) setTimeout(() => fetchSent(sent).catch(() => {}), RETURN_MS); // otherwise the next load brings them
 }
 
-async function fetchSent(sent: WaitingPost[]): Promise<void> {
+async function fetchSent(sent: PendingPost[]): Promise<void> {
   const ids = new Set(sent.map(({ localPendingId }) => localPendingId));
-  const isLeft = ({ localPendingId }: WaitingPost) => ids.has(localPendingId);
-  if (!feedState.getState().waitingPosts.some(isLeft)) return;
-  await forThisAccount(renewLists());
-  feedState.setState(({ waitingPosts }) => ({ waitingPosts: waitingPosts.filter((post) => !isLeft(post)) }));
+  const isLeft = ({ localPendingId }: PendingPost) => ids.has(localPendingId);
+  if (!feedState.getState().pendingPosts.some(isLeft)) return;
+  await rejectIfAccountChanged(reloadLists());
+  feedState.setState(({ pendingPosts }) => ({ pendingPosts: pendingPosts.filter((post) => !isLeft(post)) }));
 }
 
 function concernsPosts({ conversationIds, rowKeys }: LocalMessagesChange): boolean {
-  const { waitingPosts, conversations } = feedState.getState();
-  if (rowKeys) return waitingPosts.some(({ row }) => rowKeys.includes(row.key));
+  const { pendingPosts, conversations } = feedState.getState();
+  if (rowKeys) return pendingPosts.some(({ row }) => rowKeys.includes(row.key));
   const isOwnFeed = (id: string) =>
     conversations[id]?.feedOwnerId === ownUserId() ||
-    waitingPosts.some(({ conversationId }) => conversationId === id);
+    pendingPosts.some(({ conversationId }) => conversationId === id);
   return conversationIds?.some(isOwnFeed) ?? false;
 }
 
-export async function showWaitingPosts(): Promise<void> {
+export async function showPendingPosts(): Promise<void> {
   await readAgain().catch((error) => log('reading the outbox failed', { error: String(error) })); // the next change reads it again
 }
 
 /** Called once, for the life of the process. */
-export function followOutbox() {
+export function subscribeToOutbox() {
   onLocalMessagesChanged((change) => {
-    if (concernsPosts(change)) void showWaitingPosts();
+    if (concernsPosts(change)) void showPendingPosts();
   });
-  feedState.subscribe(({ lists, waitingPosts }, before) => {
-    if (lists !== before.lists && waitingPosts.length > 0) show(waitingPosts);
+  feedState.subscribe(({ lists, pendingPosts }, before) => {
+    if (lists !== before.lists && pendingPosts.length > 0) show(pendingPosts);
   });
 }
 
-export async function retryPost({ conversationId, localPendingId }: WaitingPost): Promise<void> {
+export async function retryPost({ conversationId, localPendingId }: PendingPost): Promise<void> {
   const context = {
     conversationId,
     conversationType: 'group',
@@ -104,15 +104,15 @@ export async function retryPost({ conversationId, localPendingId }: WaitingPost)
   await useMessageStore.getState().retrySend(context, localPendingId);
 }
 
-export async function discardPost({ conversationId, localPendingId }: WaitingPost): Promise<void> {
+export async function discardPost({ conversationId, localPendingId }: PendingPost): Promise<void> {
   const discarded = worldDiscarded();
   discarded.add(localPendingId);
-  show(feedState.getState().waitingPosts);
+  show(feedState.getState().pendingPosts);
   try {
     await useMessageStore.getState().discardPendingMessage(conversationId, localPendingId);
   } catch (error) {
     discarded.delete(localPendingId); // it is still waiting, and would be sent unseen
-    await showWaitingPosts();
+    await showPendingPosts();
     throw error;
   }
 }

@@ -1,15 +1,15 @@
 import { getFeedPreferences, getMutedFeedSources, updateFeedPreferences } from '@/api/feed-api';
-import { perWorld } from '@/core/account-store';
-import { forThisAccount } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import type { FeedPreferences, FeedSourceKind } from '@/model/types/feed';
 import { deleteItem } from '@/platform/secure-store';
+import { decoyAwareVaultEntry } from '@/storage/decoy-aware-files';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
-import { smallEntry } from '@/storage/small-files';
 import { onSessionEnding } from '@/store/auth-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { renewLists } from './loading';
-import { learn } from './sources';
+import { reloadLists } from './loading';
+import { storeSources } from './sources';
 import { feedState } from './state';
 
 /** What the user has hidden from the feed, stored here and on the server for their other devices. */
@@ -27,12 +27,12 @@ const FIELDS = Object.keys(STORED) as Field[];
  * Changes that the server has not received yet. Only these are applied to its lists, which may have changed
  * on other devices in the meantime.
  */
-type Untold = Partial<Record<Field, Readonly<Record<string, boolean>>>>;
+type UnsentPreferences = Partial<Record<Field, Readonly<Record<string, boolean>>>>;
 
 /** In the account's text cache. Missing before the first sync. */
-const UNTOLD_KEY = 'feedPreferencesUntold';
+const UNSENT_PREFERENCES_KEY = 'feedPreferencesUntold';
 
-const worldWrites = perWorld(() => ({
+const worldWrites = perAccountAndMode(() => ({
   inTurn: createKeyedQueue(),
   /** Incremented by each choice of the user. */
   choices: 0,
@@ -43,22 +43,23 @@ const choiceOf = (field: Field): string[] => feedState.getState()[SHOWN[field]];
 
 function show(field: Field, value: string[]) {
   feedState.setState({ [SHOWN[field]]: value });
-  smallEntry(STORED[field])
+  decoyAwareVaultEntry(STORED[field])
     .write(JSON.stringify(value))
     .catch((error) => log('storing a preference failed', { error: String(error) })); // the server has it
 }
 
 const allHidden = (values: string[]) => Object.fromEntries(values.map((value) => [value, true]));
 
-async function readUntold(): Promise<Untold | null> {
-  const json = await loadFeedCache(UNTOLD_KEY);
-  const untold: Untold | Field[] | null = json === null ? null : JSON.parse(json);
+async function readUnsentPreferences(): Promise<UnsentPreferences | null> {
+  const json = await loadFeedCache(UNSENT_PREFERENCES_KEY);
+  const untold: UnsentPreferences | Field[] | null = json === null ? null : JSON.parse(json);
   if (!Array.isArray(untold)) return untold;
   // An older version stored only the names of the lists.
   return Object.fromEntries(untold.map((field) => [field, allHidden(choiceOf(field))]));
 }
 
-const keepUntold = (untold: Untold) => saveFeedCache(UNTOLD_KEY, JSON.stringify(untold));
+const saveUnsentPreferences = (untold: UnsentPreferences) =>
+  saveFeedCache(UNSENT_PREFERENCES_KEY, JSON.stringify(untold));
 
 const turnedFrom = (before: string[], now: string[]): Record<string, boolean> => ({
   ...Object.fromEntries(before.filter((value) => !now.includes(value)).map((value) => [value, false])),
@@ -77,14 +78,14 @@ async function tell(field: Field, turnedNow: Record<string, boolean> = {}): Prom
   try {
     await writes.inTurn('preferences', async () => {
       const choice = choiceOf(field);
-      const untold = await readUntold();
+      const untold = await readUnsentPreferences();
       const turned = { ...(untold ? untold[field] : allHidden(choice)), ...turnedNow };
-      if (untold) await keepUntold({ ...untold, [field]: turned });
+      if (untold) await saveUnsentPreferences({ ...untold, [field]: turned });
       const server = await getFeedPreferences();
       const value = withTurned(server[field], turned);
       await updateFeedPreferences({ [field]: value });
       const { [field]: _told, ...others } = untold ?? {};
-      if (untold) await keepUntold(others);
+      if (untold) await saveUnsentPreferences(others);
       if (choiceOf(field) === choice && !hasSame(choice, value)) show(field, value);
     });
   } catch (error) {
@@ -115,7 +116,7 @@ export function muteSource(conversationId: string) {
 export function unmuteSource(conversationId: string) {
   const { mutedIds } = feedState.getState();
   const others = mutedIds.filter((id) => id !== conversationId);
-  void choose('mutedConversationIds', others).then(renewLists);
+  void choose('mutedConversationIds', others).then(reloadLists);
 }
 
 /** Forgets sources that this device no longer lists. The server keeps them in its own list. */
@@ -128,8 +129,8 @@ export function forgetMuted(ids: ReadonlySet<string>) {
 const hasSame = (a: string[], b: string[]) => a.length === b.length && b.every((value) => a.includes(value));
 
 /** Sends the changes that did not reach the server when they were made. */
-export async function tellUntold(): Promise<void> {
-  const untold = await readUntold();
+export async function sendUnsentPreferences(): Promise<void> {
+  const untold = await readUnsentPreferences();
   for (const field of FIELDS) if (untold?.[field]) await tell(field);
 }
 
@@ -137,20 +138,20 @@ export async function syncPreferences(): Promise<void> {
   const writes = worldWrites();
   const { choices } = writes;
   try {
-    await tellUntold();
+    await sendUnsentPreferences();
     const server = await getFeedPreferences();
-    const untold = await readUntold();
+    const untold = await readUnsentPreferences();
     if (writes.underWay > 0 || writes.choices !== choices || Object.keys(untold ?? {}).length > 0) return;
     // What an older version stored only on the device is sent to the server, once.
     const isFirst = untold === null && FIELDS.every((field) => server[field].length === 0);
-    await keepUntold({});
+    await saveUnsentPreferences({});
     if (isFirst && FIELDS.some((field) => choiceOf(field).length > 0)) {
       await Promise.all(FIELDS.map((field) => tell(field, allHidden(choiceOf(field)))));
       return;
     }
     const isBack = choiceOf('mutedConversationIds').some((id) => !server.mutedConversationIds.includes(id));
     for (const field of FIELDS) if (!hasSame(choiceOf(field), server[field])) show(field, server[field]);
-    if (isBack) await renewLists();
+    if (isBack) await reloadLists();
   } catch (error) {
     log('synchronising the preferences failed', { error: String(error) }); // retried the next time the feed is displayed
   }
@@ -160,14 +161,14 @@ export async function syncPreferences(): Promise<void> {
 export async function loadMuted(): Promise<void> {
   try {
     const { conversations, users } = await getMutedFeedSources();
-    await learn(conversations, users);
+    await storeSources(conversations, users);
   } catch (error) {
     log('loading the muted sources failed', { error: String(error) }); // they have no names until then
   }
 }
 
 async function readStored(field: Field): Promise<string[] | null> {
-  const json = await smallEntry(STORED[field])
+  const json = await decoyAwareVaultEntry(STORED[field])
     .read()
     .catch(() => null);
   try {
@@ -180,7 +181,7 @@ async function readStored(field: Field): Promise<string[] | null> {
 
 export async function showStoredPreferences(): Promise<void> {
   const { choices } = worldWrites();
-  const stored = await forThisAccount(Promise.all(FIELDS.map(readStored)));
+  const stored = await rejectIfAccountChanged(Promise.all(FIELDS.map(readStored)));
   if (worldWrites().choices !== choices) return;
   for (const [index, value] of stored.entries()) {
     if (value) feedState.setState({ [SHOWN[FIELDS[index]!]]: value });
@@ -188,7 +189,7 @@ export async function showStoredPreferences(): Promise<void> {
 }
 
 /** The next user starts with their own preferences. Called once, for the life of the process. */
-export function forgetPreferencesAtSignOut() {
+export function clearPreferencesOnSignOut() {
   onSessionEnding((isHere) => {
     if (!isHere) return;
     for (const name of Object.values(STORED)) deleteItem(name).catch(() => {}); // the first sync replaces it

@@ -1,18 +1,18 @@
 import { getPublicProfile } from '@/api/users-api';
-import { accountWatch, forThisAccount } from '@/core/this-account';
+import { createAccountCheck, rejectIfAccountChanged } from '@/core/current-account';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { FeedSource } from '@/model/types/feed';
 import type { UserSummary } from '@/model/types/people';
-import { sameValue } from '@/tools/same-value';
-import { sideBySide } from '@/tools/side-by-side';
+import { forEachConcurrent } from '@/tools/for-each-concurrent';
+import { isDeepEqual } from '@/tools/is-deep-equal';
 import { feedState } from './state';
-import { isOpenSource } from './visibility';
+import { isVisibleSource } from './visibility';
 
 type ById<Value> = Readonly<Record<string, Value>>;
 
 /** Returns the same object when there is nothing new. */
 function withEntries<Value>(known: ById<Value>, entries: (readonly [string, Value])[]): ById<Value> {
-  const news = entries.filter(([id, value]) => !sameValue(known[id], value));
+  const news = entries.filter(([id, value]) => !isDeepEqual(known[id], value));
   return news.length > 0 ? { ...known, ...Object.fromEntries(news) } : known;
 }
 
@@ -33,10 +33,13 @@ async function openTitle({ id, title, titleCiphertext }: FeedSource) {
 }
 
 /** Stores the sources of entries, and the users they refer to. */
-export async function learn(sources: readonly FeedSource[], users: readonly UserSummary[]): Promise<void> {
-  const seen = sources.filter(isOpenSource);
+export async function storeSources(
+  sources: readonly FeedSource[],
+  users: readonly UserSummary[],
+): Promise<void> {
+  const seen = sources.filter(isVisibleSource);
   const renamed = seen.filter((source) => source.type === 'GROUP' && !isTitleKnown(source));
-  const titles = (await forThisAccount(Promise.all(renamed.map(openTitle)))).flat();
+  const titles = (await rejectIfAccountChanged(Promise.all(renamed.map(openTitle)))).flat();
   feedState.setState((state) => ({
     conversations: withEntries(
       state.conversations,
@@ -53,21 +56,21 @@ export async function learn(sources: readonly FeedSource[], users: readonly User
 const PROFILES_AT_ONCE = 6;
 
 /** Loads the users that the feed does not know yet, until `wish` is aborted. */
-export async function learnPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void> {
-  const isStillHere = accountWatch();
+export async function loadPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void> {
+  const isStillHere = createAccountCheck();
   const { users } = feedState.getState();
   const unknown = new Set(userIds.filter((id) => !(id in users)));
-  await sideBySide([...unknown], PROFILES_AT_ONCE, async (id) => {
+  await forEachConcurrent([...unknown], PROFILES_AT_ONCE, async (id) => {
     if (wish?.aborted || !isStillHere()) return;
     const person = await getPublicProfile(id).catch(() => null); // the user stays without a name
-    if (person && isStillHere()) await learn([], [person]);
+    if (person && isStillHere()) await storeSources([], [person]);
   });
 }
 
 /** Decrypts the name of a group again when its key has changed, or has finally arrived. */
-export async function learnTitle(conversationId: string): Promise<void> {
+export async function decryptSourceTitle(conversationId: string): Promise<void> {
   const source = feedState.getState().conversations[conversationId];
   if (source?.type !== 'GROUP') return;
-  const opened = await forThisAccount(openTitle(source));
+  const opened = await rejectIfAccountChanged(openTitle(source));
   feedState.setState((state) => ({ titles: withEntries(state.titles, opened) }));
 }

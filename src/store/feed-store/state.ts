@@ -1,5 +1,5 @@
-import { createAccountStore, perWorld } from '@/core/account-store';
-import { changeAll, EMPTY_LIST, type FeedChange, type LoadedPage } from './lists';
+import { createAccountStore, perAccountAndMode } from '@/core/account-store';
+import { applyFeedChanges, EMPTY_LIST, type FeedChange, type LoadedPage } from './lists';
 import type { FeedListState, FeedState } from './types';
 
 /** The state of the feed. The modules in this folder change it. */
@@ -13,7 +13,7 @@ export const feedState = createAccountStore<FeedState>(
     activeSpaceId: null,
     hiddenKinds: [],
     mutedIds: [],
-    waitingPosts: [],
+    pendingPosts: [],
     replyOpen: false,
     composer: { open: false, mode: 'post', target: null, nonce: 0 },
     repliedIds: {},
@@ -29,46 +29,46 @@ export const putList = (key: string, list: FeedListState) =>
 export const patchList = (key: string, fields: Partial<FeedListState>) =>
   putList(key, { ...listOf(key), ...fields });
 
-export interface PageAhead extends LoadedPage {
+export interface PrefetchedPage extends LoadedPage {
   before: string;
 }
 
 /** Changes by other users are displayed at this interval, however many there are. */
 const STEP_MS = 100;
 
-const worldChanges = perWorld(
+const worldChanges = perAccountAndMode(
   () => ({
     waiting: [] as FeedChange[],
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
     /** For each request in flight: the changes since it was sent. */
     missed: new Set<FeedChange[]>(),
     /** By list: the prefetched older page, which the user has not scrolled to yet. */
-    ahead: {} as Readonly<Record<string, PageAhead>>,
+    ahead: {} as Readonly<Record<string, PrefetchedPage>>,
   }),
   ({ timer }) => clearTimeout(timer),
 );
 
 /** Applies changes immediately, after any that are still waiting. */
-export function changeLists(...news: FeedChange[]) {
+export function updateFeedLists(...news: FeedChange[]) {
   const work = worldChanges();
   const changes = [...work.waiting.splice(0), ...news];
   for (const missed of work.missed) missed.push(...changes);
-  work.ahead = changeAll(work.ahead, changes);
+  work.ahead = applyFeedChanges(work.ahead, changes);
   feedState.setState((state) => {
-    const lists = changeAll(state.lists, changes);
+    const lists = applyFeedChanges(state.lists, changes);
     return lists === state.lists ? state : { lists };
   });
 }
 
 /** Applies the first change immediately, and those right after it together. */
-export function followChange(change: FeedChange) {
+export function updateFeedListsThrottled(change: FeedChange) {
   const work = worldChanges();
   work.waiting.push(change);
   if (work.timer) return;
   const step = () => {
     work.timer = undefined;
     if (work.waiting.length === 0) return;
-    changeLists();
+    updateFeedLists();
     work.timer = setTimeout(step, STEP_MS);
   };
   step();
@@ -78,7 +78,7 @@ export function followChange(change: FeedChange) {
  * Sends a request whose response may be older than changes made in the meantime. `take` receives the response
  * and the changes to apply to it; it runs only while the same world is displayed.
  */
-export async function askFor<Answer>(
+export async function requestWithMissedChanges<Answer>(
   request: () => Promise<Answer>,
   take: (answer: Answer, missed: readonly FeedChange[]) => void,
   known: readonly FeedChange[] = [],
@@ -95,11 +95,11 @@ export async function askFor<Answer>(
 }
 
 /** Whether a response in flight may be older than what happens now. */
-export const isAsking = (): boolean => worldChanges().missed.size > 0;
+export const hasRequestInFlight = (): boolean => worldChanges().missed.size > 0;
 
-export const pageAhead = (key: string): PageAhead | undefined => worldChanges().ahead[key];
+export const prefetchedPage = (key: string): PrefetchedPage | undefined => worldChanges().ahead[key];
 
-export function keepAhead(key: string, page: PageAhead | null) {
+export function setPrefetchedPage(key: string, page: PrefetchedPage | null) {
   const work = worldChanges();
   const { [key]: _former, ...others } = work.ahead;
   work.ahead = page ? { ...others, [key]: page } : others;

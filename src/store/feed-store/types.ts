@@ -21,7 +21,7 @@ export interface FeedListState {
 }
 
 /** A post of the user that the server does not have yet. Displayed above the newest entries of every list. */
-export interface WaitingPost {
+export interface PendingPost {
   localPendingId: string;
   conversationId: string;
   audience: FeedAudience;
@@ -50,7 +50,7 @@ export interface FeedData {
   hiddenKinds: string[];
   mutedIds: string[];
   /** Latest first. */
-  waitingPosts: WaitingPost[];
+  pendingPosts: PendingPost[];
   /** The composer's sheet is open. */
   replyOpen: boolean;
   composer: FeedComposerState;
@@ -58,14 +58,14 @@ export interface FeedData {
   repliedIds: Readonly<Record<string, true>>;
 }
 
-export interface FeedVerbs {
+export interface FeedActions {
   /** Loads what the device has stored: the preferences, the displayed list and the waiting posts. */
   openFromDevice(): Promise<void>;
   setActiveSpace(spaceId: string | null): void;
   /** Adds a source before the server returns it. */
   addSource(source: FeedSource): void;
   /** For users who are named but have posted nothing. Never rejects. */
-  learnPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void>;
+  loadPeople(userIds: readonly string[], wish?: AbortSignal): Promise<void>;
   load(spaceId: string | null, mode?: 'initial' | 'refresh'): Promise<void>;
   loadMore(spaceId: string | null): Promise<void>;
   openPostComposer(): void;
@@ -74,8 +74,8 @@ export interface FeedVerbs {
   setReplyOpen(isOpen: boolean): void;
   markReplied(messageId: string): void;
 
-  retryPost(post: WaitingPost): Promise<void>;
-  discardPost(post: WaitingPost): Promise<void>;
+  retryPost(post: PendingPost): Promise<void>;
+  discardPost(post: PendingPost): Promise<void>;
 
   /** The visual effect belongs to features/feed. Never rejects: a rejected change is reverted. */
   toggleReaction(item: FeedItem, emoji: string): Promise<void>;
@@ -88,4 +88,4 @@ export interface FeedVerbs {
   loadMuted(): Promise<void>;
 }
 
-export type FeedState = FeedData & FeedVerbs;
+export type FeedState = FeedData & FeedActions;

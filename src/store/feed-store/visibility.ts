@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
+import { isChatVisible, useIsChatVisible } from '@/store/chat-visibility';
 import { isWithheldSpace } from '@/store/revealed-spaces';
-import { isShownChat, useShownChats } from '@/store/shown-chats';
 import { feedState } from './state';
 
 /**
@@ -9,12 +9,12 @@ import { feedState } from './state';
  * trace in the feed.
  */
 
-export const isOpenSource = ({ id, spaceId }: Pick<FeedSource, 'id' | 'spaceId'>): boolean =>
-  !isWithheldSpace(spaceId) && isShownChat(id);
+export const isVisibleSource = ({ id, spaceId }: Pick<FeedSource, 'id' | 'spaceId'>): boolean =>
+  !isWithheldSpace(spaceId) && isChatVisible(id);
 
-export function mayBeSeen({ conversationId, feedSpaceIds }: FeedItem): boolean {
+export function isVisibleItem({ conversationId, feedSpaceIds }: FeedItem): boolean {
   const source = feedState.getState().conversations[conversationId];
-  return source !== undefined && isOpenSource(source) && !feedSpaceIds.some(isWithheldSpace);
+  return source !== undefined && isVisibleSource(source) && !feedSpaceIds.some(isWithheldSpace);
 }
 
 /** A name by which the React compiler recognises a hook. */
@@ -23,6 +23,6 @@ const useFeedState = feedState;
 /** Returns the muted sources that may be named: no hidden chats while their folder is closed. */
 export function useMutedSources(): string[] {
   const mutedIds = useFeedState((state) => state.mutedIds);
-  const isShown = useShownChats();
+  const isShown = useIsChatVisible();
   return useMemo(() => mutedIds.filter(isShown), [mutedIds, isShown]);
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import { getMessageViews, onLocalMessagesChanged, upsertMessages } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { message, signInNewUser } from '@/storage/test-fixtures';
 import type { LocalMessageRecord } from '@/storage/types';
 import { ensureDecodedViews } from './decode';
 
@@ -15,7 +15,7 @@ vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
 const locked = message(1, { messageHeader: JSON.stringify({ v: 2, kv: 1, kid: 'key', k: 'AAAA' }) });
 
 test('a message whose key is still missing is retried, but reported only once', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertMessages([locked]);
   const heard = vi.fn();
   onLocalMessagesChanged(heard);
@@ -27,7 +27,7 @@ test('a message whose key is still missing is retried, but reported only once', 
 });
 
 test('a message that is edited or deleted while it is being decrypted shows its current state', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const asked = [message(1, await sealed('раз')), message(2, await sealed('два'))];
   const [edited, deleted] = asked as [LocalMessageRecord, LocalMessageRecord];
   const now = new Date().toISOString();
@@ -42,10 +42,10 @@ test('a message that is edited or deleted while it is being decrypted shows its 
 });
 
 test('a user who signs in while messages of another account wait to be decrypted receives none of them', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const waiting = message(2, await sealed('два'));
   vi.stubGlobal('fetch', async () => {
-    signInSomebodyNew(); // the key of the first one is still being requested
+    signInNewUser(); // the key of the first one is still being requested
     return Response.json({}, { status: 404 });
   });
   await Promise.allSettled([locked, waiting].map((record) => ensureDecodedViews([record], 'group', null)));
@@ -53,11 +53,11 @@ test('a user who signs in while messages of another account wait to be decrypted
 });
 
 test('nothing is written for a user who signs in while a long decryption pauses for rendering', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const opened = message(1, await sealed('раз'));
   const now = vi.spyOn(performance, 'now').mockReturnValueOnce(0).mockReturnValueOnce(1000);
   now.mockImplementationOnce(() => {
-    signInSomebodyNew();
+    signInNewUser();
     return 1000;
   });
   await Promise.allSettled([ensureDecodedViews([opened], 'group', null)]);

@@ -1,18 +1,18 @@
-import { signInGuard } from '@/core/this-account';
+import { createSignInGuard } from '@/core/current-account';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
 import { getSystemNoticeText } from '@/model/notices';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
-import { startPacing } from '@/platform/pacing';
+import { createPeriodicYield } from '@/platform/periodic-yield';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import {
+  type DecryptedView,
   getMessageViews,
   notifyLocalMessagesChanged,
-  type OpenedView,
   type Rewrite,
   readStoredMessages,
-  writeOpenedUntold,
   writeViews,
+  writeViewsSilently,
 } from '@/storage/messages';
 import type { LocalMessageRecord, MessageLocation, MessageView } from '@/storage/types';
 import { createKeyedQueue } from '@/tools/keyed-queue';
@@ -54,7 +54,7 @@ interface DecodeInput {
 }
 
 /** Decrypts a message again, whatever text is stored for it. */
-export async function openEnvelope(
+export async function decryptEnvelope(
   input: DecodeInput,
   conversationType: string | null,
 ): Promise<DecodeResult> {
@@ -87,7 +87,7 @@ const resultOf = (view: MessageView): DecodeResult => ({
 });
 
 /** Returns the stored text of a message that was decrypted before. */
-export async function readResult(messageId: string): Promise<DecodeResult | undefined> {
+export async function readDecodeResult(messageId: string): Promise<DecodeResult | undefined> {
   const view = (await getMessageViews([messageId])).get(messageId);
   return view && resultOf(view);
 }
@@ -104,7 +104,7 @@ export const viewOf = (
 });
 
 /** Returns the changes that turn a message into a deleted one. */
-export const emptied = (message: MessageLocation, deletedAt: string): Rewrite => ({
+export const deletionRewrite = (message: MessageLocation, deletedAt: string): Rewrite => ({
   changes: { ciphertext: null, deletedAt },
   view: viewOf(message, { renderText: null, decodeStatus: 'tombstoned' }, deletedAt),
 });
@@ -128,10 +128,10 @@ async function decodeChunk(inputs: DecodeInput[], decoding: Decoding): Promise<v
   checkSignIn(); // this may have waited for the keys of earlier messages
   const stored = await getMessageViews(inputs.map((input) => input.messageId));
   const outdated: string[] = [];
-  let unwritten: OpenedView[] = [];
+  let unwritten: DecryptedView[] = [];
   const write = async () => {
     checkSignIn(); // the pause may have been long
-    outdated.push(...(await writeOpenedUntold(unwritten)));
+    outdated.push(...(await writeViewsSilently(unwritten)));
     unwritten = [];
   };
   for (const input of inputs) {
@@ -140,7 +140,7 @@ async function decodeChunk(inputs: DecodeInput[], decoding: Decoding): Promise<v
       results.set(input.messageId, resultOf(known));
       continue;
     }
-    const result = await openEnvelope(input, conversationType);
+    const result = await decryptEnvelope(input, conversationType);
     checkSignIn(); // fetching a key takes a while
     results.set(input.messageId, result);
     if (result.decodeStatus !== known?.decodeStatus || result.renderText !== known.renderText) {
@@ -168,8 +168,8 @@ async function decodeAll(
 ): Promise<void> {
   if (inputs.length === 0) return;
   const changed: string[] = [];
-  const checkSignIn = signInGuard();
-  const decoding = { conversationType, results, retried, changed, checkSignIn, pause: startPacing() };
+  const checkSignIn = createSignInGuard();
+  const decoding = { conversationType, results, retried, changed, checkSignIn, pause: createPeriodicYield() };
   try {
     for (let start = 0; start < inputs.length; start += DECODE_CHUNK) {
       const chunk = inputs.slice(start, start + DECODE_CHUNK);
@@ -202,7 +202,7 @@ export async function decodeFeedEnvelope(
   if (envelope.editedAt && !isChained(envelope)) {
     const stored = (await readStoredMessages([envelope.id])).get(envelope.id);
     const isNews = !stored?.editedAt || stored.editedAt < envelope.editedAt;
-    if (isNews) return openEnvelope(input, conversationType);
+    if (isNews) return decryptEnvelope(input, conversationType);
   }
   return decodeAndCacheMessage(input, conversationType);
 }
@@ -247,7 +247,7 @@ export const isChained = ({ cryptoFormat }: Pick<LocalMessageRecord, 'cryptoForm
 const OPENING_MAX_MS = 100;
 
 /** Returns the texts of new messages in one chat, as far as their keys are available in time. */
-export async function openArrivals(
+export async function decryptNewMessages(
   records: LocalMessageRecord[],
   views: Map<string, MessageView>,
   conversationType: string | null,
@@ -256,13 +256,13 @@ export async function openArrivals(
 ): Promise<Map<string, DecodeResult>> {
   const results = new Map<string, DecodeResult>();
   const open = async () => {
-    const pause = startPacing();
+    const pause = createPeriodicYield();
     for (const record of records) {
       const view = views.get(record.messageId);
       const isOver = view && deservesRetry(record, view, userId);
       const known = resultUnopened(record, isOver ? undefined : view, userId);
       if (!known && isChained(record)) continue;
-      results.set(record.messageId, known ?? (await openEnvelope(record, conversationType)));
+      results.set(record.messageId, known ?? (await decryptEnvelope(record, conversationType)));
       await pause();
     }
   };

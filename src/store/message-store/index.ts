@@ -1,44 +1,47 @@
 import type { StoreApi, UseBoundStore } from 'zustand';
-import { isDecoyMode } from '@/core/this-account';
-import { madeUpSending } from './made-up';
+import { isDecoyMode } from '@/core/current-account';
+import { commonActions, type MessageActions, type SendingActions, sendingActions } from './actions';
+import { decoySendingActions } from './decoy-sending';
 import { messageState } from './state';
 import type { MessageStoreState } from './types';
-import { commonVerbs, type MessageVerbs, realSending, type SendingVerbs } from './verbs';
 import { wireMessageStore } from './wiring';
 
-export { awayArrivalKeys, justWritten, unreadReactionMessageIds } from './arriving/arrival-marks';
+export { awayArrivalKeys, justSentClientIds, unreadReactionMessageIds } from './arriving/message-marks';
 export { JUMP_CONTEXT_BELOW } from './constants';
 export { decodeFeedEnvelope, toCryptoConversationType } from './decode';
-export { loadAnsweredRows } from './history/answered';
 export { loadStandaloneMessageRow } from './history/history';
 export { fetchOlderHistoryPage } from './history/pages';
+export { loadReplyOriginals } from './history/reply-originals';
 export { readWholeHistory } from './history/whole-history';
 export { hasFreshPreload } from './opening/open';
-export { keepReaderPlace } from './opening/openings';
+export { preserveScrollPosition } from './opening/openings';
 export { persistChatOpenSnapshotFromLocal } from './opening/snapshot-refresh';
 export { hideCallNotices, resetPreviewToLatestLocal } from './previews';
-export { isOwnReadEcho, ownReadMark } from './reading/own-marks';
+export { isOwnReadEcho, ownReadMark } from './reading/own-read-marks';
 export {
   markConversationReadFromNotification,
   markConversationReadLocalFirst,
   markConversationReadProgressive,
 } from './reading/read';
 export { ReadProgress } from './reading/read-progress';
-export { useUnseen } from './reading/unread-counts';
+export { useUnseenCounts } from './reading/unread-counts';
 export { isAppInView, isChatInView } from './reading/visibility';
 export { discardAllPending } from './sending/send';
 export type * from './types';
 
 /** Behind the decoy PIN, messages go to the decoy chats, without the server. */
 const sending = Object.fromEntries(
-  Object.keys(realSending).map((name) => {
-    const verbOf = (all: SendingVerbs) =>
-      all[name as keyof SendingVerbs] as (...values: unknown[]) => unknown;
-    return [name, (...values: unknown[]) => verbOf(isDecoyMode() ? madeUpSending : realSending)(...values)];
+  Object.keys(sendingActions).map((name) => {
+    const verbOf = (all: SendingActions) =>
+      all[name as keyof SendingActions] as (...values: unknown[]) => unknown;
+    return [
+      name,
+      (...values: unknown[]) => verbOf(isDecoyMode() ? decoySendingActions : sendingActions)(...values),
+    ];
   }),
-) as SendingVerbs;
+) as SendingActions;
 
-export type MessageStore = MessageStoreState & MessageVerbs;
+export type MessageStore = MessageStoreState & MessageActions;
 
 /**
  * The messages that chat screens display, and the actions that other modules can take on them. The steps
@@ -49,5 +52,5 @@ export type MessageStore = MessageStoreState & MessageVerbs;
  * Nothing waits for notifications.
  */
 export const useMessageStore = messageState as UseBoundStore<StoreApi<MessageStore>>;
-useMessageStore.setState({ ...commonVerbs, ...sending });
+useMessageStore.setState({ ...commonActions, ...sending });
 wireMessageStore();

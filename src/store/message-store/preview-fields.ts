@@ -1,10 +1,10 @@
-import { perWorld } from '@/core/account-store';
-import { toldCallOutcome } from '@/model/calls';
-import { messageInOneLine } from '@/model/message-content';
+import { perAccountAndMode } from '@/core/account-store';
+import { displayedCallOutcome } from '@/model/calls';
+import { summarizeMessage } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
-import { getLocalConversation, touchConversations } from '@/storage/conversations';
+import { advancePreviews, getLocalConversation } from '@/storage/conversations';
 import { getMessageById } from '@/storage/messages';
-import type { ConversationTouch, LocalMessageRecord } from '@/storage/types';
+import type { ConversationPreview, LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { parseSystemNoticePayload } from './timeline/rows';
@@ -14,13 +14,13 @@ const log = createDevLogger('message-store');
 
 const LIST_REPAINT_DELAY_MS = 100;
 
-export const previewTextOf = (text: string | null) => (text === null ? null : messageInOneLine(text));
+export const previewTextOf = (text: string | null) => (text === null ? null : summarizeMessage(text));
 
 /** A call notice is displayed as a call instead of its text. */
 export function callPreviewFields(message: { systemNoticePayload: MessageRow['systemNoticePayload'] }) {
   const payload = message.systemNoticePayload;
   const isCall = payload?.type === 'CALL';
-  const outcome = toldCallOutcome(payload?.callOutcome, payload?.callDurationSeconds);
+  const outcome = displayedCallOutcome(payload?.callOutcome, payload?.callDurationSeconds);
   return {
     previewKind: isCall ? 'call' : null,
     previewCallerId: isCall ? ((payload.callerUserId as string | undefined) ?? null) : null,
@@ -28,7 +28,10 @@ export function callPreviewFields(message: { systemNoticePayload: MessageRow['sy
   };
 }
 
-export const touchOf = (record: LocalMessageRecord, result: DecodeResult | undefined): ConversationTouch => ({
+export const previewFromMessage = (
+  record: LocalMessageRecord,
+  result: DecodeResult | undefined,
+): ConversationPreview => ({
   conversationId: record.conversationId,
   sequence: record.sequence,
   createdAt: record.createdAt,
@@ -39,8 +42,8 @@ export const touchOf = (record: LocalMessageRecord, result: DecodeResult | undef
 });
 
 /** Makes a message the last one of its chat in the list, unless the list has a newer one. */
-export const touchPreview = (record: LocalMessageRecord, result: DecodeResult | undefined) =>
-  touchConversations([touchOf(record, result)]);
+export const advancePreview = (record: LocalMessageRecord, result: DecodeResult | undefined) =>
+  advancePreviews([previewFromMessage(record, result)]);
 
 /** Updates the chat list after the chat's last message was edited, or decrypted late. */
 export async function refreshPreviewAfterEdit(
@@ -54,11 +57,11 @@ export async function refreshPreviewAfterEdit(
     getMessageById(messageId),
   ]);
   if (!message || message.sequence !== conversation?.lastMessageSequence) return;
-  await touchPreview(message, { renderText, decodeStatus }); // a newer one may have arrived in the meantime
+  await advancePreview(message, { renderText, decodeStatus }); // a newer one may have arrived in the meantime
   await useConversationListStore.getState().refreshFromLocal([conversationId]);
 }
 
-const worldRepaint = perWorld(
+const worldRepaint = perAccountAndMode(
   () => ({ chats: new Set<string>(), timer: undefined as ReturnType<typeof setTimeout> | undefined }),
   ({ timer }) => clearTimeout(timer),
 );

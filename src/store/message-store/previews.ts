@@ -1,5 +1,5 @@
 import { getMessages } from '@/api/messages-api';
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import { contextOfRecord } from '@/messaging/chat-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { changeLocalConversation, getLocalConversation } from '@/storage/conversations';
@@ -13,13 +13,13 @@ import {
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { takePage } from './arriving/pages-under-way';
+import { loadPage } from './arriving/pages-in-flight';
 import { storeEnvelopes } from './arriving/stored-messages';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
 import { updateKeyState } from './decode';
 import { showLocalNewMessages } from './history/catch-up';
-import { dropGone, fetchOlderHistoryPage } from './history/pages';
-import { callPreviewFields, previewTextOf, scheduleListRepaint, touchPreview } from './preview-fields';
+import { deleteClearedHistory, fetchOlderHistoryPage } from './history/pages';
+import { advancePreview, callPreviewFields, previewTextOf, scheduleListRepaint } from './preview-fields';
 import { loadReadCursors } from './reading/read';
 import { bySequenceDescending } from './timeline/chain';
 import { parseSystemNoticePayload } from './timeline/rows';
@@ -27,7 +27,7 @@ import { parseSystemNoticePayload } from './timeline/rows';
 const log = createDevLogger('message-store');
 
 /** Chats whose last message is being requested. */
-const worldRefetches = perWorld(() => new Set<string>());
+const worldRefetches = perAccountAndMode(() => new Set<string>());
 
 async function latestMessage(conversationId: string) {
   const stored = await getLatestNonDeletedMessage(conversationId);
@@ -87,11 +87,11 @@ export async function refreshConversationPreview(context: ConversationContext): 
   try {
     await updateKeyState(context);
     if (conversationType !== 'system') void loadReadCursors(conversationId);
-    const { records, results, isCleared } = await takePage(conversationId, async () => {
+    const { records, results, isCleared } = await loadPage(conversationId, async () => {
       const [newest] = await readChainDesc(conversationId, null, 1);
       const page = await getMessages(conversationId, { limit: HISTORY_PAGE_SIZE, screenSized: true });
       const stored = await storeEnvelopes(page.messages, conversationType);
-      return { ...stored, isCleared: await dropGone(conversationId, page, newest?.sequence) };
+      return { ...stored, isCleared: await deleteClearedHistory(conversationId, page, newest?.sequence) };
     });
     if (records.length === 0 && !isCleared) return;
     const isGone = (record: LocalMessageRecord) => Boolean(record.deletedAt || record.hiddenLocally);
@@ -99,7 +99,7 @@ export async function refreshConversationPreview(context: ConversationContext): 
     const last = (await getLocalConversation(conversationId))?.lastMessageSequence;
     const lastIsGone = isCleared || records.some((record) => record.sequence === last && isGone(record));
     if (shown[0] && !lastIsGone) {
-      await touchPreview(shown[0], results.get(shown[0].messageId));
+      await advancePreview(shown[0], results.get(shown[0].messageId));
       scheduleListRepaint(conversationId);
     } else {
       await resetPreviewToLatestLocal(conversationId);

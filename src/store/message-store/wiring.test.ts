@@ -1,30 +1,30 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { setDecoyMode, setOwnUserId } from '@/core/this-account';
+import { setDecoyMode, setOwnUserId } from '@/core/current-account';
 import { commitInboxBaseline } from '@/messaging/inbox-state';
 import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import { queueMessageDelete } from '@/messaging/pending-operations';
 import type { ConversationContext, ConversationTimeline } from '@/model/types/timeline';
 import { setOnlineForTest } from '@/platform/network.node';
 import { drawer, showNotification } from '@/platform/notifications.node';
-import { ALWAYS, apiClient } from '@/session/api-client';
-import { tellChannelEvent } from '@/session/server-events';
+import { AUTH_IN_DECOY_MODE, apiClient } from '@/session/api-client';
+import { emitChannelEvent } from '@/session/server-events';
 import { changeLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import {
+  advanceOwnReadMarks,
   deleteMessagesForConversation,
   listAllUnsentPendingOutgoing,
-  raiseOwnReadMarks,
   upsertMessages,
   upsertPendingOutgoing,
 } from '@/storage/messages';
-import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
+import { chat, message, signInNewUser, unsent } from '@/storage/test-fixtures';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { vanished } from '@/store/conversation-list-store/vanished';
+import { chatRemovals } from '@/store/conversation-list-store/removed-chats';
 import { useMessageStore } from '.';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  signInSomebodyNew();
+  signInNewUser();
   useAuthStore.setState({ status: 'authenticated' });
 });
 afterEach(() => {
@@ -41,7 +41,7 @@ test('a pending deletion is sent as soon as the network is back', async () => {
   for (let turn = 0; turn < 100 && remove.mock.calls.length === 0; turn++) {
     await new Promise((resolve) => setImmediate(resolve));
   }
-  expect(remove).toHaveBeenCalledExactlyOnceWith('/conversations/chat/messages/message', ALWAYS);
+  expect(remove).toHaveBeenCalledExactlyOnceWith('/conversations/chat/messages/message', AUTH_IN_DECOY_MODE);
 });
 
 test('unsent messages and notifications of a group are removed when the user is no longer in it', async () => {
@@ -63,7 +63,7 @@ test('after a restart the list knows which chats have unsent messages, except be
   const sequences = Array.from({ length: 60 }, (_, index) => index + 1);
   await upsertMessages(sequences.map((sequence) => message(sequence)));
   await upsertLocalConversation(chat({ lastMessageSequence: '60', unreadCount: 40 }));
-  await raiseOwnReadMarks([{ conversationId: 'chat', sequence: '20' }], { isTold: true });
+  await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '20' }], { isTold: true });
   await upsertPendingOutgoing(unsent('1'));
   const { loadLocalFirst } = useConversationListStore.getState();
   const newest = () => useMessageStore.getState().byConversation.chat?.rows[0]?.sendStatus;
@@ -85,7 +85,7 @@ test('after a restart the list knows which chats have unsent messages, except be
 test('the notifications of a chat are removed when its space is hidden on this device', async () => {
   drawer.clear();
   await showNotification({ title: 'Анна', body: 'Привет', data: { conversationId: 'hidden' } });
-  vanished.tell('chats', new Set(['hidden']));
+  chatRemovals.tell('chats', new Set(['hidden']));
   vi.useRealTimers();
   await vi.waitFor(() => expect(drawer.size).toBe(0));
 });
@@ -145,7 +145,7 @@ test.each([false, true])(
     } as Partial<ConversationTimeline> as ConversationTimeline;
     useMessageStore.setState({ activeConversationMeta: context, byConversation: { chat: timeline } });
     vi.stubGlobal('document', { hasFocus: () => false });
-    tellChannelEvent('connected', undefined);
+    emitChannelEvent('connected', undefined);
     if (hangs) await vi.advanceTimersByTimeAsync(3000);
     vi.useRealTimers();
     await vi.waitFor(() => expect(asked).toContain('/conversations/chat/messages'));

@@ -1,4 +1,4 @@
-import { forgetMissedKeys, onChatKeysChanged } from '@/crypto/chat-keys';
+import { onChatKeysChanged, resetKeyRequestDelays } from '@/crypto/chat-keys';
 import { contextOfRecord } from '@/messaging/chat-context';
 import {
   onInboxApplied,
@@ -8,11 +8,15 @@ import {
   setNewestMessagesPreviewer,
   setPeerReadsApplier,
 } from '@/messaging/inbox-sync';
-import { flushPendingOperations, onRefusedLater, setChangeRenewer } from '@/messaging/pending-operations';
-import { tellReadMarks } from '@/messaging/read-marks';
+import {
+  flushPendingOperations,
+  onQueuedChangeRejected,
+  setChangeRebaser,
+} from '@/messaging/pending-operations';
+import { sendReadMarks } from '@/messaging/read-marks';
 import type { NewMessageEvent } from '@/model/server-events';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
-import { closedTabs } from '@/platform/gone-tabs';
+import { closedTabChannel } from '@/platform/closed-tabs';
 import { dismissNotificationsForConversation } from '@/session/notifications';
 import { setMessageEventHandlers } from '@/session/realtime-events';
 import { getLocalConversation, listChatsAwaitingKey } from '@/storage/conversations';
@@ -20,30 +24,30 @@ import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
 import {
-  onChatsVanished,
+  onChatsRemoved,
   setConversationPreviewRefresher,
   useConversationListStore,
 } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { sideBySide } from '@/tools/side-by-side';
-import { ingestInboxMessages, previewInboxMessages } from './arriving/arrivals';
-import { resyncActiveConversation, syncMessageChanges, tellsNewTime } from './arriving/change-feed';
+import { forEachConcurrent } from '@/tools/for-each-concurrent';
+import { changesAutoDeleteTime, resyncActiveConversation, syncMessageChanges } from './arriving/change-feed';
 import {
   handleConversationCleared,
   handleIncomingDeleted,
   handleIncomingEdited,
   handleReactionChanged,
 } from './arriving/incoming-changes';
+import { ingestInboxMessages, previewInboxMessages } from './arriving/ingest';
 import { handleIncomingNew } from './arriving/new-messages';
-import { followOtherTabs, goOnForClosedTabs, showOutdated } from './arriving/other-tabs';
-import { alsoAfterPages } from './arriving/pages-under-way';
+import { refreshOutdatedChats, resumeWorkOfClosedTabs, subscribeToOtherTabs } from './arriving/other-tabs';
+import { replayAfterPages } from './arriving/pages-in-flight';
 import { resumeFileEdits } from './changing/file-edits';
-import { renewChange } from './changing/late-changes';
-import { showAsRefused } from './changing/late-refusals';
+import { rebaseChange } from './changing/rebase-changes';
+import { revertRejectedChange } from './changing/rejected-changes';
 import { applyDiscussionChanged } from './discussions';
 import { showLocalNewMessages } from './history/catch-up';
-import { preloadUnsent } from './opening/open';
-import { keepSnapshotsFresh } from './opening/snapshot-refresh';
+import { preloadChatsWithUnsent } from './opening/open';
+import { startSnapshotUpdates } from './opening/snapshot-refresh';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from './previews';
 import {
   applyPeerReadCursors,
@@ -51,13 +55,17 @@ import {
   handleIncomingAck,
   loadReadCursors,
 } from './reading/read';
-import { followLoudChats, handleUnreadCountChanged, refreshTotals } from './reading/unread-counts';
+import {
+  handleUnreadCountChanged,
+  refreshUnreadTotals,
+  subscribeToUnmutedChats,
+} from './reading/unread-counts';
 import { isAppInView } from './reading/visibility';
 import { watchUploads } from './sending/attachments';
 import { flushPendingOutgoing } from './sending/outbox';
-import { deleteRecalled, discardAllPending } from './sending/send';
+import { deleteRecalledMessages, discardAllPending } from './sending/send';
 import { messageState } from './state';
-import { followDevice } from './timeline/follow-device';
+import { subscribeToStoredMessages } from './timeline/refresh-rows';
 import { redecodeAwaitingKey } from './timeline/timelines';
 
 const log = createDevLogger('message-store');
@@ -77,12 +85,12 @@ const CHATS_AT_ONCE = 3;
 
 /** Connects the store with everything that reports messages to it. Called once per process. */
 export function wireMessageStore(): void {
-  followDevice();
-  keepSnapshotsFresh();
+  subscribeToStoredMessages();
+  startSnapshotUpdates();
   watchUploads();
   onChatKeysChanged(redecode);
-  setChangeRenewer(renewChange);
-  onRefusedLater(showAsRefused);
+  setChangeRebaser(rebaseChange);
+  onQueuedChangeRejected(revertRejectedChange);
   setConversationPreviewRefresher(refreshConversationPreview);
   setNewestMessagesPreviewer(previewInboxMessages);
   setInboxMessagesIngester(ingestInboxMessages);
@@ -93,11 +101,11 @@ export function wireMessageStore(): void {
   });
   setMessageEventHandlers({
     onNew: logged(hearNew),
-    onEdited: logged(alsoAfterPages(handleIncomingEdited)),
-    onDeleted: logged(alsoAfterPages(handleIncomingDeleted)),
+    onEdited: logged(replayAfterPages(handleIncomingEdited)),
+    onDeleted: logged(replayAfterPages(handleIncomingDeleted)),
     onAck: handleIncomingAck,
-    onReactionChanged: logged(alsoAfterPages(handleReactionChanged)),
-    onDiscussionChanged: logged(alsoAfterPages(applyDiscussionChanged)),
+    onReactionChanged: logged(replayAfterPages(handleReactionChanged)),
+    onDiscussionChanged: logged(replayAfterPages(applyDiscussionChanged)),
     onUnreadCountChanged: logged(handleUnreadCountChanged),
     onConversationReadUpdated: handleConversationReadUpdated,
     onReconnect: goOnAfterPause,
@@ -110,18 +118,18 @@ export function wireMessageStore(): void {
       );
     }
   });
-  onChatsVanished((chats) => chats.forEach((id) => void dismissNotificationsForConversation(id)));
+  onChatsRemoved((chats) => chats.forEach((id) => void dismissNotificationsForConversation(id)));
   // The notifications of a chat are hidden together with it, whether here or on another device.
   useConversationListStore.subscribe(({ secretIds }, { secretIds: before }) => {
     for (const id of secretIds) if (!before.has(id)) void dismissNotificationsForConversation(id);
   });
   useConversationListStore.subscribe(({ isLoadingInitial }, before) => {
     if (isLoadingInitial || !before.isLoadingInitial) return; // the list itself comes first
-    preloadUnsent().catch((error) => log('loading unsent messages for the list failed', { error }));
+    preloadChatsWithUnsent().catch((error) => log('loading unsent messages for the list failed', { error }));
   });
   onLocalMessagesChanged((change) => {
     if (!change.conversationIds) return;
-    deleteRecalled(change.conversationIds).catch((error) =>
+    deleteRecalledMessages(change.conversationIds).catch((error) =>
       log('deleting a recalled message failed', { error }),
     );
     if (!change.areCleared) return;
@@ -136,9 +144,9 @@ export function wireMessageStore(): void {
   onAppStateChange((appState) => {
     if (appState === 'active') showMissed();
   });
-  followOtherTabs();
-  followLoudChats();
-  closedTabs.listen(() => {
+  subscribeToOtherTabs();
+  subscribeToUnmutedChats();
+  closedTabChannel.listen(() => {
     if (useAuthStore.getState().status === 'authenticated') sendWaiting();
   });
   useConnectionStore.subscribe(({ isOnline }, previous) => {
@@ -155,7 +163,8 @@ const logged =
 
 async function hearNew(event: NewMessageEvent): Promise<void> {
   await handleIncomingNew(event);
-  if (tellsNewTime(event.message)) await syncMessageChanges(event.conversationId, { isOpened: false });
+  if (changesAutoDeleteTime(event.message))
+    await syncMessageChanges(event.conversationId, { isOpened: false });
 }
 
 function redecode(conversationId: string | null): void {
@@ -165,10 +174,10 @@ function redecode(conversationId: string | null): void {
 
 /** Decrypts what was unreadable: messages in the open chat, and the last ones of other chats in the list. */
 function redecodeAfterPause(): void {
-  forgetMissedKeys();
+  resetKeyRequestDelays();
   redecode(messageState.getState().activeConversationId);
   listChatsAwaitingKey(LISTED_AWAITING_KEY_MAX)
-    .then((ids) => sideBySide(ids, CHATS_AT_ONCE, redecodeAwaitingKey))
+    .then((ids) => forEachConcurrent(ids, CHATS_AT_ONCE, redecodeAwaitingKey))
     .catch((error) => log('decrypting last messages for the list failed', { error })); // opening them tries again
 }
 
@@ -180,7 +189,7 @@ function resyncActive(): void {
 function goOnAfterPause(): void {
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) void loadReadCursors(activeConversationId);
-  refreshTotals();
+  refreshUnreadTotals();
   // The sync notifies the user of what is new to the device, also in the open chat.
   if (isAppInView()) resyncActive();
   else {
@@ -194,14 +203,14 @@ function goOnAfterPause(): void {
 function sendWaiting(): void {
   void flushPendingOutgoing();
   void flushPendingOperations();
-  void tellReadMarks();
+  void sendReadMarks();
   resumeFileEdits().catch((error) => log('resuming edits with files failed', { error }));
-  goOnForClosedTabs().catch((error) => log('resuming messages of closed tabs failed', { error }));
+  resumeWorkOfClosedTabs().catch((error) => log('resuming messages of closed tabs failed', { error }));
 }
 
 /** Updates the open chat when the app returns to the foreground. */
 function showMissed(): void {
-  showOutdated();
+  refreshOutdatedChats();
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) void showLocalNewMessages(activeConversationId, { away: true });
   for (const delay of FOREGROUND_RESYNCS_MS) {

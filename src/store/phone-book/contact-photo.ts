@@ -1,6 +1,6 @@
 import { bytesToBase64 } from '@/crypto/encoding';
 import { cachePath, deleteFile, readBytes, writeBytes } from '@/platform/files';
-import { encodePictureAsText } from '@/platform/pictures';
+import { encodeImageAsBase64 } from '@/platform/image-processing';
 
 const WIDTH = 800;
 const QUALITIES = [0.8, 0.65, 0.5];
@@ -30,7 +30,7 @@ export async function readContactPhotoAsDataUri(uri: string): Promise<string | n
 
 async function encodeSmallEnough(uri: string): Promise<string | null> {
   for (const quality of QUALITIES) {
-    const text = await encodePictureAsText(uri, { width: WIDTH, quality }).catch(() => null);
+    const text = await encodeImageAsBase64(uri, { width: WIDTH, quality }).catch(() => null);
     if (!text) return null;
     if (text.length <= MOST_CHARACTERS) return text;
   }

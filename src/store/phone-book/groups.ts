@@ -1,4 +1,4 @@
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { normalizePhoneForMatch } from '@/model/phone';
 import { readAddressBook } from '@/platform/address-book';
 import { type AddressBookPerson, ContactsUnavailableError } from '@/platform/address-book-types';

@@ -1,14 +1,14 @@
 import { matchPhones } from '@/api/users-api';
 import { perAccount } from '@/core/account-store';
-import { accountGuard, LateAnswerError } from '@/core/this-account';
-import { addressBookChanges } from '@/platform/address-book';
+import { AccountChangedError, createAccountGuard } from '@/core/current-account';
+import { getAddressBookVersion } from '@/platform/address-book';
 import { forgetRemovedContacts, listRemovedContacts } from '@/storage/contacts';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useContactsStore } from '../contacts-store';
 import { useDeviceContactPhotoStore } from '../device-contact-photo-store';
 import { readContactPhotoAsDataUri } from './contact-photo';
+import { firstByPhone, syncPhoneBookToServer } from './encrypted-phone-book';
 import { readDeviceContactGroups } from './groups';
-import { firstByPhone, syncPhoneBookToServer } from './sealed-phone-book';
 
 const log = createDevLogger('phone-book-import');
 
@@ -30,7 +30,7 @@ const imported = perAccount(() => ({ changes: null as number | null }));
 /** Imports the address book once per start and after each change. Returns the number of new contacts. */
 export async function importChangedContacts(): Promise<number> {
   const last = imported();
-  const changes = addressBookChanges();
+  const changes = getAddressBookVersion();
   if (last.changes === changes) return 0;
   last.changes = changes;
   try {
@@ -55,7 +55,7 @@ export const importDeviceContacts = () => importBook(async () => new Set());
 
 /** Adds people in the device's address book who use this service to the contacts, except those left out. */
 async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Promise<ContactImportResult> {
-  const guard = accountGuard();
+  const guard = createAccountGuard();
   const groups = await readDeviceContactGroups();
   guard();
   const people = firstByPhone(groups);
@@ -97,7 +97,7 @@ async function importBook(findLeftOut: () => Promise<ReadonlySet<string>>): Prom
       result[isNew ? 'matched' : 'alreadyContacts'] += 1;
       if (photo) await showIfWithoutPhoto(profile.id, photo);
     } catch (error) {
-      if (error instanceof LateAnswerError) throw error;
+      if (error instanceof AccountChangedError) throw error;
       log('importing a contact failed', { id: profile.id, error }); // the import continues with the others
     }
     guard();
@@ -127,7 +127,7 @@ async function nameIfNameless(userId: string, name: string, isNew: boolean) {
   try {
     await setAlias(userId, name);
   } catch (error) {
-    if (isNew || error instanceof LateAnswerError) throw error;
+    if (isNew || error instanceof AccountChangedError) throw error;
     log('naming a contact failed', { userId, error }); // the next import tries again
   }
 }

@@ -1,9 +1,9 @@
 import { getPhoneBook } from '@/api/contacts-api';
 import { matchPhones } from '@/api/users-api';
-import { forThisAccount } from '@/core/this-account';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import { formatBirthdayFromParts } from '@/model/times';
+import { decryptPhoneBookName } from './encrypted-phone-book';
 import { distinct, readDeviceContactGroups } from './groups';
-import { openPhoneBookName } from './sealed-phone-book';
 
 /** A person in the address book who does not use this service yet. */
 export interface DeviceContactEntry {
@@ -48,7 +48,7 @@ export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContac
   const inUse = await phonesInUse(entries.map(({ phone }) => phone));
   const named: { phone: string; name: string }[] = [];
   for (const entry of entries) {
-    const name = await forThisAccount(openPhoneBookName(entry));
+    const name = await rejectIfAccountChanged(decryptPhoneBookName(entry));
     if (name) named.push({ phone: entry.phone, name });
   }
   if (entries.length > 0 && named.length === 0) throw new Error('The key for the names is not available yet');

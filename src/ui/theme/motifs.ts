@@ -1,4 +1,4 @@
-import type { Motif } from './brush';
+import type { Motif } from './motif-path';
 
 /** A drawing, and the soft fill inside it. */
 export interface Drawing {

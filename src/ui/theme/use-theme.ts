@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { type ThemeScheme, useThemeStore } from '@/store/theme-store';
-import { createListeners, stopAll } from '@/tools/listeners';
+import { combineCleanups, createListeners } from '@/tools/listeners';
 import { COLOR_THEMES, colorThemeById, type ThemePalette } from './palettes';
 import { getSystemScheme, onSystemSchemeChanged } from './system-scheme';
 
@@ -20,9 +20,10 @@ for (const { palettes } of COLOR_THEMES) {
 
 const schemeChanges = createListeners();
 // One listener for all components: a browser searches its whole list for each one added or removed.
-onSystemSchemeChanged(schemeChanges.tell);
+onSystemSchemeChanged(schemeChanges.emit);
 
-const follow = (changed: () => void) => stopAll(schemeChanges.on(changed), useThemeStore.subscribe(changed));
+const follow = (changed: () => void) =>
+  combineCleanups(schemeChanges.on(changed), useThemeStore.subscribe(changed));
 
 const getActiveTheme = () => activeThemes.get(getPalette())!;
 

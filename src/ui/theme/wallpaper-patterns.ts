@@ -1,4 +1,4 @@
-import { drawMotif, type Motif } from './brush';
+import { drawMotif, type Motif } from './motif-path';
 import { type Drawing, grain, MEADOW, NIGHT, spark } from './motifs';
 
 /** One colour of a pattern. No two layers of a pattern share both colour and opacity. */

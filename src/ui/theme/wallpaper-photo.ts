@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { fileUri, knownFileUri } from '@/platform/files';
+import { fileUri, getFileUriSync } from '@/platform/files';
 import { useThemeStore } from '@/store/theme-store';
 
 /**
@@ -7,7 +7,7 @@ import { useThemeStore } from '@/store/theme-store';
  * null if the file no longer exists.
  */
 export function useWallpaperPhoto(path: string): string | null | undefined {
-  const known = knownFileUri(path);
+  const known = getFileUriSync(path);
   const [found, setFound] = useState<{ path: string; uri: string | null } | null>(null);
   useEffect(() => {
     if (known) return;
@@ -23,7 +23,7 @@ export function useWallpaperPhoto(path: string): string | null | undefined {
 }
 
 /** Looks up the photos in advance: browsers take a moment, and the first chat would open without one. */
-export function findWallpaperPhotos() {
+export function preloadWallpaperPhotos() {
   for (const { choice } of Object.values(useThemeStore.getState().wallpapers)) {
     if (choice.kind === 'photo') fileUri(choice.uri).catch(() => {}); // looked up again when it is rendered
   }

@@ -1,5 +1,5 @@
+import { surroundingsOf } from './browser-mocks.ts';
 import { ALL_TOPICS, type Device, LOADED_BELOW, PAGE } from './device.ts';
-import { surroundingsOf } from './stand-ins.ts';
 import { isCounted, isGone, type Message, NO_TOPIC, type Place, type World } from './world.ts';
 
 interface Told {
@@ -48,7 +48,7 @@ function findLost({ messages }: Place, mark: number, devices: Device[]): Message
  * Throws if a message that no one has seen already counts as read. This has to be checked right away, before
  * the reader looks at it.
  */
-export async function holdUnread(world: World, devices: Device[]) {
+export async function checkUnseenIsUnread(world: World, devices: Device[]) {
   for (const place of world.places) {
     const lost = findLost(place, (await askServer(world, place)).mark, devices);
     if (lost.length > 0)

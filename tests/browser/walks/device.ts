@@ -2,7 +2,12 @@ import type { Browser, Locator, Page } from '@playwright/test';
 import { atRest, signIn, WIDE } from '../people.ts';
 import { finger } from '../touch.ts';
 import { openWindow } from '../windows.ts';
-import { EYES, type Eyes, type Sight, watchMessages } from './eyes.ts';
+import {
+  trackVisibility,
+  VISIBILITY_TRACKER,
+  type VisibilityReport,
+  type VisibilityTracker,
+} from './visibility-tracker.ts';
 import { isCounted, type Message, NO_TOPIC, type Place, TOPICS, type World } from './world.ts';
 
 export const ALL_TOPICS = 'Все';
@@ -66,12 +71,12 @@ export class Device {
     const page = await openWindow(browser, isPhone ? { hasTouch: true } : WIDE);
     const device = new Device(world, page, isPhone);
     device.swipe = (await finger(page)).swipe;
-    await watchMessages(page, (sight) => device.#note(sight));
+    await trackVisibility(page, (sight) => device.#note(sight));
     await signIn(page, world.reader.email, world.reader.password);
     return device;
   }
 
-  #note(sight: Sight) {
+  #note(sight: VisibilityReport) {
     if (sight.kind !== 'glimpsed') this.#noteTopic(sight.tabs);
     if (sight.kind === 'passed') {
       const ends = this.#known(sight.numbers);
@@ -139,16 +144,16 @@ export class Device {
 
   async inView(): Promise<Message[]> {
     const inView = await this.page.evaluate(
-      (name) => (window as unknown as Record<string, Eyes>)[name]!.inView,
-      EYES,
+      (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.inView,
+      VISIBILITY_TRACKER,
     );
     return this.#known(inView);
   }
 
   async belowRule(): Promise<Message | undefined> {
     const number = await this.page.evaluate(
-      (name) => (window as unknown as Record<string, Eyes>)[name]!.belowRule,
-      EYES,
+      (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.belowRule,
+      VISIBILITY_TRACKER,
     );
     return number === null ? undefined : this.#known([number])[0];
   }
@@ -225,10 +230,10 @@ export class Device {
     const wait = (awaits: number[] | null) =>
       this.page.evaluate(
         ([name, value]) => {
-          (window as unknown as Record<string, Eyes>)[name]!.awaits = value;
+          (window as unknown as Record<string, VisibilityTracker>)[name]!.awaits = value;
           sessionStorage.setItem(name, JSON.stringify(value));
         },
-        [EYES, awaits] as const,
+        [VISIBILITY_TRACKER, awaits] as const,
       );
     await wait(looks ? null : numbers);
     await begin();
@@ -257,7 +262,10 @@ export class Device {
 
   /** Starts again in the open chat: only what the reader sees from now on counts for certain. */
   async lookAnew() {
-    await this.page.evaluate((name) => (window as unknown as Record<string, Eyes>)[name]!.begin(), EYES);
+    await this.page.evaluate(
+      (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.begin(),
+      VISIBILITY_TRACKER,
+    );
     for (const { number } of this.place?.messages ?? []) this.#world.seen.delete(number);
   }
 

@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser } from '@playwright/test';
-import { Chance } from './chance.ts';
 import { findFaults } from './check.ts';
 import { Device, until } from './device.ts';
+import { Random } from './random.ts';
 import { STEPS } from './steps/index.ts';
 import type { Moment } from './steps/step.ts';
 import { World } from './world.ts';
@@ -14,7 +14,7 @@ const LOOK_MS = 1600;
 
 /** Takes the steps that the seed determines. Returns what was done, and what was wrong in the end. */
 export async function walk(browser: Browser, url: string, { seed, steps }: { seed: number; steps: number }) {
-  const chance = new Chance(seed);
+  const chance = new Random(seed);
   const way: string[] = [];
   const world = new World(url);
   await world.build({ posts: chance.pick([60, 300, 1500]) });
@@ -35,7 +35,7 @@ export async function walk(browser: Browser, url: string, { seed, steps }: { see
     const tell = (words: string) => way.push(`${count}. ${device.name}: ${words}`);
     // Each step has a separate generator, so that one that is cut short by a timeout changes none of the next
     // ones.
-    const ownChance = new Chance(chance.between(0, 1e6));
+    const ownChance = new Random(chance.between(0, 1e6));
     const moment: Moment = { world, device, devices, chance: ownChance, tell };
     const possible = STEPS.filter((step) => step.isPossible?.(moment) ?? true);
     const step = chance.pick(possible.flatMap((one) => Array<typeof one>(one.weight).fill(one)));

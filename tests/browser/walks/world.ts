@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { groupStub, messageStub, topicStub } from '../../../server/demo/stub-text.ts';
-import { storeSealedFile } from '../../helpers/sealed-files.ts';
-import { act, dropChannel, newPerson, sendEvent } from '../control.ts';
-import type { Chance } from './chance.ts';
-import { numbered } from './eyes.ts';
+import { uploadEncryptedFile } from '../../helpers/encrypted-files.ts';
+import { act, disconnectUser, newPerson, sendEvent } from '../control.ts';
+import type { Random } from './random.ts';
+import { numbered } from './visibility-tracker.ts';
 
 type Person = Awaited<ReturnType<typeof newPerson>>;
 
@@ -51,7 +51,7 @@ interface Wishes {
   mentions?: boolean;
   /** Adds a photo above the text. */
   photo?: boolean;
-  chance?: Chance;
+  chance?: Random;
 }
 
 const PHOTO = readFileSync('server/demo/files/noch.jpg');
@@ -85,7 +85,7 @@ export class World {
     return act<Result>(this.#url, as.username, method, path, body);
   }
 
-  dropChannel = () => dropChannel(this.#url, this.reader.username);
+  disconnectUser = () => disconnectUser(this.#url, this.reader.username);
 
   tell = (event: string, payload: object) => sendEvent(this.#url, this.reader.username, event, payload);
 
@@ -207,7 +207,7 @@ export class World {
   #addPhoto({ chatId }: Place, { username }: Person, caption: string) {
     const look = { name: 'Ночь.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
     const read = (start: number, length: number) => PHOTO.subarray(start, start + length);
-    return storeSealedFile(this.#url, username, chatId, caption, look, PHOTO.length, read);
+    return uploadEncryptedFile(this.#url, username, chatId, caption, look, PHOTO.length, read);
   }
 
   #note(place: Place, number: number, sent: Answer['message'], writer: Person, wishes: Wishes) {

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { FlatList } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import type { LocalConversationRecord } from '@/storage/types';
-import { useChatsInPlace } from '@/store/chats-in-place';
+import { useChatsInStableOrder } from '@/store/stable-chat-order';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { SettingsRow } from '@/ui/settings-row';
 import { Sheet } from '@/ui/sheet';
 import { isAssistantEligible, useChatTitle } from './assistant-chats';
@@ -28,7 +28,7 @@ export function ChatPicker({ visible, onClose, ...list }: ChatPickerProps) {
 
 function Chats({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>) {
   const { bottom } = useSafeAreaInsets();
-  const chats = useChatsInPlace();
+  const chats = useChatsInStableOrder();
   const chatTitle = useChatTitle();
   const [query, setQuery] = useState('');
   const wanted = foldForSearch(query.trim());
@@ -46,7 +46,7 @@ function Chats({ exclude, onPick }: Pick<ChatPickerProps, 'exclude' | 'onPick'>)
         contentContainerStyle={{ paddingBottom: bottom + 12 }}
         data={shown}
         keyExtractor={({ conversationId }) => conversationId}
-        {...SEARCHED_LIST}
+        {...SEARCHABLE_LIST_PROPS}
         ListEmptyComponent={<ListNotice>{wanted ? 'Ничего не найдено' : 'Нет подходящих чатов'}</ListNotice>}
         renderItem={({ item }) => (
           <SettingsRow

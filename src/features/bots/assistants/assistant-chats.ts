@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { useEffect, useMemo } from 'react';
-import { signInWatch } from '@/core/account-scope';
+import { createSignInCheck } from '@/core/account-scope';
 import { chatName } from '@/messaging/chat-texts';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
@@ -54,8 +54,8 @@ export function useSecretariesLoaded(): boolean {
 }
 
 /** Shows an alert if the change fails. The store rolls it back itself. */
-export async function saveOrTell(change: Promise<void>, title: string, text: string) {
-  const isSameSignIn = signInWatch();
+export async function saveOrAlert(change: Promise<void>, title: string, text: string) {
+  const isSameSignIn = createSignInCheck();
   try {
     await change;
   } catch {

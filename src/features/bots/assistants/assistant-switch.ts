@@ -1,6 +1,6 @@
 import { useSecretariesStore } from '@/store/secretaries-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
-import { openSecretaries, saveOrTell, useSecretariesLoaded } from './assistant-chats';
+import { openSecretaries, saveOrAlert, useSecretariesLoaded } from './assistant-chats';
 
 /** Menu item that pauses or resumes all assistants, or opens the settings to connect the first one. */
 export function useAssistantSwitch(): ActionMenuItem {
@@ -15,7 +15,7 @@ export function useAssistantSwitch(): ActionMenuItem {
     label: isOn ? 'Выключить ассистента' : isConnected ? 'Включить ассистента' : 'Подключить ассистента',
     onPress() {
       if (!isConnected) return openSecretaries();
-      void saveOrTell(
+      void saveOrAlert(
         useSecretariesStore.getState().setPaused(!paused),
         'Не удалось переключить ассистента',
         'Проверьте подключение и попробуйте ещё раз.',

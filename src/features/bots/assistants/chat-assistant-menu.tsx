@@ -1,7 +1,7 @@
 import { effectiveSecretary, isOfScope, type SecretaryScope } from '@/model/secretaries';
 import { useSecretariesStore } from '@/store/secretaries-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { openSecretaries, saveOrTell, useBotLabel, useSecretariesLoaded } from './assistant-chats';
+import { openSecretaries, saveOrAlert, useBotLabel, useSecretariesLoaded } from './assistant-chats';
 
 interface AssistantChat {
   conversationId: string;
@@ -33,7 +33,7 @@ export function ChatAssistantMenu({ chat, onClose }: { chat: AssistantChat; onCl
     id: botUserId ?? label,
     label: loaded && botUserId === inForce ? `✓ ${label}` : label,
     onPress() {
-      void saveOrTell(
+      void saveOrAlert(
         useSecretariesStore.getState().setRule(scope, botUserId),
         'Не удалось сохранить',
         'Проверьте подключение и попробуйте ещё раз.',

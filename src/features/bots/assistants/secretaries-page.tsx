@@ -8,14 +8,14 @@ import { useSecretariesStore } from '@/store/secretaries-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { Card } from '@/ui/cards';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useContents } from '@/ui/use-contents';
-import { Waiting } from '@/ui/waiting';
+import { usePageQuery } from '@/ui/use-page-query';
 import { ChatPicker } from './assistant-chat-picker';
-import { saveOrTell, useBotLabel, useChatTitle } from './assistant-chats';
+import { saveOrAlert, useBotLabel, useChatTitle } from './assistant-chats';
 
 /** The scope whose assistant is being chosen. */
 interface SecretaryChoice {
@@ -26,13 +26,13 @@ interface SecretaryChoice {
 }
 
 const save = (change: Promise<void>) =>
-  void saveOrTell(change, 'Не удалось сохранить', 'Проверьте соединение и попробуйте снова.');
+  void saveOrAlert(change, 'Не удалось сохранить', 'Проверьте соединение и попробуйте снова.');
 
 /** Settings for the bots that answer on the user's behalf: everywhere, per space and per chat. */
 export function SecretariesPage() {
   const loaded = useSecretariesStore((state) => state.loaded);
   const rules = useSecretariesStore((state) => state.rules);
-  const { missing } = useContents(
+  const { loadError } = usePageQuery(
     'secretaries',
     () => useSecretariesStore.getState().load(),
     'Не удалось загрузить настройки',
@@ -62,7 +62,7 @@ export function SecretariesPage() {
       {loaded ? (
         <Sections onChoose={setChoice} onAddChat={() => setPicking(true)} />
       ) : (
-        <Waiting {...missing} />
+        <LoadingPlaceholder {...loadError} />
       )}
     </SettingsPage>
   );

@@ -1,6 +1,6 @@
 import { Pressable, View } from 'react-native';
 import Animated, { FadeIn, LinearTransition } from 'react-native-reanimated';
-import { type ByThread, byActivity } from '@/features/groups/topics/topic-order';
+import { type ByThread, sortByActivity } from '@/features/groups/topics/topic-order';
 import type { BotThread } from '@/model/types/bots';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { hitArea } from '@/ui/hit-area';
@@ -9,8 +9,8 @@ import { PillTab, type PillTabProps, PillTabsScroller } from '@/ui/pill-tabs';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useMeasured } from './press-place';
-import { BOT_THREAD_BAR_HEIGHT, type ThreadViewProps } from './thread-views';
+import { BOT_THREAD_BAR_HEIGHT, type ThreadViewProps } from './thread-view-props';
+import { useMeasureInWindow } from './use-measure-in-window';
 
 const MENU_GAP = 4;
 const MOVE_MS = 280;
@@ -51,7 +51,7 @@ export function BotThreadBar(props: BotThreadBarProps) {
           onPress={() => onSelect(null)}
         />
         <PillTabsScroller style={styles.scroller} contentContainerStyle={styles.pills}>
-          {byActivity(threads, lastActivity).map((thread) => (
+          {sortByActivity(threads, lastActivity).map((thread) => (
             <ThreadPill
               key={thread.id}
               thread={thread}
@@ -71,7 +71,7 @@ export function BotThreadBar(props: BotThreadBarProps) {
 type ThreadPillProps = PillTabProps & Pick<ThreadViewProps, 'onThreadLongPress'> & { thread: BotThread };
 
 function ThreadPill({ thread, onThreadLongPress, ...tab }: ThreadPillProps) {
-  const { ref, measure } = useMeasured();
+  const { ref, measure } = useMeasureInWindow();
   const openMenu = () =>
     measure(({ x, y, height }) => onThreadLongPress(thread, { x, y: y + height + MENU_GAP }));
   return (

@@ -3,18 +3,18 @@ import type { ReactNode } from 'react';
 import { Pressable, ScrollView, type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
-import { type ByThread, byActivity } from '@/features/groups/topics/topic-order';
+import { type ByThread, sortByActivity } from '@/features/groups/topics/topic-order';
 import { badgeCount } from '@/messaging/chat-texts';
 import type { BotThread } from '@/model/types/bots';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
+import { contextMenuProps } from '@/ui/context-menu-props';
 import { hitArea } from '@/ui/hit-area';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
-import { menuPress } from '@/ui/menu-press';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useMeasured } from './press-place';
-import { BOT_THREAD_RAIL_ROOM, BOT_THREAD_RAIL_WIDTH, type ThreadViewProps } from './thread-views';
+import { BOT_THREAD_RAIL_ROOM, BOT_THREAD_RAIL_WIDTH, type ThreadViewProps } from './thread-view-props';
+import { useMeasureInWindow } from './use-measure-in-window';
 
 const ICON_SIZE = 36;
 const MENU_GAP = 6;
@@ -66,7 +66,7 @@ export function BotThreadRail(props: BotThreadRailProps) {
           }
           onPress={() => onSelect(null)}
         />
-        {byActivity(threads, lastActivity).map((thread) => (
+        {sortByActivity(threads, lastActivity).map((thread) => (
           <ThreadItem
             key={thread.id}
             thread={thread}
@@ -98,7 +98,7 @@ function RailItem({ label, icon, active, unread = 0, onPress, onLongPress }: Rai
       accessibilityRole="tab"
       aria-selected={active}
       onPress={onPress}
-      {...menuPress(onLongPress)}
+      {...contextMenuProps(onLongPress)}
     >
       {active ? <View style={styles.mark} /> : null}
       <View>
@@ -120,7 +120,7 @@ type ThreadItemProps = Omit<RailItemProps, 'label' | 'icon' | 'onLongPress'> &
   Pick<ThreadViewProps, 'onThreadLongPress'> & { thread: BotThread };
 
 function ThreadItem({ thread, onThreadLongPress, ...item }: ThreadItemProps) {
-  const { ref, measure } = useMeasured();
+  const { ref, measure } = useMeasureInWindow();
   const openMenu = () =>
     measure(({ x, y, width }) => onThreadLongPress(thread, { x: x + width + MENU_GAP, y }));
   return (

@@ -5,18 +5,18 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
 import type { ByThread } from '@/features/groups/topics/topic-order';
 import { formatClockTime } from '@/model/times';
+import { contextMenuProps } from '@/ui/context-menu-props';
 import { CountBadge } from '@/ui/count-badge';
 import { IconButton } from '@/ui/icon-button';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
-import { menuPress } from '@/ui/menu-press';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { ModalWindow } from '@/ui/modal-window';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type LastMessage, type PanelRow, panelRows } from './panel-rows';
-import { useMeasured } from './press-place';
-import type { ThreadViewProps } from './thread-views';
+import type { ThreadViewProps } from './thread-view-props';
+import { useMeasureInWindow } from './use-measure-in-window';
 
 const MOST_WIDTH = 380;
 /** Offset from the left and bottom edges of the row. */
@@ -67,7 +67,7 @@ export function BotThreadsPanel(props: BotThreadsPanelProps) {
         <FlatList
           style={styles.list}
           contentContainerStyle={styles.rows}
-          {...SEARCHED_LIST}
+          {...SEARCHABLE_LIST_PROPS}
           data={panelRows(props.threads, props.lastMessages, props.threadTexts, search)}
           keyExtractor={({ thread }) => thread?.id ?? ''}
           ListEmptyComponent={<ListNotice>Ничего не нашли</ListNotice>}
@@ -112,9 +112,9 @@ function PanelHeader({ botName, onOpenMenu, onClose }: BotThreadsPanelProps) {
         <Text style={styles.preview}>Темы</Text>
       </View>
       {onOpenMenu ? (
-        <IconButton icon="more-vertical" size={22} room={10} label="Меню" onPress={openMenu} />
+        <IconButton icon="more-vertical" size={22} hitSlop={10} label="Меню" onPress={openMenu} />
       ) : null}
-      <IconButton icon="x" size={22} room={10} label="Закрыть" onPress={onClose} />
+      <IconButton icon="x" size={22} hitSlop={10} label="Закрыть" onPress={onClose} />
     </View>
   );
 }
@@ -129,7 +129,7 @@ interface ThreadRowProps extends Pick<ThreadViewProps, 'onThreadLongPress'> {
 function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: ThreadRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { ref, measure } = useMeasured();
+  const { ref, measure } = useMeasureInWindow();
   const { thread, last, snippet } = row;
   const openMenu = thread
     ? () =>
@@ -143,7 +143,7 @@ function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: Thread
         style={pressFill([styles.row, isChosen && styles.chosen], colors.fillSubtle)}
         accessibilityRole="button"
         onPress={onPress}
-        {...menuPress(openMenu)}
+        {...contextMenuProps(openMenu)}
       >
         {thread ? (
           <TopicIcon topic={thread} size={26} />
@@ -172,7 +172,7 @@ function ThreadRow({ row, unread, isChosen, onPress, onThreadLongPress }: Thread
           icon="more-horizontal"
           size={18}
           color={colors.textSecondary}
-          room={8}
+          hitSlop={8}
           style={styles.more}
           label="Действия с темой"
           onPress={openMenu}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { documentPath, readTextNow, writeText } from '@/platform/files';
+import { documentPath, readTextSync, writeText } from '@/platform/files';
 import { useBotThreadsLayoutStore as store } from './layout-store';
 
 const FILE = documentPath('bot-threads-layout.txt');
@@ -17,6 +17,6 @@ test.each([
     store.getState().setLayout(other);
     store.getState().hydrate();
     expect(store.getState().layout).toBe(other);
-    expect(readTextNow(FILE)).toBe(other);
+    expect(readTextSync(FILE)).toBe(other);
   },
 );

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { documentPath, readText, readTextNow, writeText } from '@/platform/files';
+import { documentPath, readText, readTextSync, writeText } from '@/platform/files';
 
 /** A bar above the messages, or a rail to their left. */
 export type BotThreadsLayout = 'top' | 'left';
@@ -24,7 +24,7 @@ export const useBotThreadsLayoutStore = create<BotThreadsLayoutState>()((set, ge
     hydrated: false,
     hydrate() {
       if (get().hydrated) return;
-      const word = readTextNow(filePath());
+      const word = readTextSync(filePath());
       if (word !== null) return take(word);
       // Browsers cannot read files synchronously.
       readText(filePath()).then(take, () => take(null));

@@ -1,5 +1,5 @@
-import { type ByThread, byActivity, type ThreadLastMessage } from '@/features/groups/topics/topic-order';
-import { foldForSearch } from '@/model/letters';
+import { type ByThread, sortByActivity, type ThreadLastMessage } from '@/features/groups/topics/topic-order';
+import { foldForSearch } from '@/model/graphemes';
 import type { BotThread } from '@/model/types/bots';
 
 export type LastMessage = Pick<ThreadLastMessage, 'text' | 'at'>;
@@ -31,7 +31,7 @@ export function panelRows(
 ): PanelRow[] {
   const query = foldForSearch(search.trim());
   const times = Object.entries(lastMessages).map(([key, { at }]) => [key, at]);
-  const rows = byActivity(threads, Object.fromEntries(times)).flatMap((thread): PanelRow[] => {
+  const rows = sortByActivity(threads, Object.fromEntries(times)).flatMap((thread): PanelRow[] => {
     const last = lastMessages[thread.id];
     if (foldForSearch(thread.title).includes(query)) return [{ thread, last }];
     const found = threadTexts[thread.id]?.find((text) => foldForSearch(text).includes(query));

@@ -1,15 +1,15 @@
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
 import type { BotThread } from '@/model/types/bots';
-import { appAlert, askBefore } from '@/store/alert-store';
+import { appAlert, confirmAction } from '@/store/alert-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { Button } from '@/ui/button';
 import { ModalCard } from '@/ui/modal-card';
 import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import type { Point } from './press-place';
 import type { BotThreads } from './use-bot-threads';
+import type { Point } from './use-measure-in-window';
 
 const MENU_WIDTH = 220;
 const MOST_IN_TITLE = 64;
@@ -35,7 +35,7 @@ export function useBotThreadActions(
   };
   const askToRemove = (thread: BotThread) => {
     const message = 'Все сообщения этой темы удалятся у вас и у бота.';
-    askBefore(`Удалить тему «${thread.title}»?`, message, 'Удалить', () => removeNow(thread));
+    confirmAction(`Удалить тему «${thread.title}»?`, message, 'Удалить', () => removeNow(thread));
   };
   const close = () => setMenu(null);
 
@@ -54,7 +54,7 @@ export function useBotThreadActions(
                 icon: 'trash-2',
                 label: 'Удалить',
                 destructive: true,
-                isApart: true,
+                hasSeparator: true,
                 onPress: () => askToRemove(menu.thread),
               },
             ]}
@@ -124,8 +124,8 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
         selectionColor={colors.accent}
       />
       <View style={styles.buttons}>
-        <Button look="quiet" small label="Отмена" onPress={onClose} />
-        <Button look="quiet" small label="Сохранить" disabled={!isReady} onPress={() => void save()} />
+        <Button variant="quiet" small label="Отмена" onPress={onClose} />
+        <Button variant="quiet" small label="Сохранить" disabled={!isReady} onPress={() => void save()} />
       </View>
     </ModalCard>
   );

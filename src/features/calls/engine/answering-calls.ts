@@ -1,35 +1,35 @@
 import type { CallAcceptAck, IncomingCallEvent } from '@/model/types/calls';
-import { keepCallInTab, silenceTabs } from '@/platform/calls-in-tabs';
+import { acquireCallLock, silenceTabs } from '@/platform/calls-in-tabs';
 import { dismissIncomingCall } from '@/session/native-push';
 import { dismissCallNotification, notifyIncomingCall } from '@/session/notifications';
 import { emitCall, ensureSocketConnected } from '@/session/realtime';
 import { isAppInView } from '@/store/message-store';
 import { startRingtone } from '../call-audio';
-import { beginTalking, checkCalls } from './call-capture';
+import { captureCallMedia, ensureCallsSupported } from './call-capture';
 import {
-  beginConnecting,
   createPeerConnection,
   fail,
-  orFail,
+  failCallOnError,
+  startConnecting,
   startOngoingCallService,
 } from './call-connection';
 import {
   type CallSession,
   finish,
+  getLiveCall,
   isLive,
-  liveCall,
   openSession,
+  sendCallEnd,
+  setCallPhase,
   setDeadline,
-  showPhase,
   stopRinging,
-  tellEnd,
 } from './call-session';
 import { ringDeadlineMs } from './ring-deadline';
 
 const SLACK_MS = 2000;
 
 export function handleIncoming(event: IncomingCallEvent) {
-  if (liveCall()) return;
+  if (getLiveCall()) return;
   const { call, caller } = event;
   const session = openSession(
     {
@@ -61,8 +61,8 @@ export function handleIncoming(event: IncomingCallEvent) {
 }
 
 export async function acceptCall() {
-  const session = liveCall();
-  if (session?.phase === 'incoming' && checkCalls()) await answer(session);
+  const session = getLiveCall();
+  if (session?.phase === 'incoming' && ensureCallsSupported()) await answer(session);
 }
 
 /**
@@ -72,14 +72,14 @@ export async function acceptCall() {
 export async function answer(session: CallSession) {
   stopRinging(session);
   silenceTabs(session.callId);
-  keepCallInTab();
-  showPhase(session, 'connecting');
-  await orFail(session, () => accept(session));
+  acquireCallLock();
+  setCallPhase(session, 'connecting');
+  await failCallOnError(session, () => accept(session));
 }
 
 async function accept(session: CallSession) {
   const { callId } = session;
-  if (!(await beginTalking(session))) {
+  if (!(await captureCallMedia(session))) {
     if (isLive(session)) declineCall();
     return;
   }
@@ -91,15 +91,15 @@ async function accept(session: CallSession) {
   if (!ack) return fail(session); // the server may consider it answered, and the caller would keep waiting
   if (!ack.ok) return finish(session, 'FAILED');
   createPeerConnection(session, ack.iceServers);
-  beginConnecting(session);
+  startConnecting(session);
   startOngoingCallService(session);
 }
 
-export function declineCall(callId = liveCall()?.callId) {
+export function declineCall(callId = getLiveCall()?.callId) {
   if (!callId) return;
   silenceTabs(callId);
-  const session = liveCall();
+  const session = getLiveCall();
   if (session?.callId === callId) finish(session, 'DECLINED');
   // The phone's native call screen also rings while the socket is closed.
-  void ensureSocketConnected().then(() => tellEnd('call.decline', { callId }));
+  void ensureSocketConnected().then(() => sendCallEnd('call.decline', { callId }));
 }

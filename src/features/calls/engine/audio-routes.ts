@@ -1,5 +1,5 @@
 import type { AudioRoute } from '@/model/types/calls';
-import { darkenScreen, onEarChange } from '@/platform/in-call-audio';
+import { darkenScreen, onProximityChange } from '@/platform/in-call-audio';
 import { useCallStore } from '@/store/call-store';
 import { setBluetoothDevice, setRoute, subscribeRouteChanges } from '../call-audio';
 import {
@@ -7,7 +7,7 @@ import {
   chooseOutput,
   type KnownOutputs,
   NO_OUTPUTS,
-  shownOutputs,
+  toAudioRouteState,
 } from './route-policy';
 
 const call = useCallStore.getState;
@@ -30,10 +30,10 @@ export const toggleSpeaker = () => applyRoute(call().audioRoute === 'SPEAKER' ? 
 /** Makes the audio output follow headsets that come and go, and a phone that is held to the ear. */
 export function watchAudioRoutes() {
   stopWatchingAudioRoutes();
-  stopEar = onEarChange(createEarRule());
+  stopEar = onProximityChange(createEarRule());
   let known: KnownOutputs = NO_OUTPUTS;
   stopReports = subscribeRouteChanges((report: AudioRouteReport) => {
-    call().set(shownOutputs(report));
+    call().set(toAudioRouteState(report));
     const next = chooseOutput(known, report, call());
     known = report;
     if (!next) return;

@@ -1,4 +1,4 @@
-import { askForHeadsets } from '@/platform/in-call-audio';
+import { requestBluetoothPermission } from '@/platform/in-call-audio';
 import { hasAppSettings, openAppSettings } from '@/platform/links';
 import { canCall } from '@/platform/webrtc';
 import type { CaptureDevice } from '@/platform/webrtc-types';
@@ -23,16 +23,16 @@ const log = createDevLogger('call-service');
  * Alerts the user if this browser cannot make calls. An incoming call is not declined: another device may
  * answer it.
  */
-export function checkCalls(): boolean {
+export function ensureCallsSupported(): boolean {
   if (canCall()) return true;
   appAlert('Этот браузер не поддерживает звонки');
   return false;
 }
 
 /** Captures microphone and camera. Returns false if that fails, or if the call has ended meanwhile. */
-export async function beginTalking(session: CallSession): Promise<boolean> {
+export async function captureCallMedia(session: CallSession): Promise<boolean> {
   useAudioPlaybackStore.getState().dismiss();
-  await askForHeadsets();
+  await requestBluetoothPermission();
   if (!isLive(session)) return false;
   startCallAudioSession(session.media);
   watchAudioRoutes();

@@ -6,8 +6,8 @@ import { useCallStore } from '@/store/call-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { stopRingback } from '../call-audio';
 import { CallPeerConnection } from './call-peer';
-import { type CallSession, finish, isLive, setDeadline, showPhase, tellEnd } from './call-session';
-import { announceMedia } from './media-updates';
+import { type CallSession, finish, isLive, sendCallEnd, setCallPhase, setDeadline } from './call-session';
+import { sendMediaState } from './media-updates';
 import { playReconnectingSound } from './reconnect-sound';
 
 const log = createDevLogger('call-service');
@@ -21,12 +21,12 @@ const tellState = ({ callId }: CallSession, state: 'CONNECTED' | 'RECONNECTING')
 /** Ends the call as failed. The server ends it for the other side too. */
 export function fail(session: CallSession) {
   if (!isLive(session)) return;
-  tellEnd('call.state', { callId: session.callId, state: 'FAILED' });
+  sendCallEnd('call.state', { callId: session.callId, state: 'FAILED' });
   finish(session, 'FAILED');
 }
 
 /** Ends the call if `act` fails, instead of leaving it on the screen. */
-export async function orFail(session: CallSession, act: () => Promise<unknown>) {
+export async function failCallOnError(session: CallSession, act: () => Promise<unknown>) {
   try {
     await act();
   } catch (error) {
@@ -36,7 +36,7 @@ export async function orFail(session: CallSession, act: () => Promise<unknown>) 
 }
 
 /** Marks the call as answered, and limits the time for connecting. */
-export function beginConnecting(session: CallSession) {
+export function startConnecting(session: CallSession) {
   session.isAccepted = true;
   setDeadline(session, CONNECTING_MS, () => fail(session));
 }
@@ -45,26 +45,26 @@ export function beginConnecting(session: CallSession) {
 export const startOngoingCallService = ({ peer, media }: CallSession) =>
   startOngoingCall(peer.name, media === 'VIDEO');
 
-export function showActive(session: CallSession) {
+export function showCallActive(session: CallSession) {
   if (session.phase === 'active') return;
   stopRingback();
   session.connectedAt ??= Date.now();
   useCallStore.getState().set({ connectedAt: session.connectedAt });
-  showPhase(session, 'active');
+  setCallPhase(session, 'active');
   startOngoingCallService(session);
 }
 
 export function showReconnecting(session: CallSession) {
   if (session.phase === 'reconnecting') return;
-  showPhase(session, 'reconnecting');
+  setCallPhase(session, 'reconnecting');
   playReconnectingSound();
 }
 
 /** Shows the call as active, and repeats the media state, because the other side may have missed changes. */
-export function goOnTalking(session: CallSession) {
+export function markCallConnected(session: CallSession) {
   tellState(session, 'CONNECTED');
-  announceMedia(session);
-  showActive(session);
+  sendMediaState(session);
+  showCallActive(session);
 }
 
 /** Creates the connection with the audio and video captured before. */
@@ -82,14 +82,14 @@ export function createPeerConnection(session: CallSession, iceConfiguration: Ice
       onRemoteStream: whileLive((remoteStream) => useCallStore.getState().set({ remoteStream })),
       onConnected: whileLive(() => {
         clearTimeout(session.deadline);
-        goOnTalking(session);
+        markCallConnected(session);
       }),
       onReconnecting: whileLive(() => {
         reconnectPresenceSocket(); // also dead after a network change, and needed to restore the call
         showReconnecting(session);
         tellState(session, 'RECONNECTING');
       }),
-      onRecovered: whileLive(() => goOnTalking(session)),
+      onRecovered: whileLive(() => markCallConnected(session)),
       onFailed: () => fail(session),
       onNegotiationOffer: whileLive((sdp) => void emitCall('call.sdp', { callId, type: 'offer', sdp })),
     },
@@ -103,9 +103,9 @@ export function createPeerConnection(session: CallSession, iceConfiguration: Ice
 export async function startNegotiation(session: CallSession) {
   const { callId, peerConnection, isAccepted } = session;
   if (!peerConnection || isAccepted) return;
-  beginConnecting(session);
-  showPhase(session, 'connecting');
-  await orFail(session, async () => {
+  startConnecting(session);
+  setCallPhase(session, 'connecting');
+  await failCallOnError(session, async () => {
     const sdp = await peerConnection.createOffer();
     if (isLive(session)) await emitCall('call.sdp', { callId, type: 'offer', sdp });
   });

@@ -13,8 +13,8 @@ import {
   stopTrack,
   switchCamera,
 } from './call-media';
-import { type CallSession, isLive, liveCall } from './call-session';
-import { announceMedia } from './media-updates';
+import { type CallSession, getLiveCall, isLive } from './call-session';
+import { sendMediaState } from './media-updates';
 
 const log = createDevLogger('call-service');
 
@@ -26,20 +26,20 @@ const inTurn = createKeyedQueue();
 export function toggleMicrophone() {
   const micEnabled = !call().micEnabled;
   call().set({ micEnabled });
-  const session = liveCall();
+  const session = getLiveCall();
   if (!session) return;
   setAudioEnabled(session.localStream, micEnabled);
-  announceMedia(session);
+  sendMediaState(session);
   if (micEnabled) void replaceLostMicrophone(session);
 }
 
 export async function toggleCamera() {
-  const session = liveCall();
+  const session = getLiveCall();
   if (!session) return;
-  const videoEnabled = !(session.cameraWish ?? call().videoEnabled);
-  session.cameraWish = videoEnabled;
+  const videoEnabled = !(session.requestedCameraState ?? call().videoEnabled);
+  session.requestedCameraState = videoEnabled;
   await changeDevices(() => showCamera(session, videoEnabled));
-  if (session.cameraWish === videoEnabled) session.cameraWish = null;
+  if (session.requestedCameraState === videoEnabled) session.requestedCameraState = null;
 }
 
 async function showCamera(session: CallSession, videoEnabled: boolean) {
@@ -48,7 +48,7 @@ async function showCamera(session: CallSession, videoEnabled: boolean) {
   else if (!(await addCamera(session))) return;
   if (videoEnabled && call().audioRoute === 'EARPIECE') applyRoute('SPEAKER');
   call().set({ videoEnabled });
-  announceMedia(session);
+  sendMediaState(session);
 }
 
 /** Returns false without a camera, or when the call cannot use it. */
@@ -112,7 +112,7 @@ async function replaceLostMicrophone(session: CallSession) {
 }
 
 onDeviceLost((kind) => {
-  const session = liveCall();
+  const session = getLiveCall();
   if (!session) return;
   if (kind === 'audio') void replaceLostMicrophone(session);
   else void changeDevices(async () => {}); // turns off the lost camera
@@ -123,7 +123,7 @@ onDeviceLost((kind) => {
  * off on both sides, and no other one opens automatically: whoever unplugs a camera may not want to be seen.
  */
 async function changeDevices(act: (session: CallSession) => Promise<void>) {
-  const session = liveCall();
+  const session = getLiveCall();
   if (!session) return;
   await inTurn(session.callId, async () => {
     try {

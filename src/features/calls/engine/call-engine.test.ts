@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import type { LocalCallRecord } from '@/model/types/calls';
 import { setOnlineForTest } from '@/platform/network.node';
 import { drawer } from '@/platform/notifications.node';
 import { connections, devices, FakeStream, FakeTrack } from '@/platform/webrtc.node';
-import { tellChannelEvent, tellServerEvent } from '@/session/server-events';
+import { emitChannelEvent, emitServerEvent } from '@/session/server-events';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
@@ -30,7 +30,7 @@ vi.mock('@/session/realtime', async (original) => ({
   ensureSocketConnected: async () => isOnline,
 }));
 
-vi.mock('@/crypto/device-registration', () => ({ ensureDeviceNamed: async () => registration }));
+vi.mock('@/crypto/device-registration', () => ({ ensureDeviceIdentified: async () => registration }));
 
 /** The reconnecting sound fails here: the call has to be restored all the same. */
 vi.mock('@/platform/audio-player', () => ({
@@ -47,7 +47,7 @@ const call = useCallStore.getState;
 const line = () => connections.at(-1)!;
 /** Events sent since the previous `takeSent`, without their payloads. */
 const takeSent = () => sent.splice(0).map(([event]) => event);
-const tell = (event: string, more: object = {}) => tellServerEvent(event, { callId: call().callId, ...more });
+const tell = (event: string, more: object = {}) => emitServerEvent(event, { callId: call().callId, ...more });
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const openTracks = () => devices.tracks.filter(({ readyState }) => readyState === 'live').length;
 
@@ -90,7 +90,7 @@ afterEach(() => {
 
 function ring(media = 'AUDIO', id: string = randomUUID()) {
   otherCall = id;
-  tellServerEvent('call.incoming', {
+  emitServerEvent('call.incoming', {
     call: { id, conversationId: 'chat', callerId: 'boris', media, createdAt: new Date().toISOString() },
     caller: { id: 'boris', displayName: 'Борис' },
     expiresAt: new Date(Date.now() + 30_000).toISOString(),
@@ -397,7 +397,7 @@ test('after a reconnect, the call catches up on missed events and announces its 
   const isBack = async (status: string, endReason: string | null = null) => {
     const { callId: id, conversationId } = call();
     vi.stubGlobal('fetch', async () => Response.json({ call: { id, conversationId, status, endReason } }));
-    tellChannelEvent('connected', undefined);
+    emitChannelEvent('connected', undefined);
     await pass(0);
   };
   await callSomebody();
@@ -442,7 +442,7 @@ test('a call that starts ringing after it has ended is cancelled', async () => {
   const { callId } = call();
   engine.hangUp();
   takeSent();
-  tellServerEvent('call.ringing', { callId });
+  emitServerEvent('call.ringing', { callId });
   expect(takeSent()).toEqual(['call.cancel']);
 });
 

@@ -1,5 +1,5 @@
 import { getCall } from '@/api/calls-api';
-import { onDecoyModeChange } from '@/core/this-account';
+import { onDecoyModeChange } from '@/core/current-account';
 import { getAppState, onAppStateChange, onPageHide } from '@/platform/app-state';
 import { isCallInOtherTab, onSilencedByTab } from '@/platform/calls-in-tabs';
 import { type CallEventHandlers, setCallEventHandlers } from '@/session/call-events';
@@ -8,18 +8,18 @@ import { onSessionEnding, useAuthStore } from '@/store/auth-store';
 import { stopRingtone } from '../call-audio';
 import { handleIncoming } from './answering-calls';
 import {
-  goOnTalking,
   handleRemoteIce,
   handleRemoteSdp,
-  showActive,
+  markCallConnected,
+  showCallActive,
   showReconnecting,
   startNegotiation,
 } from './call-connection';
-import { type CallSession, finish, isLive, liveCall, showPhase } from './call-session';
+import { type CallSession, finish, getLiveCall, isLive, setCallPhase } from './call-session';
 import { leaveCall } from './hanging-up';
 import { handleMediaUpdate } from './media-updates';
 import { attachNativeCallHandlers, restorePendingNativeCall } from './native-calls';
-import { offerFullScreenCallPermission, offerNotificationPermission } from './permission-offers';
+import { offerFullScreenCallPermission, offerNotificationPermission } from './permission-prompts';
 
 /* Everything that a call needs, in a separate chunk. Screens use it through call-service.ts. */
 
@@ -36,14 +36,14 @@ const OFFERS_AFTER_RETURN_MS = 1500;
 const ofLiveCall =
   <Event extends { callId: string }>(act: (session: CallSession, event: Event) => unknown) =>
   (event: Event) => {
-    const session = liveCall();
+    const session = getLiveCall();
     if (session?.callId === event.callId) act(session, event);
   };
 
 export const callEvents = {
   onIncoming: handleIncoming,
   onRinging: ofLiveCall((session) => {
-    if (session.isCaller && !session.isAccepted) showPhase(session, 'outgoing');
+    if (session.isCaller && !session.isAccepted) setCallPhase(session, 'outgoing');
   }),
   onAccepted: ofLiveCall(startNegotiation),
   onDeclined: ofLiveCall((session) => finish(session, 'DECLINED')),
@@ -54,7 +54,7 @@ export const callEvents = {
   onSdp: ofLiveCall(handleRemoteSdp),
   onIce: ofLiveCall(handleRemoteIce),
   onStatusChanged: ofLiveCall((session, { status, iceRestart }) => {
-    if (status === 'CONNECTED') showActive(session);
+    if (status === 'CONNECTED') showCallActive(session);
     else if (status === 'RECONNECTING') showReconnecting(session);
     else if (iceRestart && session.isCaller) void session.peerConnection?.restartIce();
   }),
@@ -67,11 +67,11 @@ async function finishAnswered(session: CallSession) {
 
 /** Resyncs the call after a reconnect: events sent over a dead socket are lost in both directions. */
 async function catchUp() {
-  const session = liveCall();
+  const session = getLiveCall();
   const call = session && (await getCall(session.callId).catch(() => null));
   if (!call || !isLive(session)) return;
   if (call.status === 'ENDED') finish(session, call.endReason ?? 'HANGUP');
-  else if (session.peerConnection?.isUp()) goOnTalking(session);
+  else if (session.peerConnection?.isUp()) markCallConnected(session);
   else if (session.isCaller && call.status !== 'RINGING') await startNegotiation(session);
 }
 
@@ -88,7 +88,7 @@ function initCallService() {
   onDecoyModeChange(leaveCall);
   onPageHide(leaveCall);
   onSilencedByTab((callId) => {
-    if (liveCall()?.callId === callId) stopRingtone();
+    if (getLiveCall()?.callId === callId) stopRingtone();
   });
 }
 

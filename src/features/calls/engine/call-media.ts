@@ -1,7 +1,7 @@
 import type { CallMedia } from '@/model/types/calls';
 import type { Lens } from '@/platform/camera-types';
-import { capture, darkenCamera, releaseStream, releaseTrack, turnCamera } from '@/platform/webrtc';
-import type { CaptureDevice, CaptureWish } from '@/platform/webrtc-types';
+import { capture, releaseStream, releaseTrack, switchCameraLens, turnOffCamera } from '@/platform/webrtc';
+import type { CaptureDevice, CaptureOptions } from '@/platform/webrtc-types';
 import { createListeners } from '@/tools/listeners';
 import type { CallPeerConnection } from './call-peer';
 
@@ -30,10 +30,10 @@ const losses = createListeners<[kind: string]>();
 export const onDeviceLost = losses.on;
 
 function watch(track: MediaStreamTrack) {
-  track.onended = () => losses.tell(track.kind);
+  track.onended = () => losses.emit(track.kind);
 }
 
-async function captureOrFail(wish: CaptureWish): Promise<MediaStream> {
+async function captureOrFail(wish: CaptureOptions): Promise<MediaStream> {
   const result = await capture(wish);
   if ('refused' in result) throw new CallPermissionDeniedError(result.refused);
   result.stream.getTracks().forEach(watch);
@@ -68,7 +68,7 @@ export function setAudioEnabled(stream: MediaStream | null, enabled: boolean) {
  */
 export function setVideoEnabled(stream: MediaStream | null, enabled: boolean) {
   if (!stream) return;
-  if (!enabled) darkenCamera(stream);
+  if (!enabled) turnOffCamera(stream);
   else for (const track of stream.getVideoTracks()) track.enabled = true;
 }
 
@@ -79,7 +79,7 @@ export async function switchCamera(
 ): Promise<Lens | null> {
   const track = stream?.getVideoTracks()[0];
   if (!stream || !track) return null;
-  const turned = await turnCamera(track, VIDEO);
+  const turned = await switchCameraLens(track, VIDEO);
   if (!turned) return null;
   if (turned.track !== track) {
     watch(turned.track);

@@ -1,7 +1,7 @@
 import { serverNow } from '@/core/clock';
 import { callOutcomeFromEndReason } from '@/model/calls';
 import type { CallEndReason, CallMedia, CallPeer, CallPhase, IncomingCallEvent } from '@/model/types/calls';
-import { letCallGo, tellTabsOfCall } from '@/platform/calls-in-tabs';
+import { notifyTabsOfCall, releaseCallLock } from '@/platform/calls-in-tabs';
 import { ignoreCall } from '@/session/call-events';
 import { dismissIncomingCall, setCallHandledInApp, stopOngoingCall } from '@/session/native-push';
 import { dismissCallNotification } from '@/session/notifications';
@@ -9,12 +9,12 @@ import { emitCall, holdSocketAlive, releaseSocketAlive } from '@/session/realtim
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
 import { stopCallAudioSession, stopRingback, stopRingtone } from '../call-audio';
-import { tellFinishedCall } from '../finished-call';
+import { notifyCallFinished } from '../finished-call';
 import { stopWatchingAudioRoutes } from './audio-routes';
-import { stopBusyDisplay } from './busy-display';
 import { stopStream } from './call-media';
 import type { CallPeerConnection } from './call-peer';
 import { releaseReconnectSound } from './reconnect-sound';
+import { stopSimulatedBusyCall } from './simulated-busy-call';
 
 interface CallOnScreen {
   callId: string;
@@ -38,7 +38,7 @@ export interface CallSession extends Readonly<CallOnScreen> {
   peerConnection: CallPeerConnection | null;
   localStream: MediaStream | null;
   /** Camera state requested by the latest tap, until it has been applied. */
-  cameraWish: boolean | null;
+  requestedCameraState: boolean | null;
   /** The incoming event, until the call is answered. */
   ringing: IncomingCallEvent | null;
   /** The phone's native call screen has taken over the ringing. */
@@ -51,12 +51,12 @@ const LINE_OUT_MS = 60_000;
 
 let live: CallSession | null = null;
 
-export const liveCall = (): CallSession | null => live;
+export const getLiveCall = (): CallSession | null => live;
 export const isLive = (session: CallSession): boolean => session === live;
 
 /** Starts a session. There must be no live call. */
 export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | null = null): CallSession {
-  stopBusyDisplay();
+  stopSimulatedBusyCall();
   const isCaller = call.direction === 'outgoing';
   const phase = isCaller ? 'connecting' : 'incoming';
   live = {
@@ -67,14 +67,14 @@ export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | nul
     connectedAt: null,
     peerConnection: null,
     localStream: null,
-    cameraWish: null,
+    requestedCameraState: null,
     ringing,
     isHandedOver: false,
   };
   holdSocketAlive(HOLD);
   setCallHandledInApp(call.callId);
   useAudioPlaybackStore.getState().dismiss();
-  if (isCaller) tellTabsOfCall();
+  if (isCaller) notifyTabsOfCall();
   const videoEnabled = call.media === 'VIDEO';
   useCallStore.getState().set({
     ...call,
@@ -91,7 +91,7 @@ export function openSession(call: CallOnScreen, ringing: IncomingCallEvent | nul
   return live;
 }
 
-export function showPhase(session: CallSession, phase: CallSession['phase']) {
+export function setCallPhase(session: CallSession, phase: CallSession['phase']) {
   session.phase = phase;
   useCallStore.getState().set({ phase });
 }
@@ -106,7 +106,7 @@ export function setDeadline(session: CallSession, afterMs: number, act: () => vo
  * Sends the event that ends a call. If the connection is down, the event is sent once it is back, within a
  * minute.
  */
-export function tellEnd(event: string, payload: { callId: string; state?: string }) {
+export function sendCallEnd(event: string, payload: { callId: string; state?: string }) {
   ignoreCall(payload.callId);
   // A dead socket is reopened after the first attempt.
   void emitCall(event, payload).then((answer) => answer ?? emitCall(event, payload, LINE_OUT_MS));
@@ -119,7 +119,7 @@ export function finish(session: CallSession, endReason: CallEndReason) {
   useCallStore.getState().set({ phase: 'ended', endReason });
   if (endReason === 'ANSWERED_ELSEWHERE' || endReason === 'ANSWERED_IN_OTHER_TAB') return;
   const { callId, conversationId, peer, media, isCaller, connectedAt } = session;
-  tellFinishedCall({
+  notifyCallFinished({
     callId,
     conversationId,
     peerUserId: peer.id,
@@ -155,7 +155,7 @@ export function teardown() {
   stopOngoingCall();
   setCallHandledInApp(null);
   releaseSocketAlive(HOLD);
-  letCallGo();
+  releaseCallLock();
   if (!session) return;
   clearTimeout(session.deadline);
   session.peerConnection?.close();

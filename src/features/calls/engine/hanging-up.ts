@@ -1,16 +1,16 @@
 import { useCallStore } from '@/store/call-store';
-import { stopBusyDisplay } from './busy-display';
-import { type CallSession, finish, liveCall, teardown, tellEnd } from './call-session';
+import { type CallSession, finish, getLiveCall, sendCallEnd, teardown } from './call-session';
+import { stopSimulatedBusyCall } from './simulated-busy-call';
 
 export function hangUp() {
-  const session = liveCall();
+  const session = getLiveCall();
   if (!session) {
-    if (stopBusyDisplay()) useCallStore.getState().reset();
+    if (stopSimulatedBusyCall()) useCallStore.getState().reset();
     return;
   }
   const event = endingEvent(session);
   finish(session, event === 'call.hangup' ? 'HANGUP' : 'CANCELLED');
-  tellEnd(event, { callId: session.callId });
+  sendCallEnd(event, { callId: session.callId });
 }
 
 const endingEvent = ({ phase }: CallSession) =>
@@ -18,7 +18,7 @@ const endingEvent = ({ phase }: CallSession) =>
 
 /** Ends any call on this device immediately, without notifying anyone. */
 export function forceEndCall() {
-  stopBusyDisplay();
+  stopSimulatedBusyCall();
   teardown();
   useCallStore.getState().reset();
 }
@@ -28,9 +28,9 @@ export function forceEndCall() {
  * is still ringing here is not declined: other devices keep ringing.
  */
 export function leaveCall() {
-  const session = liveCall();
+  const session = getLiveCall();
   if (!session) return;
   // Comes first, because a closing page may stop at any moment.
-  if (session.phase !== 'incoming') tellEnd(endingEvent(session), { callId: session.callId });
+  if (session.phase !== 'incoming') sendCallEnd(endingEvent(session), { callId: session.callId });
   forceEndCall();
 }

@@ -10,7 +10,7 @@ const PICTURE_CHECK_MS = 4000;
 const MOST_REPAIRS = 2;
 
 /** Tells the other side whether our microphone and camera are on. */
-export function announceMedia({ callId }: CallSession) {
+export function sendMediaState({ callId }: CallSession) {
   const { micEnabled: audioEnabled, videoEnabled } = useCallStore.getState();
   emitCallSilent('call.media_update', { callId, audioEnabled, videoEnabled });
 }

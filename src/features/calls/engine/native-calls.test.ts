@@ -1,16 +1,16 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
-import { tellServerEvent } from '@/session/server-events';
+import { emitServerEvent } from '@/session/server-events';
 import { useAuthStore } from '@/store/auth-store';
 import { useCallStore } from '@/store/call-store';
-import { answers, callsOf, calls as told } from '../../../../tests/helpers/phone-module';
+import { answers, callsOf, calls as told } from '../../../../tests/helpers/push-module-mock';
 
 const listeners: Record<string, (event: object) => void> = {};
 const sent: [event: string, payload: object][] = [];
 let serverCall: { status: string } | null = null;
 
-vi.mock('@/session/native-push-module', () => import('../../../../tests/helpers/phone-module'));
+vi.mock('@/session/native-push-module', () => import('../../../../tests/helpers/push-module-mock'));
 vi.mock('@/session/realtime', async (original) => ({
   ...(await original<object>()),
   async emitCall(event: string, payload: object) {
@@ -39,7 +39,7 @@ const native = (callId: string, more: object = {}) => ({
 const call = useCallStore.getState;
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const ring = (id: string) =>
-  tellServerEvent('call.incoming', {
+  emitServerEvent('call.incoming', {
     call: { id, conversationId: 'chat', media: 'AUDIO', createdAt: new Date().toISOString() },
     caller: { id: 'boris', displayName: 'Борис' },
     expiresAt: new Date(Date.now() + 30_000).toISOString(),

@@ -1,10 +1,10 @@
 import { getCall } from '@/api/calls-api';
 import { serverNow } from '@/core/clock';
-import { isDecoyMode, onDecoyModeChange } from '@/core/this-account';
+import { isDecoyMode, onDecoyModeChange } from '@/core/current-account';
 import type { CallRecord, IncomingCallEvent } from '@/model/types/calls';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { onOngoingCallPress } from '@/platform/ongoing-call';
-import { presentNatively } from '@/session/call-events';
+import { showNativeCallScreen } from '@/session/call-events';
 import {
   addCallActionListener,
   addIncomingCallListener,
@@ -21,7 +21,7 @@ import { useCallStore } from '@/store/call-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { startRingtone, stopRingtone } from '../call-audio';
 import { acceptCall, declineCall, handleIncoming } from './answering-calls';
-import { finish, liveCall } from './call-session';
+import { finish, getLiveCall } from './call-session';
 import { hangUp } from './hanging-up';
 
 /*
@@ -39,7 +39,7 @@ export function attachNativeCallHandlers() {
   onDecoyModeChange(dismissIncomingCall); // it may be ringing for a call that the app does not know about
   addIncomingCallListener((call) => {
     if (isDecoyMode()) return dismissIncomingCall();
-    if (liveCall()?.callId !== call.callId) handleIncoming(nativeIncomingEvent(call));
+    if (getLiveCall()?.callId !== call.callId) handleIncoming(nativeIncomingEvent(call));
     if (call.action) void handleAction(call.callId, call.action);
   });
   addCallActionListener(({ callId, action }) => void handleAction(callId, action));
@@ -58,13 +58,13 @@ export function attachNativeCallHandlers() {
 }
 
 async function handleAction(callId: string, action: string) {
-  const isThisCall = liveCall()?.callId === callId;
+  const isThisCall = getLiveCall()?.callId === callId;
   if (action === 'answer') {
     if (isThisCall || (await takeOver(callId))) await acceptCall();
   } else if (action === 'hangup') {
     if (isThisCall) hangUp();
   } else if (action === 'cancelled') {
-    if (isThisCall) finish(liveCall()!, 'CANCELLED');
+    if (isThisCall) finish(getLiveCall()!, 'CANCELLED');
   } else {
     declineCall(callId);
   }
@@ -77,13 +77,13 @@ async function takeOver(callId: string): Promise<boolean> {
     dismissIncomingCall();
     return false;
   }
-  const current = liveCall();
+  const current = getLiveCall();
   if (current?.callId !== callId) {
     if (current?.phase === 'incoming') declineCall();
     else hangUp();
     handleIncoming({ call, caller: knownCaller(call), expiresAt: '' });
   }
-  return liveCall()?.callId === callId;
+  return getLiveCall()?.callId === callId;
 }
 
 function knownCaller({ callerId, conversationId }: CallRecord): IncomingCallEvent['caller'] {
@@ -160,7 +160,7 @@ function toIsoTime(time: number | string): string {
  * again.
  */
 function handOffRingingCall(state: 'background' | 'active') {
-  const session = liveCall();
+  const session = getLiveCall();
   if (!session?.ringing || session.isHandedOver === (state === 'background')) return;
   if (session.isHandedOver) {
     session.isHandedOver = false;
@@ -168,7 +168,7 @@ function handOffRingingCall(state: 'background' | 'active') {
   } else {
     stopRingtone();
     setCallHandledInApp(null);
-    session.isHandedOver = presentNatively(session.ringing);
+    session.isHandedOver = showNativeCallScreen(session.ringing);
     if (session.isHandedOver) return;
   }
   setCallHandledInApp(session.callId);

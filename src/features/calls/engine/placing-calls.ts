@@ -1,7 +1,7 @@
 import { dialByPhone } from '@/api/calls-api';
-import { perWorld } from '@/core/account-store';
-import { isDecoyMode } from '@/core/this-account';
-import { ensureDeviceNamed } from '@/crypto/device-registration';
+import { perAccountAndMode } from '@/core/account-store';
+import { isDecoyMode } from '@/core/current-account';
+import { ensureDeviceIdentified } from '@/crypto/device-registration';
 import { getDisplayName } from '@/model/people';
 import type {
   CallEndReason,
@@ -10,7 +10,7 @@ import type {
   CallPeer,
   DialByPhoneResult,
 } from '@/model/types/calls';
-import { isCallInOtherTab, keepCallInTab } from '@/platform/calls-in-tabs';
+import { acquireCallLock, isCallInOtherTab } from '@/platform/calls-in-tabs';
 import { isOnline } from '@/platform/network';
 import { randomUuid } from '@/platform/random';
 import { ApiError, apiClient, isRetriableRequestFailure } from '@/session/api-client';
@@ -18,30 +18,30 @@ import { emitCall, ensureSocketConnected } from '@/session/realtime';
 import { appAlert } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useCallStore } from '@/store/call-store';
+import { alertAlreadyInCall, alertCallNotPlaced } from '../call-alerts';
 import { startRingback } from '../call-audio';
-import { tellNotPlaced, tellTalkingElsewhere } from '../no-connection';
 import { acceptCall, answer } from './answering-calls';
-import { showBusyForUnreachableNumber } from './busy-display';
-import { beginTalking, checkCalls } from './call-capture';
-import { createPeerConnection, orFail, startOngoingCallService } from './call-connection';
+import { captureCallMedia, ensureCallsSupported } from './call-capture';
+import { createPeerConnection, failCallOnError, startOngoingCallService } from './call-connection';
 import {
   type CallSession,
   finish,
+  getLiveCall,
   isLive,
-  liveCall,
   openSession,
+  sendCallEnd,
+  setCallPhase,
   setDeadline,
-  showPhase,
   teardown,
-  tellEnd,
 } from './call-session';
 import { ringDeadlineMs } from './ring-deadline';
+import { showBusyForUnreachableNumber } from './simulated-busy-call';
 
 const SLACK_MS = 3000;
 const LINE_MS = 6000;
 
 export async function startCall(conversationId: string, peer: CallPeer, media: CallMedia) {
-  const current = liveCall();
+  const current = getLiveCall();
   if (current) {
     useCallStore.getState().set({ minimized: false });
     if (current.conversationId === conversationId) await acceptCall(); // if it is ringing here
@@ -51,11 +51,11 @@ export async function startCall(conversationId: string, peer: CallPeer, media: C
     appAlert('Пользователь заблокирован', 'Разблокируйте пользователя, чтобы позвонить ему.');
     return;
   }
-  if (!checkCalls()) return;
-  if (!isOnline()) return tellNotPlaced();
+  if (!ensureCallsSupported()) return;
+  if (!isOnline()) return alertCallNotPlaced();
   const callId = randomUuid();
   const session = openSession({ callId, conversationId, peer, media, direction: 'outgoing' });
-  await orFail(session, () => invite(session));
+  await failCallOnError(session, () => invite(session));
 }
 
 /**
@@ -70,7 +70,7 @@ const isServerThere = () =>
 
 /** Waits until a device that has just signed in is registered: the server takes no calls from others. */
 const isDeviceKnown = () =>
-  ensureDeviceNamed().then(
+  ensureDeviceIdentified().then(
     () => true,
     () => false,
   );
@@ -78,7 +78,7 @@ const isDeviceKnown = () =>
 async function invite(session: CallSession) {
   const { callId, conversationId, media } = session;
   const isThere = isServerThere(); // runs while the microphone starts
-  if (!(await beginTalking(session))) return finish(session, 'FAILED');
+  if (!(await captureCallMedia(session))) return finish(session, 'FAILED');
   if (isDecoyMode()) return finish(session, 'UNREACHABLE');
   const isConnected = (await isThere) && (await isDeviceKnown()) && (await ensureSocketConnected());
   if (!isLive(session)) return;
@@ -93,11 +93,11 @@ async function invite(session: CallSession) {
   }
   if (!isLive(session)) return;
   if (!ack) {
-    tellEnd('call.cancel', { callId }); // the other side may be ringing all the same
+    sendCallEnd('call.cancel', { callId }); // the other side may be ringing all the same
     return giveUp();
   }
   if (!ack.ok) {
-    if (ack.error === 'IN_CALL') return giveUp(tellTalkingElsewhere);
+    if (ack.error === 'IN_CALL') return giveUp(alertAlreadyInCall);
     if (ack.error !== 'GLARE' || !ack.existingCallId) return finish(session, reasonOf(ack.error));
     // The two users have called each other, and the other call stands.
     teardown();
@@ -107,17 +107,17 @@ async function invite(session: CallSession) {
     );
   }
 
-  keepCallInTab();
+  acquireCallLock();
   createPeerConnection(session, ack.iceServers);
   startRingback(useCallStore.getState().audioRoute);
-  showPhase(session, 'outgoing');
+  setCallPhase(session, 'outgoing');
   startOngoingCallService(session);
   const endsAt = Date.parse(ack.call.createdAt) + ack.ringTimeoutMs;
   setDeadline(session, ringDeadlineMs(endsAt, ack.ringTimeoutMs, SLACK_MS), () => finish(session, 'MISSED'));
 }
 
 /** Abandons a call that failed on this side: it is not shown as ended, and not added to the log. */
-function giveUp(tell: () => void | Promise<void> = tellNotPlaced) {
+function giveUp(tell: () => void | Promise<void> = alertCallNotPlaced) {
   teardown();
   useCallStore.getState().reset();
   return tell();
@@ -126,12 +126,12 @@ function giveUp(tell: () => void | Promise<void> = tellNotPlaced) {
 const reasonOf = (error: string): CallEndReason =>
   error === 'BUSY' || error === 'UNREACHABLE' ? error : 'FAILED';
 
-const currentWorld = perWorld(() => ({}));
+const currentWorld = perAccountAndMode(() => ({}));
 
 /** Calls the user with this number, or shows the number as busy. */
 export async function dialPhoneNumber(phone: string, media: CallMedia) {
-  if (liveCall()) return useCallStore.getState().set({ minimized: false });
-  if (!isOnline()) return tellNotPlaced();
+  if (getLiveCall()) return useCallStore.getState().set({ minimized: false });
+  if (!isOnline()) return alertCallNotPlaced();
   const world = currentWorld();
   const isPossible = () => useCallStore.getState().phase === 'idle' && currentWorld() === world;
   if (!isPossible()) return;
@@ -139,7 +139,7 @@ export async function dialPhoneNumber(phone: string, media: CallMedia) {
     isRetriableRequestFailure(error) ? null : { ok: false, reason: 'BUSY' },
   );
   if (!isPossible()) return;
-  if (!found) return tellNotPlaced();
+  if (!found) return alertCallNotPlaced();
   if (!found.ok) return showBusyForUnreachableNumber(phone);
   const { id, avatarUrl } = found.peer;
   const name = getDisplayName(found.peer) || phone;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BluetoothAudioDevice } from '@/model/types/calls';
-import { type AudioRouteReport, chooseOutput, NO_OUTPUTS, shownOutputs } from './route-policy';
+import { type AudioRouteReport, chooseOutput, NO_OUTPUTS, toAudioRouteState } from './route-policy';
 
 const device = (id: string, kind?: string): BluetoothAudioDevice => ({ id, name: id, kind });
 const CAR = device('car', 'car');
@@ -12,7 +12,7 @@ const PLAIN = device('plain');
 const report = (change: Partial<AudioRouteReport> = {}): AudioRouteReport => ({
   available: ['EARPIECE', 'SPEAKER'],
   selected: 'EARPIECE',
-  selectedIsReal: true,
+  isSelectionConfirmed: true,
   bluetooth: [],
   selectedId: '',
   ...change,
@@ -22,7 +22,7 @@ const bluetooth = (...devices: BluetoothAudioDevice[]) =>
 const wired = report({ available: ['EARPIECE', 'SPEAKER', 'WIRED_HEADSET'] });
 const plainBluetooth = report({ available: ['EARPIECE', 'SPEAKER', 'BLUETOOTH'] });
 const on = (id: string) => ({ selected: 'BLUETOOTH', selectedId: id }) as const;
-const unknown = { selectedIsReal: false };
+const unknown = { isSelectionConfirmed: false };
 
 test.each<[string, AudioRouteReport | null, AudioRouteReport, string | null, { videoEnabled?: boolean }?]>([
   ['a call starts with nothing connected', null, report(), null],
@@ -79,14 +79,14 @@ test.each<[string, AudioRouteReport | null, AudioRouteReport, string | null, { v
       : ('EARPIECE' as const),
     videoEnabled: false,
     ...call,
-    ...shownOutputs(now),
+    ...toAudioRouteState(now),
   };
   const next = chooseOutput(before ?? NO_OUTPUTS, now, shown);
   expect(next && ('deviceId' in next ? next.deviceId : next.route)).toBe(expected);
 });
 
 test('a report without routes still offers the earpiece and the speaker', () => {
-  expect(shownOutputs(report({ available: [], ...unknown }))).toEqual({
+  expect(toAudioRouteState(report({ available: [], ...unknown }))).toEqual({
     availableAudioRoutes: ['EARPIECE', 'SPEAKER'],
     bluetoothDevices: [],
     selectedBluetoothId: '',

@@ -4,7 +4,7 @@ export interface AudioRouteReport {
   available: AudioRoute[];
   selected: AudioRoute;
   /** Whether the phone really sends the sound there. */
-  selectedIsReal: boolean;
+  isSelectionConfirmed: boolean;
   bluetooth: BluetoothAudioDevice[];
   /** Id of the Bluetooth device in use, or empty. */
   selectedId: string;
@@ -32,18 +32,18 @@ const rankOf = ({ kind = 'other' }: BluetoothAudioDevice) => KINDS.indexOf(kind)
 const isUsable = ({ kind }: BluetoothAudioDevice) => kind !== 'watch';
 
 /** Converts a report to the state of the call screen. */
-export function shownOutputs({
+export function toAudioRouteState({
   available,
   bluetooth,
   selected,
   selectedId,
-  selectedIsReal,
+  isSelectionConfirmed,
 }: AudioRouteReport) {
   return {
     availableAudioRoutes: available.length > 0 ? available : (['EARPIECE', 'SPEAKER'] satisfies AudioRoute[]),
     bluetoothDevices: bluetooth,
     selectedBluetoothId: selected === 'BLUETOOTH' ? selectedId : '',
-    ...(selectedIsReal && { audioRoute: selected }),
+    ...(isSelectionConfirmed && { audioRoute: selected }),
   };
 }
 

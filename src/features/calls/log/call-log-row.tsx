@@ -3,18 +3,18 @@ import { memo } from 'react';
 import { Text, View } from 'react-native';
 import { useToday } from '@/core/clock';
 import {
+  displayedCallOutcome,
   formatCallDuration,
   formatCallNoticeText,
   isMissedCallOutcome,
-  toldCallOutcome,
 } from '@/model/calls';
 import { getAvatarColor } from '@/model/people';
 import type { LocalCallRecord } from '@/model/types/calls';
 import { Avatar } from '@/ui/avatar';
 import { hapticLongPress } from '@/ui/haptics';
+import { suppressClickAfterPress } from '@/ui/suppress-click';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { endPressWithoutClick } from '@/ui/without-click';
-import { callColor, MISSED_CALL_COLOR } from '../call-color';
+import { getCallOutcomeColor, MISSED_CALL_COLOR } from '../call-outcome-color';
 import { type CallLogEntry, callPersonName, formatLogTime } from './call-log';
 import { CallRow } from './call-row';
 
@@ -34,9 +34,9 @@ export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLo
   const today = useToday();
   const { call, repeatCount } = entry;
   const { isOutgoing, media, durationSeconds } = call;
-  const outcome = toldCallOutcome(call.outcome, durationSeconds);
+  const outcome = displayedCallOutcome(call.outcome, durationSeconds);
   const name = callPersonName(call, alias);
-  const color = callColor(outcome, isOutgoing);
+  const color = getCallOutcomeColor(outcome, isOutgoing);
   return (
     <CallRow
       gap={12}
@@ -44,7 +44,7 @@ export const CallLogRow = memo(function CallLogRow({ entry, alias, onPress, onLo
       buttons={[{ media, name, onPress: () => onPress(call) }]}
       onPress={() => onPress(call)}
       onLongPress={({ nativeEvent }) => {
-        endPressWithoutClick(); // the menu has an item under the finger
+        suppressClickAfterPress(); // the menu has an item under the finger
         hapticLongPress();
         onLongPress(call, nativeEvent.pageY);
       }}

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { LocalCallRecord } from '@/model/types/calls';
 import type { Contact } from '@/model/types/people';
-import { findPeople, frequentPeople } from '../new-call/people-to-call';
+import { findPeople, getRecentContacts } from '../new-call/find-people';
 import { findCalls, formatLogTime, groupConsecutive } from './call-log';
 
 afterEach(() => {
@@ -83,5 +83,5 @@ test('the best match comes first, and frequent people are sorted by their latest
     chat('stranger', '99'),
     chat(null, '99'),
   ];
-  expect(frequentPeople(people, chats).map(({ id }) => id)).toEqual(['a', 'g', 'f', 'e', 'd']);
+  expect(getRecentContacts(people, chats).map(({ id }) => id)).toEqual(['a', 'g', 'f', 'e', 'd']);
 });

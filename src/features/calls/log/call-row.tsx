@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, type PressableProps, View, type ViewProps } from 'react-native';
-import { type PointerPlace, rightClick } from '@/ui/pointer';
+import { type PointerPosition, rightClick } from '@/ui/pointer';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -12,7 +12,7 @@ interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
   /** Gap between all elements of the row. */
   gap: number;
   height: { minHeight?: number; paddingVertical: number };
-  onRightClick?(place: PointerPlace): void;
+  onRightClick?(place: PointerPosition): void;
   /** At the end of the row. */
   buttons: CallMediaButtonProps[];
   children: ReactNode;

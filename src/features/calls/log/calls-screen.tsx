@@ -3,43 +3,43 @@ import { useCallback, useLayoutEffect, useState } from 'react';
 import { FlatList, RefreshControl, View } from 'react-native';
 import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
 import type { CallMedia, LocalCallRecord } from '@/model/types/calls';
-import { onLineBack } from '@/session/server-events';
+import { onBackOnline } from '@/session/server-events';
 import { useCallsStore } from '@/store/calls-store';
+import { useIsChatVisible } from '@/store/chat-visibility';
 import { useContactsStore } from '@/store/contacts-store';
-import { useShownChats } from '@/store/shown-chats';
-import { aboveButton } from '@/ui/below-band';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
-import { NextPage } from '@/ui/next-page';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
+import { NextPageSpinner } from '@/ui/next-page-spinner';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
+import { bottomScrollMarginRef } from '@/ui/scroll-margin';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Waiting } from '@/ui/waiting';
 import { startDirectCall } from '../direct-call';
 import { callPersonName, findCalls, groupConsecutive } from './call-log';
 import { CallLogRow } from './call-log-row';
 import { type CallMenu, CallMenuLayer } from './call-menus';
-import { followLog } from './follow-log';
+import { markCallsSeenWhileVisible } from './mark-calls-seen';
 
 export function CallsScreen() {
   const styles = useStyles();
   const isWaiting = useCallsStore(({ isLoaded, calls }) => !isLoaded && calls.length === 0);
-  useFocusEffect(useCallback(followLog, []));
+  useFocusEffect(useCallback(markCallsSeenWhileVisible, []));
   if (!isWaiting) return <CallLog />;
   return (
     <View style={styles.screen}>
       <TabScreenHeader title="Звонки" />
-      <Waiting style={styles.middle} />
+      <LoadingPlaceholder style={styles.middle} />
     </View>
   );
 }
 
 /** Calls of hidden chats are listed only while the folder of hidden chats is open. */
 function useShownCalls(): LocalCallRecord[] {
-  const isShown = useShownChats();
+  const isShown = useIsChatVisible();
   return useCallsStore((state) => state.calls).filter(({ conversationId }) => isShown(conversationId));
 }
 
@@ -67,7 +67,7 @@ function CallLog() {
       ) : null}
       <PhoneVerificationBanner />
       <ErrorLine text={error} style={styles.error} />
-      <View style={styles.calls} ref={aboveButton(BUTTON_ROOM)}>
+      <View style={styles.calls} ref={bottomScrollMarginRef(BUTTON_ROOM)}>
         <CallList query={hasCalls ? query : ''} onPress={callBack} onLongPress={openRowMenu} />
       </View>
       <NewCallButton />
@@ -114,7 +114,7 @@ function useOlderCalls(isWanted: boolean) {
     if (!isWanted || !nextCursor) return;
     const load = () => void useCallsStore.getState().loadMore();
     load();
-    return onLineBack(load);
+    return onBackOnline(load);
   }, [isWanted, nextCursor]);
 }
 
@@ -148,7 +148,7 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
     <FlatList
       data={entries}
       keyExtractor={({ call }) => call.callId}
-      {...SEARCHED_LIST}
+      {...SEARCHABLE_LIST_PROPS}
       contentContainerStyle={styles.list}
       refreshControl={
         <RefreshControl
@@ -161,7 +161,7 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
       onEndReachedThreshold={0.4}
       onEndReached={() => void loadMore()}
       ListHeaderComponent={<SectionHeading text="Недавние" />}
-      ListFooterComponent={nextCursor ? <NextPage isLoading={isLoadingMore} /> : undefined}
+      ListFooterComponent={nextCursor ? <NextPageSpinner isLoading={isLoadingMore} /> : undefined}
       renderItem={({ item }) => (
         <CallLogRow
           entry={item}

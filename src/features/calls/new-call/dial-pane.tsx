@@ -55,7 +55,7 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
           {...round}
           icon="phone"
           color={colors.onAccent}
-          ground={colors.accent}
+          backgroundColor={colors.accent}
           label="Позвонить"
           busy={isBusy}
           disabled={cannotCall}
@@ -75,7 +75,7 @@ export function DialPane({ number, isBusy, onChange, onDial }: DialPaneProps) {
             label="Стереть"
             keepsFocus
             onPress={() => onChange(formatPhoneInput(number.slice(0, -1), number))}
-            onHold={() => onChange('')}
+            onLongPress={() => onChange('')}
           />
         ) : (
           <View style={{ width: size, height: size }} />

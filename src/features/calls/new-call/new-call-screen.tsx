@@ -3,7 +3,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { FlatList, type TextInputInstance, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { formatContactLabel, resolveAvatarUri } from '@/model/people';
 import { formatPhoneInput, isPlausiblePhone } from '@/model/phone';
 import type { CallMedia } from '@/model/types/calls';
@@ -11,14 +11,14 @@ import type { Contact } from '@/model/types/people';
 import { useCallStore } from '@/store/call-store';
 import { contactsStatus, useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { LOADING_FAILED } from '@/ui/answer-status';
-import { useGoBackFromHere } from '@/ui/back-button';
+import { useGoBackIfFocused } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { ErrorLine } from '@/ui/error-line';
 import { IconButton } from '@/ui/icon-button';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { keepNumberCaret } from '@/ui/number-caret';
+import { LOADING_FAILED } from '@/ui/query-status';
 import { SectionHeading } from '@/ui/section-heading';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -26,7 +26,7 @@ import { useRequest } from '@/ui/use-request';
 import { dialPhoneNumber } from '../call-service';
 import { startDirectCall } from '../direct-call';
 import { DialPane } from './dial-pane';
-import { findPeople, frequentPeople } from './people-to-call';
+import { findPeople, getRecentContacts } from './find-people';
 import { PersonRow } from './person-row';
 
 /** Opens with the dial pad when the URL contains a number. */
@@ -88,7 +88,7 @@ function callContact(contact: Contact, media: CallMedia) {
  * not be placed.
  */
 function usePlacing() {
-  const goBack = useGoBackFromHere();
+  const goBack = useGoBackIfFocused();
   const { isBusy, error, setError, run } = useRequest();
   const place = (call: () => Promise<void>, failure: string | null = null) =>
     void run(async () => {
@@ -128,7 +128,7 @@ function NumberField({ number, onChange, onSubmit, onSwitch }: NumberFieldProps)
 
 function ModeButton(props: { icon: 'type' | 'grid'; label: string; onPress(): void }) {
   const { colors } = useTheme();
-  return <IconButton {...props} color={colors.accent} room={12} />;
+  return <IconButton {...props} color={colors.accent} hitSlop={12} />;
 }
 
 type Row = { key: string; contact: Contact } | { key: string; heading: string };
@@ -165,12 +165,12 @@ function People({ query, onCall }: PeopleProps) {
       </ListNotice>
     );
   }
-  const frequent = query.trim() ? [] : frequentPeople(contacts, chats);
+  const frequent = query.trim() ? [] : getRecentContacts(contacts, chats);
   return (
     <FlatList
       data={rowsOf(findPeople(contacts, query), frequent)}
       keyExtractor={({ key }) => key}
-      {...SEARCHED_LIST}
+      {...SEARCHABLE_LIST_PROPS}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
       ListEmptyComponent={<ListNotice>Ничего не нашли</ListNotice>}
       renderItem={({ item }) =>

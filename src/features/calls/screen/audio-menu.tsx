@@ -3,11 +3,11 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import { useBackPress } from '@/ui/back-press';
+import { Backdrop } from '@/ui/backdrop';
 import type { GlyphName } from '@/ui/glyphs';
-import { Outside } from '@/ui/outside';
 import { pressFill } from '@/ui/press-fill';
 import { applyBluetoothDevice, applyRoute, setAudioMenuOpen } from '../call-service';
-import { selectedBluetoothDevice } from './call-looks';
+import { selectedBluetoothDevice } from './call-selectors';
 import { AUDIO_ROUTES } from './call-texts';
 
 const ABOVE_FOOTER = 150;
@@ -34,7 +34,7 @@ export function AudioMenu() {
   );
   return (
     <View style={styles.layer}>
-      <Outside label="Закрыть меню" onPress={close} />
+      <Backdrop label="Закрыть меню" onPress={close} />
       <View style={[styles.panel, { marginBottom: bottom + ABOVE_FOOTER }]}>
         {rows.map(({ key, apply, ...row }) => (
           <Row

@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
-import { hasLostRemoteVideo, showsOwnVideo } from './call-looks';
+import { hasLostRemoteVideo, showsOwnVideo } from './call-selectors';
 import { PREVIEW_HEIGHT } from './draggable-preview';
 
 const BELOW_HEADER = 72;

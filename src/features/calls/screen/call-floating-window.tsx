@@ -5,14 +5,14 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
-import { endDragWithoutClick } from '@/ui/without-click';
+import { suppressClickAfterDrag } from '@/ui/suppress-click';
 import { hangUp, setMinimized, toggleCamera, toggleMicrophone } from '../call-service';
 import { hasRemoteVideo, useVideoFloating } from '../minimized-call';
-import { CALL_RED } from './call-colors';
+import { CALL_RED } from './call-button-colors';
 import { CallVideoSurface } from './call-video-surface';
 import type { Corner } from './corners';
-import { OwnPicture } from './own-picture';
-import { PeerPicture } from './peer-picture';
+import { PeerAvatar } from './peer-avatar';
+import { SelfView } from './self-view';
 import { useCornerDrag } from './use-corner-drag';
 
 const TILE = { width: 176, height: 264 };
@@ -64,7 +64,7 @@ function Picture() {
   const remote = useCallStore((state) => (hasRemoteVideo(state) ? state.remoteStream : null));
   const hasOwn = useCallStore((state) => state.videoEnabled && state.localStream !== null);
   if (remote) return <CallVideoSurface stream={remote} style={StyleSheet.absoluteFill} />;
-  return hasOwn ? <OwnPicture /> : <PeerPicture fontSize={56} />;
+  return hasOwn ? <SelfView /> : <PeerAvatar fontSize={56} />;
 }
 
 /** Taps reach the buttons until the finger has moved. */
@@ -76,7 +76,7 @@ function useTileDrag() {
   const gesture = usePanGesture({
     runOnJS: true,
     minDistance: DRAG_START,
-    onActivate: endDragWithoutClick,
+    onActivate: suppressClickAfterDrag,
     onUpdate: ({ translationX, translationY }) => follow(translationX, translationY),
     onDeactivate: ({ translationX, translationY }) => release(translationX, translationY),
   });
@@ -96,9 +96,9 @@ function RoundButton({ icon, label, tint = 'rgba(16,23,32,0.62)', onPress }: Rou
       icon={icon}
       size={24}
       color="#FFFFFF"
-      disc={56}
-      ground={tint}
-      room={6}
+      backgroundSize={56}
+      backgroundColor={tint}
+      hitSlop={6}
       keepsFocus
       label={label}
       onPress={onPress}

@@ -4,10 +4,10 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import { isOver } from '@/tools/is-over';
 import { acceptCall, declineCall, hangUp, toggleCamera, toggleMicrophone } from '../call-service';
+import { AudioOutputButton } from './audio-output-button';
 import { CallButton } from './call-button';
-import { CALL_GREEN, CALL_RED } from './call-colors';
-import { isVideoLayout } from './call-looks';
-import { SoundButton } from './sound-button';
+import { CALL_GREEN, CALL_RED } from './call-button-colors';
+import { isVideoLayout } from './call-selectors';
 
 /** «Завершить» appears in the place of «Ответить»: a double tap there must not end the call. */
 const DOUBLE_TAP_MS = 500;
@@ -39,7 +39,7 @@ function Controls() {
   const common = { compact: isVideo, disabled: useCallStore((state) => state.phase === 'ended') };
   return (
     <View style={isVideo ? styles.bar : styles.card}>
-      <SoundButton {...common} />
+      <AudioOutputButton {...common} />
       <CallButton
         {...common}
         icon={isCameraOn ? 'video' : 'video-off'}

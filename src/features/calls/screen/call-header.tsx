@@ -5,7 +5,7 @@ import { hasOtherCamera } from '@/platform/webrtc';
 import { useCallStore } from '@/store/call-store';
 import { IconButton } from '@/ui/icon-button';
 import { flipCamera, setMinimized } from '../call-service';
-import { canBeMinimized, isVideoLayout } from './call-looks';
+import { canBeMinimized, isVideoLayout } from './call-selectors';
 import { callStatusText } from './call-texts';
 import { useCallClock } from './use-call-clock';
 
@@ -21,9 +21,9 @@ export function CallHeader() {
         <IconButton
           icon="chevron-down"
           color="#FFFFFF"
-          disc={40}
-          ground="rgba(0,0,0,0.35)"
-          room={12}
+          backgroundSize={40}
+          backgroundColor="rgba(0,0,0,0.35)"
+          hitSlop={12}
           label="Свернуть звонок"
           onPress={() => setMinimized(true)}
         />
@@ -40,9 +40,9 @@ export function CallHeader() {
         <IconButton
           icon="refresh-cw"
           color="#FFFFFF"
-          disc={40}
-          ground="rgba(0,0,0,0.35)"
-          room={12}
+          backgroundSize={40}
+          backgroundColor="rgba(0,0,0,0.35)"
+          hitSlop={12}
           label="Сменить камеру"
           onPress={flipCamera}
         />

@@ -35,7 +35,7 @@ function Bar() {
         icon="phone-off"
         size={18}
         color="#FFFFFF"
-        room={10}
+        hitSlop={10}
         style={styles.end}
         label="Завершить звонок"
         onPress={hangUp}

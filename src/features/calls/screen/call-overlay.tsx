@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { isCallInFront, useCallStore } from '@/store/call-store';
 import { dismissEndedCall, setMinimized } from '../call-service';
-import { endShownMs } from './call-looks';
 import { CallScreen } from './call-screen';
+import { getEndScreenDuration } from './call-selectors';
 import { onReturnToApp } from './return-to-app';
 import { usePictureInPicture } from './use-picture-in-picture';
 
@@ -11,14 +11,14 @@ import { usePictureInPicture } from './use-picture-in-picture';
 export function CallOverlay() {
   useEndedCall();
   const isInPip = usePictureInPicture();
-  const returns = useReturns();
+  const appReturnCount = useReturns();
   const isLocked = useAppLockStore((state) => state.locked);
   const isShown = useCallStore(isCallInFront);
-  return isShown && !isLocked ? <CallScreen isInPip={isInPip} returns={returns} /> : null;
+  return isShown && !isLocked ? <CallScreen isInPip={isInPip} appReturnCount={appReturnCount} /> : null;
 }
 
 function useEndedCall() {
-  const shownMs = useCallStore(endShownMs);
+  const shownMs = useCallStore(getEndScreenDuration);
   useEffect(() => {
     if (shownMs === null) return;
     const timer = setTimeout(dismissEndedCall, shownMs);
@@ -28,7 +28,7 @@ function useEndedCall() {
 
 /** Counts returns to the app: after each one, a phone's video views stay black and have to be recreated. */
 function useReturns(): number {
-  const [returns, setReturns] = useState(0);
+  const [appReturnCount, setReturns] = useState(0);
   useEffect(
     () =>
       onReturnToApp(() => {
@@ -38,5 +38,5 @@ function useReturns(): number {
       }),
     [],
   );
-  return returns;
+  return appReturnCount;
 }

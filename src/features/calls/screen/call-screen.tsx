@@ -6,23 +6,23 @@ import { Keyboard, StyleSheet, Text, useWindowDimensions, View } from 'react-nat
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useCallStore } from '@/store/call-store';
 import { useLayerFocus } from '@/ui/back-press';
-import { useFocusHeir } from '@/ui/lost-focus';
+import { useFocusFallback } from '@/ui/focus-recovery';
 import { setMinimized } from '../call-service';
 import { AudioMenu } from './audio-menu';
 import { CallBadges } from './call-badges';
 import { CallFooter } from './call-footer';
 import { CallHeader } from './call-header';
-import { canBeMinimized, isVideoLayout, showsOwnVideo, showsRemoteVideo } from './call-looks';
+import { canBeMinimized, isVideoLayout, showsOwnVideo, showsRemoteVideo } from './call-selectors';
 import { CallVideoSurface } from './call-video-surface';
 import { CallWindow } from './call-window';
 import { DraggablePreview } from './draggable-preview';
-import { OwnPicture } from './own-picture';
-import { PeerPicture } from './peer-picture';
+import { PeerAvatar } from './peer-avatar';
+import { SelfView } from './self-view';
 
 interface CallScreenProps {
   /** The app is in the system's picture-in-picture window, which has space only for video. */
   isInPip: boolean;
-  returns: number;
+  appReturnCount: number;
 }
 
 const minimize = () => {
@@ -37,10 +37,10 @@ export function CallScreen(props: CallScreenProps) {
   );
 }
 
-function Layers({ isInPip, returns }: CallScreenProps) {
+function Layers({ isInPip, appReturnCount }: CallScreenProps) {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer); // not a button: a user who is typing would answer or decline
-  useFocusHeir(layer, () => {
+  useFocusFallback(layer, () => {
     layer.current?.focus(); // otherwise the focus would move from «Ответить» to «Завершить»
     return true;
   });
@@ -51,10 +51,10 @@ function Layers({ isInPip, returns }: CallScreenProps) {
   return (
     <View ref={layer} style={[styles.screen, isVideo && styles.dark]} tabIndex={-1}>
       <StatusBar style="light" />
-      {isVideo ? <RemoteVideo key={`${returns} ${isInPip}`} /> : <Glow />}
+      {isVideo ? <RemoteVideo key={`${appReturnCount} ${isInPip}`} /> : <Glow />}
       {isInPip ? null : <CallHeader />}
       <View style={styles.middle}>{isVideo ? <SmallPortrait isInPip={isInPip} /> : <Portrait />}</View>
-      <OwnVideo isInPip={isInPip} returns={returns} />
+      <OwnVideo isInPip={isInPip} appReturnCount={appReturnCount} />
       {isInPip ? null : <CallBadges />}
       {hasMenu ? <AudioMenu /> : null}
       {isInPip ? null : <CallFooter />}
@@ -83,16 +83,16 @@ function RemoteVideo() {
   );
 }
 
-function OwnVideo({ isInPip, returns }: CallScreenProps) {
+function OwnVideo({ isInPip, appReturnCount }: CallScreenProps) {
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const isShown = useCallStore(showsOwnVideo);
   const isAlone = !useCallStore(showsRemoteVideo);
   if (!isShown) return null;
-  if (isInPip) return isAlone ? <OwnPicture key={returns} /> : null;
+  if (isInPip) return isAlone ? <SelfView key={appReturnCount} /> : null;
   return (
     <DraggablePreview window={window} top={top + 72} bottom={bottom + 110}>
-      <OwnPicture key={returns} />
+      <SelfView key={appReturnCount} />
     </DraggablePreview>
   );
 }
@@ -101,7 +101,7 @@ function Portrait() {
   return (
     <View style={[styles.ring, styles.large]}>
       <View style={styles.portrait}>
-        <PeerPicture fontSize={56} />
+        <PeerAvatar fontSize={56} />
       </View>
     </View>
   );
@@ -115,7 +115,7 @@ function SmallPortrait({ isInPip }: { isInPip: boolean }) {
   return (
     <View style={[styles.ring, styles.small]}>
       <View style={styles.portrait}>
-        <PeerPicture fontSize={42} />
+        <PeerAvatar fontSize={42} />
       </View>
     </View>
   );

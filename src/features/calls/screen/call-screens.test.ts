@@ -1,8 +1,13 @@
 import { afterEach, expect, test } from 'vitest';
 import { type CallState, useCallStore } from '@/store/call-store';
-import { endShownMs, hasLostRemoteVideo, isVideoLayout, selectedBluetoothDevice } from './call-looks';
+import {
+  getEndScreenDuration,
+  hasLostRemoteVideo,
+  isVideoLayout,
+  selectedBluetoothDevice,
+} from './call-selectors';
 import { callInitials, callStatusText, formatCallTime, minimizedCallText } from './call-texts';
-import { cornerNear, placeInCorner } from './corners';
+import { getCornerPosition, getNearestCorner } from './corners';
 
 afterEach(() => useCallStore.getState().reset());
 
@@ -36,7 +41,7 @@ test.each([
 ] as const)('%o reads "%s"', (state, text, shownMs) => {
   const now = call(state);
   expect(callStatusText(now, 0)).toBe(text);
-  expect(endShownMs(now)).toBe(shownMs);
+  expect(getEndScreenDuration(now)).toBe(shownMs);
 });
 
 test('the bar of a minimised call shows the name and the duration', () => {
@@ -84,8 +89,8 @@ test('a dropped tile moves to the nearest corner and stays within the margins', 
   const tile = { width: 104, height: 152 };
   const room = { width: 390, height: 844, top: 100, bottom: 120, side: 16 };
   const middle = { x: 195 - 52, y: 422 - 76 };
-  expect(cornerNear(middle, tile, room)).toBe('bottom-right');
-  expect(cornerNear({ x: middle.x - 1, y: middle.y - 1 }, tile, room)).toBe('top-left');
-  expect(placeInCorner('top-left', tile, room)).toEqual({ x: 16, y: 100 });
-  expect(placeInCorner('bottom-right', tile, room)).toEqual({ x: 270, y: 572 });
+  expect(getNearestCorner(middle, tile, room)).toBe('bottom-right');
+  expect(getNearestCorner({ x: middle.x - 1, y: middle.y - 1 }, tile, room)).toBe('top-left');
+  expect(getCornerPosition('top-left', tile, room)).toEqual({ x: 16, y: 100 });
+  expect(getCornerPosition('bottom-right', tile, room)).toEqual({ x: 270, y: 572 });
 });

@@ -1,4 +1,4 @@
-import { firstLetters } from '@/model/letters';
+import { firstGraphemes } from '@/model/graphemes';
 import type { AudioRoute, CallPeer } from '@/model/types/calls';
 import type { CallState } from '@/store/call-store';
 import type { GlyphName } from '@/ui/glyphs';
@@ -66,4 +66,4 @@ export function minimizedCallText(
 
 /** Returns the first two letters of the name, not the initials of its words. */
 export const callInitials = (peer: CallPeer | null): string =>
-  firstLetters(peer?.name.trim() || '?', 2).toUpperCase();
+  firstGraphemes(peer?.name.trim() || '?', 2).toUpperCase();

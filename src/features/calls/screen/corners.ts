@@ -18,7 +18,7 @@ export interface Place {
 }
 
 /** Returns the position of the tile's top left corner. */
-export function placeInCorner(corner: Corner, tile: Size, room: Room): Place {
+export function getCornerPosition(corner: Corner, tile: Size, room: Room): Place {
   const [edge, side] = corner.split('-');
   return {
     x: side === 'left' ? room.side : room.width - tile.width - room.side,
@@ -27,7 +27,7 @@ export function placeInCorner(corner: Corner, tile: Size, room: Room): Place {
 }
 
 /** Returns the corner whose quarter of the window contains the centre of the tile. */
-export function cornerNear({ x, y }: Place, tile: Size, room: Size): Corner {
+export function getNearestCorner({ x, y }: Place, tile: Size, room: Size): Corner {
   const edge = y + tile.height / 2 < room.height / 2 ? 'top' : 'bottom';
   const side = x + tile.width / 2 < room.width / 2 ? 'left' : 'right';
   return `${edge}-${side}`;

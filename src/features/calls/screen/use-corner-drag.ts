@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
-import { type Corner, cornerNear, placeInCorner, type Room, type Size } from './corners';
+import { type Corner, getCornerPosition, getNearestCorner, type Room, type Size } from './corners';
 
 const SPRING = { stiffness: 342, damping: 27.5, mass: 1 };
 
@@ -13,7 +13,7 @@ interface CornerDrag {
 
 /** Lets a tile be dragged through the window and settle in its corners. */
 export function useCornerDrag({ tile, room, memory }: CornerDrag) {
-  const home = () => placeInCorner(memory.corner, tile, room);
+  const home = () => getCornerPosition(memory.corner, tile, room);
   const x = useSharedValue(home().x);
   const y = useSharedValue(home().y);
 
@@ -30,7 +30,7 @@ export function useCornerDrag({ tile, room, memory }: CornerDrag) {
       y.set(home().y + dy);
     },
     release(dx: number, dy: number) {
-      memory.corner = cornerNear({ x: home().x + dx, y: home().y + dy }, tile, room);
+      memory.corner = getNearestCorner({ x: home().x + dx, y: home().y + dy }, tile, room);
       x.set(withSpring(home().x, SPRING));
       y.set(withSpring(home().y, SPRING));
     },

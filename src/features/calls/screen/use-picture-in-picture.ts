@@ -9,7 +9,7 @@ import {
 } from '@/session/native-push';
 import { useCallStore } from '@/store/call-store';
 import { hangUp, toggleCamera, toggleMicrophone } from '../call-service';
-import { isVideoLayout } from './call-looks';
+import { isVideoLayout } from './call-selectors';
 
 /** Offers the call for picture-in-picture. Returns whether it is displayed there now. */
 export function usePictureInPicture(): boolean {

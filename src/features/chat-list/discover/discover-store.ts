@@ -1,9 +1,9 @@
 import { listOpenGroups } from '@/api/conversations-api';
 import { getSuggestedBots } from '@/api/users-api';
 import { createAccountStore } from '@/core/account-store';
-import { type OpenGroup, openGroupsOf, toOpenGroups } from '@/features/groups/joining/open-groups';
-import { readChatCard } from '@/model/readers/chats';
-import { listOr } from '@/model/readers/reader';
+import { loadOpenGroups, type OpenGroup, toOpenGroups } from '@/features/groups/joining/open-groups';
+import { parseChatCard } from '@/model/parsers/chats';
+import { listOr } from '@/model/parsers/parser';
 import type { ConversationCard } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
@@ -56,7 +56,7 @@ function shuffled<Item>(items: readonly Item[]): Item[] {
 }
 
 async function loadGroups(): Promise<DiscoverItem[]> {
-  const groups = await openGroupsOf(LEGACY_SPACE_ID);
+  const groups = await loadOpenGroups(LEGACY_SPACE_ID);
   return groups.filter(({ isOpen }) => isOpen).map((group) => ({ kind: 'group', id: group.id, group }));
 }
 
@@ -116,7 +116,7 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
         if (useSpacesStore.getState().activeSpaceId === spaceId) set({ spaceGroups: { spaceId, groups } });
       };
       if (get().spaceGroups?.spaceId !== spaceId) {
-        const known = listOr(null, readChatCard)(await readSpaceData(key));
+        const known = listOr(null, parseChatCard)(await readSpaceData(key));
         if (known) await show(known);
       }
       await show(await refreshSpaceData(key, () => listOpenGroups(spaceId)));

@@ -34,7 +34,7 @@ export function Discover({ spaceId }: { spaceId: string }) {
           <DiscoverRow key={item.id} item={item} />
         ))}
         {items.length > visibleCount ? (
-          <Button look="link" small label="Показать ещё" style={styles.more} onPress={showMore} />
+          <Button variant="link" small label="Показать ещё" style={styles.more} onPress={showMore} />
         ) : null}
       </Card>
     </CollapseOnHide>
@@ -92,7 +92,7 @@ function Card({ onHide, children }: { onHide?: () => void; children: ReactNode }
         <Text style={styles.caption} accessibilityRole="header" numberOfLines={1}>
           Вам может быть интересно
         </Text>
-        {onHide ? <Button look="link" small label="Скрыть" style={styles.hide} onPress={onHide} /> : null}
+        {onHide ? <Button variant="link" small label="Скрыть" style={styles.hide} onPress={onHide} /> : null}
       </View>
       {children}
     </View>

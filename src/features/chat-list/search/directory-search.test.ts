@@ -16,7 +16,7 @@ const found = (name: string) => Response.json({ users: [{ id: name, displayName:
 vi.mock('expo-router', () => ({ router: {} }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 
-const onRevealed = vi.fn();
+const onHiddenChatsRevealed = vi.fn();
 const verifierOf = (text: string | null) => (text ? { kdf: {} as never, hash: text } : null);
 const verifyPhrase = async (text: string) => useHiddenChatsStore.getState().verifier?.hash === text;
 
@@ -27,7 +27,7 @@ beforeEach(() => {
   root = createRoot();
   setActiveAccountScope('me');
   asked.mockReset().mockImplementation((text) => found(text ?? ''));
-  onRevealed.mockReset();
+  onHiddenChatsRevealed.mockReset();
   phrase.mockReset().mockReturnValue(null);
   vi.stubGlobal('fetch', async (url: string) => {
     const { pathname, searchParams } = new URL(url);
@@ -49,7 +49,7 @@ interface SearchProps {
 }
 
 function Search({ query, onShow }: SearchProps) {
-  onShow(useDirectorySearch(query, onRevealed));
+  onShow(useDirectorySearch(query, onHiddenChatsRevealed));
   return null;
 }
 
@@ -71,10 +71,10 @@ test('the phrase of the hidden folder is never sent to the server, but any other
   phrase.mockReturnValue(PHRASE);
   useHiddenChatsStore.setState({ verifier: verifierOf(PHRASE) });
   await type(PHRASE);
-  expect(onRevealed).toHaveBeenCalledOnce();
+  expect(onHiddenChatsRevealed).toHaveBeenCalledOnce();
   await type('');
   await type(PHRASE); // once more, while the folder is open
-  expect(onRevealed).toHaveBeenCalledTimes(2);
+  expect(onHiddenChatsRevealed).toHaveBeenCalledTimes(2);
   expect(asked).not.toHaveBeenCalled();
   expect(await type('Анна Каренина', 900)).toEqual({ status: 'loading', names: [] });
   expect(await type('Анна Каренина')).toEqual({ status: 'success', names: ['Анна Каренина'] });
@@ -88,9 +88,9 @@ test.each([
   useHiddenChatsStore.setState({ verifier: verifierOf(known) });
   phrase.mockReturnValue(PHRASE);
   if (known) await type(known);
-  expect(onRevealed).not.toHaveBeenCalled();
+  expect(onHiddenChatsRevealed).not.toHaveBeenCalled();
   await type(PHRASE);
-  expect(onRevealed).toHaveBeenCalledOnce();
+  expect(onHiddenChatsRevealed).toHaveBeenCalledOnce();
   expect(asked).not.toHaveBeenCalledWith(PHRASE);
 });
 
@@ -101,7 +101,7 @@ test('offline, a text that might be a new phrase is held back until it can be ch
   expect(await type(PHRASE)).toEqual({ status: 'error', names: [] });
   phrase.mockReturnValue(PHRASE);
   await act(async () => setOnlineForTest(true));
-  expect(onRevealed).toHaveBeenCalledOnce();
+  expect(onHiddenChatsRevealed).toHaveBeenCalledOnce();
   expect(asked).not.toHaveBeenCalled();
 });
 
@@ -109,7 +109,7 @@ test('the phrase known to this device reveals the folder even if the server does
   useHiddenChatsStore.setState({ verifier: verifierOf(PHRASE) });
   vi.stubGlobal('fetch', () => new Promise(() => {}));
   await type(PHRASE, 3000);
-  expect(onRevealed).toHaveBeenCalledOnce();
+  expect(onHiddenChatsRevealed).toHaveBeenCalledOnce();
 });
 
 test('the folder stays hidden if the phrase is cleared before it has been verified', async () => {

@@ -1,4 +1,4 @@
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import { type MessageMatch, matchMessage } from '@/model/message-match';
 import type { DecodedMessageText } from '@/storage/types';
 

@@ -6,12 +6,12 @@ import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import { settings } from '@/settings';
 import type { LocalConversationRecord } from '@/storage/types';
 import {
-  botEntries,
-  channelEntries,
-  entriesOf,
+  buildBotEntries,
+  buildChannelEntries,
+  buildChatEntries,
+  buildSearchEntries,
+  buildSuggestionEntries,
   type SearchEntry,
-  searchEntries,
-  suggestionEntries,
 } from './search-entries';
 
 const user = (id: string, fields: Partial<Contact> = {}) => ({ id, displayName: id, ...fields }) as Contact;
@@ -71,12 +71,12 @@ test.each([
   ['bots', `${settings.shortLinkSite}/@novosti`, ['handle']],
   ['chats', '@no', []],
 ] as const)('in the %s tab, "%s" finds %j', (tab, text, keys) => {
-  const found = entriesOf(tab, { ...AT_WORK, text, query: normalizeSearchQuery(text) });
+  const found = buildSearchEntries(tab, { ...AT_WORK, text, query: normalizeSearchQuery(text) });
   expect(read(found).filter((line) => !line.startsWith('#'))).toEqual(keys);
 });
 
 test('chats are sorted by match quality, then by recency, and no one is listed twice', () => {
-  const entries = searchEntries({
+  const entries = buildChatEntries({
     ...NOTHING,
     query: 'Ан',
     conversations: [
@@ -100,7 +100,7 @@ test('chats are sorted by match quality, then by recency, and no one is listed t
 });
 
 test('someone known from another space is still offered for a chat in this one', () => {
-  const entries = searchEntries({
+  const entries = buildChatEntries({
     ...NOTHING,
     query: 'анна',
     conversations: [direct('1', 'Анна', { spaceId: 'work' })],
@@ -117,13 +117,13 @@ test.each([
   const directory = { status, results: [] };
   const sought = { ...AT_WORK, conversations: [], query: 'марина', text: 'марина', directory };
   for (const tab of ['chats', 'bots', 'apps'] as const) {
-    expect(read(entriesOf(tab, sought))).toEqual(expected);
+    expect(read(buildSearchEntries(tab, sought))).toEqual(expected);
   }
 });
 
 test('a group is found by its description, which is then displayed', () => {
   const group = { ...direct('1', ''), type: 'group', decryptedTitle: 'Дом' } as LocalConversationRecord;
-  const [, entry] = searchEntries({
+  const [, entry] = buildChatEntries({
     ...NOTHING,
     query: 'сосед',
     conversations: [group],
@@ -134,16 +134,16 @@ test('a group is found by its description, which is then displayed', () => {
 
 test('a long section is truncated until it is expanded', () => {
   const conversations = Array.from({ length: 7 }, (_, index) => direct(String(index), `Анна ${index}`));
-  const short = searchEntries({ ...NOTHING, query: 'анна', conversations });
+  const short = buildChatEntries({ ...NOTHING, query: 'анна', conversations });
   expect(short).toHaveLength(6);
   expect(short[0]).toMatchObject({ section: 'chats', isExpanded: false });
   expect(
-    searchEntries({ ...NOTHING, query: 'анна', conversations, expanded: new Set(['chats'] as const) }),
+    buildChatEntries({ ...NOTHING, query: 'анна', conversations, expanded: new Set(['chats'] as const) }),
   ).toHaveLength(8);
 });
 
 test('suggestions start with the most recent chats', () => {
-  const entries = suggestionEntries({
+  const entries = buildSuggestionEntries({
     ...NOTHING,
     conversations: [
       direct('1', 'a', { lastMessageAt: '1' }),
@@ -170,7 +170,7 @@ test("channels: the user's own come first, then public ones by size", () => {
   } as LocalConversationRecord;
   const open = (id: string, memberCount: number, isChannel = true) =>
     ({ id, title: id, memberCount, isChannel, isOpen: id !== 'закрытый' }) as OpenGroup;
-  const entries = channelEntries({
+  const entries = buildChannelEntries({
     ...NOTHING,
     query: '',
     conversations: [own],
@@ -203,10 +203,10 @@ test('bots: those the user talks to come first, each once; bots with a mini app 
       известный: { info: { userCount: 21 } },
     },
   };
-  const bots = botEntries('bots', sought);
+  const bots = buildBotEntries('bots', sought);
   const titles = ['# Ваши боты', '# Вам может быть интересно'];
   expect(read(bots)).toEqual([titles[0], 'chat:2', titles[1], 'bot:известный', 'bot:c']);
   expect(bots[3]).toMatchObject({ subtitle: '21 пользователь' });
   const apps = ['# Ваши приложения', 'chat:3', titles[1], 'bot:игра'];
-  expect(read(botEntries('apps', sought))).toEqual(apps);
+  expect(read(buildBotEntries('apps', sought))).toEqual(apps);
 });

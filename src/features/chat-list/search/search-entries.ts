@@ -1,18 +1,18 @@
 import { formatBotUsers } from '@/features/chat/header/header-texts';
 import type { OpenGroup } from '@/features/groups/joining/open-groups';
-import { ownLabel } from '@/messaging/chat-texts';
+import { builtInChatName } from '@/messaging/chat-texts';
 import { formatSubscriberCount } from '@/model/count-texts';
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import { extractHandle } from '@/model/search-query';
 import { spaceIdOf } from '@/model/spaces';
 import type { BotInfo } from '@/model/types/bots';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { SpaceMember } from '@/model/types/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
-import { type AnswerStatus, orUnanswered, type Unanswered } from '@/ui/answer-status';
+import { type QueryStatus, type QueryStatusRow, withStatusRow } from '@/ui/query-status';
 import type { UserSearchState } from '../../people/use-debounced-user-search';
 import type { MessageTextMatch } from './message-matches';
-import { ranked } from './ranked';
+import { rankMatches } from './rank-matches';
 import type { SearchTab } from './search-pill-tabs';
 
 export type SectionId =
@@ -45,7 +45,7 @@ export type SearchEntry =
   | { kind: 'group'; key: string; group: OpenGroup }
   /** The user, bot, group or channel that owns the typed handle. */
   | { kind: 'handle'; key: string; handle: string }
-  | Unanswered;
+  | QueryStatusRow;
 
 /** Number of entries in a collapsed section. */
 const SHORT_SECTION = 5;
@@ -67,7 +67,7 @@ interface Sought extends Known {
   descriptionById: Readonly<Record<string, string>>;
   directory: UserSearchState;
   openGroups: OpenGroup[];
-  openGroupsStatus: AnswerStatus;
+  openGroupsStatus: QueryStatus;
   matches: MessageTextMatch[];
 }
 
@@ -77,35 +77,35 @@ interface Everything extends Sought, BotsKnown {
 }
 
 /** Returns the results of a tab. With an empty query, the first tab suggests people to write to. */
-export function entriesOf(tab: SearchTab, sought: Everything): SearchEntry[] {
+export function buildSearchEntries(tab: SearchTab, sought: Everything): SearchEntry[] {
   const handle = extractHandle(sought.text);
   return [
     ...(handle ? [{ kind: 'handle' as const, key: 'handle', handle }] : []),
     ...(tab === 'channels'
-      ? channelEntries(sought)
+      ? buildChannelEntries(sought)
       : tab === 'apps' || tab === 'bots'
-        ? botEntries(tab, sought)
+        ? buildBotEntries(tab, sought)
         : sought.query
-          ? searchEntries(sought)
-          : suggestionEntries(sought)),
+          ? buildChatEntries(sought)
+          : buildSuggestionEntries(sought)),
   ];
 }
 
-export const searchesMessages = (query: string): boolean => query.length >= MESSAGE_MIN_LENGTH;
+export const shouldSearchMessages = (query: string): boolean => query.length >= MESSAGE_MIN_LENGTH;
 
-export function searchEntries(sought: Sought): SearchEntry[] {
+export function buildChatEntries(sought: Sought): SearchEntry[] {
   const { conversations, contacts, expanded, directory, matches } = sought;
   const wanted = foldForSearch(sought.query);
   const has = (text: string | null | undefined) => foldForSearch(text).includes(wanted);
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
 
-  const chats = ranked(newestFirst(conversations), (chat) => [
+  const chats = rankMatches(newestFirst(conversations), (chat) => [
     has(contactsById.get(chat.participantId ?? '')?.displayAlias),
-    [ownLabel(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
+    [builtInChatName(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
     has(chat.participantUsername),
     has(sought.descriptionById[chat.conversationId]),
   ]);
-  const people = ranked([...contacts, ...unknownMembers(sought, contactsById)], (person: Contact) => [
+  const people = rankMatches([...contacts, ...unknownMembers(sought, contactsById)], (person: Contact) => [
     has(person.displayAlias),
     has(person.displayName),
     has(person.username),
@@ -134,7 +134,7 @@ export function searchEntries(sought: Sought): SearchEntry[] {
     ),
     ...titled(
       'Глобальный поиск',
-      orUnanswered(
+      withStatusRow(
         others.map((user) => personEntry('user', user)),
         directory.status,
       ),
@@ -154,7 +154,7 @@ export function searchEntries(sought: Sought): SearchEntry[] {
 }
 
 /** Suggests people to write to before anything is typed. */
-export function suggestionEntries(known: Known): SearchEntry[] {
+export function buildSuggestionEntries(known: Known): SearchEntry[] {
   const { conversations, contacts, members, expanded } = known;
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
   const recent = new Map<string, SearchEntry & { kind: 'person' }>();
@@ -183,7 +183,7 @@ export function suggestionEntries(known: Known): SearchEntry[] {
 }
 
 /** Lists the user's channels, then those they can subscribe to. */
-export function channelEntries({
+export function buildChannelEntries({
   query,
   conversations,
   openGroups,
@@ -208,7 +208,7 @@ export function channelEntries({
     ...section(
       'public-channels',
       'Публичные каналы',
-      orUnanswered(open.map(groupEntry), openGroupsStatus),
+      withStatusRow(open.map(groupEntry), openGroupsStatus),
       expanded,
     ),
   ];
@@ -241,18 +241,18 @@ export function matchingBots({ query, conversations, directory, suggestedBots, a
 interface BotsKnown extends BotsSought, Pick<Sought, 'expanded'> {
   /** Bot info by bot id. Loads after the bots themselves. */
   botCards: Readonly<Record<string, { info: BotInfo }>>;
-  suggestedStatus: AnswerStatus;
+  suggestedStatus: QueryStatus;
 }
 
 /** Whether a bot has a mini app; false until its info has loaded. */
-export const hasPage = (bot: BotInfo | undefined) =>
+export const hasMiniApp = (bot: BotInfo | undefined) =>
   Boolean(bot?.mainApp || bot?.menuButton?.type === 'web_app');
 
 /** Lists the bots the user talks to, then others: with a mini app or without one, depending on the tab. */
-export function botEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry[] {
+export function buildBotEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry[] {
   const { query, directory, suggestedStatus, expanded, botCards } = sought;
   const { own, others } = matchingBots(sought);
-  const isWanted = (id: string) => (tab === 'apps') === hasPage(botCards[id]?.info);
+  const isWanted = (id: string) => (tab === 'apps') === hasMiniApp(botCards[id]?.info);
   const usersOf = (id: string) => botCards[id]?.info.userCount;
   const subtitle = (id: string) => {
     const count = usersOf(id);
@@ -272,7 +272,7 @@ export function botEntries(tab: 'apps' | 'bots', sought: BotsKnown): SearchEntry
     ...section(
       tab === 'apps' ? 'other-apps' : 'other-bots',
       query ? 'Глобальный поиск' : 'Вам может быть интересно',
-      orUnanswered(offered, query ? directory.status : suggestedStatus),
+      withStatusRow(offered, query ? directory.status : suggestedStatus),
       expanded,
     ),
   ];

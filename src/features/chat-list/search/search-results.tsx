@@ -15,7 +15,7 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { hitArea } from '@/ui/hit-area';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { ListNotice } from '@/ui/list-notice';
-import { SEARCHED_LIST } from '@/ui/list-search-field';
+import { SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { PageCarousel, useCarousel } from '@/ui/page-carousel';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
@@ -24,11 +24,11 @@ import { ChatListItem } from '../chat-row';
 import { matchMessageTexts } from './message-matches';
 import { OpenGroupRow } from './open-group-row';
 import {
-  entriesOf,
+  buildSearchEntries,
   matchingBots,
   type SearchEntry,
   type SectionId,
-  searchesMessages,
+  shouldSearchMessages,
 } from './search-entries';
 import { SEARCH_TABS, SearchPillTabs, type SearchTab } from './search-pill-tabs';
 import { useDirectorySearch, useMessageTexts, useSpaceMembers } from './use-search-sources';
@@ -48,11 +48,11 @@ export interface SearchResultsProps {
   onOpenPerson(user: UserSummary, spaceId?: string | null): void;
   onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
   /** The page of the typed handle was opened. */
-  onOpenedName(): void;
+  onHandleOpened(): void;
   /** The user joined a group. */
   onJoined(): void;
   /** The typed text was the phrase of the hidden folder. */
-  onRevealed(): void;
+  onHiddenChatsRevealed(): void;
 }
 
 const TAB_IDS = SEARCH_TABS.map(({ id }) => id);
@@ -84,7 +84,7 @@ export function SearchResults(props: SearchResultsProps) {
   );
 }
 
-function useSources({ query, tab, onRevealed }: SearchResultsProps) {
+function useSources({ query, tab, onHiddenChatsRevealed }: SearchResultsProps) {
   const wanted = normalizeSearchQuery(query);
   const conversations = useConversationListStore((state) => state.conversations);
   const descriptionById = useConversationListStore((state) => state.descriptionById);
@@ -94,10 +94,10 @@ function useSources({ query, tab, onRevealed }: SearchResultsProps) {
   const ownId = useAuthStore((state) => state.user?.id ?? null);
   const open = useOpenGroups();
   const texts = useMessageTexts(wanted !== '');
-  const directory = useDirectorySearch(query, onRevealed);
+  const directory = useDirectorySearch(query, onHiddenChatsRevealed);
   const suggested = useSuggestedBots(showsBots(tab) ? tab : null);
   const matches = useMemo(() => {
-    if (!searchesMessages(wanted)) return [];
+    if (!shouldSearchMessages(wanted)) return [];
     // Exclude hidden and archived chats first, so that they do not use up the limit.
     const listed = new Set(conversations.map(({ conversationId }) => conversationId));
     const shown = texts.filter(({ conversationId }) => listed.has(conversationId));
@@ -152,13 +152,13 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
   };
   return (
     <FlatList
-      data={entriesOf(props.tab, { ...sources, expanded })}
+      data={buildSearchEntries(props.tab, { ...sources, expanded })}
       keyExtractor={({ key }) => key}
       renderItem={({ item }) => <Entry entry={item} onToggle={toggle} {...props} />}
       contentContainerStyle={{ paddingBottom: bottom + 12 }}
-      {...SEARCHED_LIST}
+      {...SEARCHABLE_LIST_PROPS}
       // Dismissing the keyboard would close an empty search.
-      keyboardDismissMode={props.query.trim() ? SEARCHED_LIST.keyboardDismissMode : 'none'}
+      keyboardDismissMode={props.query.trim() ? SEARCHABLE_LIST_PROPS.keyboardDismissMode : 'none'}
       onEndReachedThreshold={0.5}
       onEndReached={showsBots(props.tab) && !sources.query ? sources.loadMoreBots : undefined}
       ListEmptyComponent={
@@ -178,7 +178,7 @@ interface EntryProps extends SearchResultsProps {
 }
 
 function Entry(props: EntryProps) {
-  const { entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onOpenedName, onJoined } = props;
+  const { entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onHandleOpened, onJoined } = props;
   const styles = useStyles();
   switch (entry.kind) {
     case 'header':
@@ -206,7 +206,7 @@ function Entry(props: EntryProps) {
     case 'person':
       return <PersonRow entry={entry} onOpenPerson={onOpenPerson} />;
     case 'handle':
-      return <HandleRow handle={entry.handle} onOpened={onOpenedName} />;
+      return <HandleRow handle={entry.handle} onOpened={onHandleOpened} />;
     case 'group':
       return <OpenGroupRow group={entry.group} onJoined={onJoined} />;
     case 'loading':

@@ -1,7 +1,7 @@
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import { loadFeedCache, saveFeedCache } from '@/storage/feed-cache';
-import { SPACE_DATA_PREFIX } from '@/storage/vanished-spaces';
-import { onChatsVanished } from '@/store/conversation-list-store';
+import { SPACE_DATA_PREFIX } from '@/storage/removed-spaces';
+import { onChatsRemoved } from '@/store/conversation-list-store';
 import { isOver } from '@/tools/is-over';
 
 interface SpaceDataEntry {
@@ -11,7 +11,7 @@ interface SpaceDataEntry {
 
 const FRESH_MS = 300_000;
 
-const worldMemory = perWorld(() => ({
+const worldMemory = perAccountAndMode(() => ({
   entries: new Map<string, SpaceDataEntry>(),
   requests: new Map<string, Promise<unknown>>(),
 }));
@@ -59,7 +59,7 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
 }
 
 // The stored data was removed from this device.
-onChatsVanished(() => {
+onChatsRemoved(() => {
   const { entries, requests } = worldMemory();
   entries.clear();
   requests.clear();

@@ -6,9 +6,9 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
 import { useEscapeKey } from '@/ui/back-press';
+import { isTabbing } from '@/ui/focus-recovery';
 import { hapticTap } from '@/ui/haptics';
 import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
-import { isPassing } from '@/ui/lost-focus';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { useTheme } from '@/ui/theme/use-theme';
 import { chatsSearchOpen } from '../chats-search-open';
@@ -72,7 +72,7 @@ export function useListSearch(header: ScrollAwayHeader) {
     close,
     onFocus: () => {
       clearTimeout(closing.current);
-      if (!isPassing()) setHasFocus(true);
+      if (!isTabbing()) setHasFocus(true);
       void useContactsStore.getState().refresh();
     },
     // Tapping a result blurs the field first, but the result must still be there when the finger lifts.
@@ -121,7 +121,7 @@ export function SearchField({ search }: { search: ListSearch }) {
 }
 
 /** The phone's back button closes the search first, then the app. */
-export function useBackButton(focused: boolean, { isOpen, close }: ListSearch) {
+export function useCloseSearchOnBack(focused: boolean, { isOpen, close }: ListSearch) {
   useEscapeKey(focused && isOpen, close);
   useEffect(() => {
     if (!focused) return;

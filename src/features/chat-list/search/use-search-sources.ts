@@ -1,15 +1,15 @@
 import { useEffect, useState } from 'react';
 import { getSpaceMembers } from '@/api/spaces-api';
 import { type UserSearchState, useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
-import { listOr } from '@/model/readers/reader';
-import { readSpaceMember } from '@/model/readers/spaces';
+import { listOr } from '@/model/parsers/parser';
+import { parseSpaceMember } from '@/model/parsers/spaces';
 import { LEGACY_SPACE_ID, type SpaceMember } from '@/model/types/spaces';
 import { listDecodedMessageTexts } from '@/storage/messages';
 import type { DecodedMessageText } from '@/storage/types';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { HIDDEN_CHATS_PHRASE_MIN, useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { useAnswer } from '@/ui/use-answer';
+import { useQuery } from '@/ui/use-query';
 import { readSpaceData, refreshSpaceData } from './space-data-cache';
 
 const PHRASE_PAUSE_MS = 1000;
@@ -28,7 +28,7 @@ export function useSpaceMembers(): SpaceMember[] {
     };
     const load = async () => {
       const key = `members:${spaceId}`;
-      show(listOr(null, readSpaceMember)(await readSpaceData(key)));
+      show(listOr(null, parseSpaceMember)(await readSpaceData(key)));
       show(await refreshSpaceData(key, () => getSpaceMembers(spaceId)));
     };
     load().catch(() => {}); // the other results do not need the members
@@ -64,10 +64,10 @@ export function useMessageTexts(isSearching: boolean): DecodedMessageText[] {
  * Searches the user directory. The hidden folder's phrase is typed here too, so a text that may be the phrase
  * is sent to the server only once it proves to be neither this device's phrase nor a newer one.
  */
-export function useDirectorySearch(query: string, onRevealed: () => void): UserSearchState {
+export function useDirectorySearch(query: string, onHiddenChatsRevealed: () => void): UserSearchState {
   const hasPhrase = useHiddenChatsStore(({ verifier }) => verifier !== null);
   const mayBePhrase = query.length >= HIDDEN_CHATS_PHRASE_MIN;
-  const { status, value } = useAnswer(
+  const { status, value } = useQuery(
     mayBePhrase ? query : null,
     () => isFolderPhrase(query),
     hasPhrase ? PHRASE_PAUSE_MS : TYPING_PAUSE_MS,
@@ -77,11 +77,11 @@ export function useDirectorySearch(query: string, onRevealed: () => void): UserS
   useEffect(() => {
     if (!isPhrase) return; // the text may have been cleared meanwhile: then the folder stays hidden
     useHiddenChatsStore.getState().reveal();
-    onRevealed();
+    onHiddenChatsRevealed();
   }, [isPhrase]);
 
   const mayLeave = !mayBePhrase || isPhrase === false;
-  const directory = useDebouncedUserSearch(mayLeave ? query : '', mayBePhrase ? { pauseMs: 0 } : {});
+  const directory = useDebouncedUserSearch(mayLeave ? query : '', mayBePhrase ? { debounceMs: 0 } : {});
   const search = mayLeave ? directory : { status, results: directory.results };
   // Keeps the previous results until the next response.
   const [former, setFormer] = useState(search.results);

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { getSuggestedBotsPage } from '@/api/users-api';
 import type { UserSummary } from '@/model/types/people';
-import { onLineBack } from '@/session/server-events';
+import { onBackOnline } from '@/session/server-events';
 import { useBotStore } from '@/store/bot-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import type { AnswerStatus } from '@/ui/answer-status';
-import { hasPage } from './search-entries';
+import type { QueryStatus } from '@/ui/query-status';
+import { hasMiniApp } from './search-entries';
 
 const PAGE_SIZE = 30;
 
@@ -15,13 +15,13 @@ function isListed(botUserId: string, tab: BotTab | null): boolean {
   const isKnown = useConversationListStore
     .getState()
     .conversations.some(({ participantId }) => participantId === botUserId);
-  return !isKnown && (tab === 'apps') === hasPage(useBotStore.getState().byKey[botUserId]?.info);
+  return !isKnown && (tab === 'apps') === hasMiniApp(useBotStore.getState().byKey[botUserId]?.info);
 }
 
 /** Suggests bots for the selected tab. `loadMore` fetches pages until it finds new ones for that tab. */
 export function useSuggestedBots(tab: BotTab | null) {
   const [bots, setBots] = useState<UserSummary[]>([]);
-  const [status, setStatus] = useState<AnswerStatus>('loading');
+  const [status, setStatus] = useState<QueryStatus>('loading');
   const list = useRef({ tab, bots, isLoading: false, hasMore: true });
 
   const load = async () => {
@@ -58,8 +58,8 @@ export function useSuggestedBots(tab: BotTab | null) {
     };
   }, [tab]);
   const hasFailed = status === 'error';
-  const askAgain = useEffectEvent(() => hasFailed && void load());
-  useEffect(() => onLineBack(askAgain), []);
+  const retryRequest = useEffectEvent(() => hasFailed && void load());
+  useEffect(() => onBackOnline(retryRequest), []);
   const loadMore = async () => {
     // The error row changes the list's height, which would trigger `onEndReached` again in an endless loop.
     if (!hasFailed) await load();

@@ -2,14 +2,14 @@ import { FlatList, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { ChatListItem, rowPlaces } from '../chat-row';
+import { ChatListItem, createGetItemLayout } from '../chat-row';
 import { Separator } from '../space-chat-list';
 import { SpaceSwitcherChips } from '../space-switcher-chips';
 import type { ChatPicker } from './use-chat-picker';
 
-const PLACES = rowPlaces(0);
+const PLACES = createGetItemLayout(0);
 const ignorePress = () => {};
 
 interface ChatPickerListProps {
@@ -62,7 +62,7 @@ export function ChatPickerList(props: ChatPickerListProps) {
         getItemLayout={PLACES}
         ItemSeparatorComponent={Separator}
         ListEmptyComponent={<ListNotice>{notice}</ListNotice>}
-        {...SEARCHED_LIST}
+        {...SEARCHABLE_LIST_PROPS}
         keyboardShouldPersistTaps={keepsKeyboard ? 'always' : 'never'}
         contentContainerStyle={{ paddingBottom: chosenIds.length > 0 ? 0 : bottom }}
       />

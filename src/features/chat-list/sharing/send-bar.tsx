@@ -50,8 +50,8 @@ export function SendBar(props: SendBarProps) {
             color={colors.onAccent}
             label="Отправить"
             disabled={disabled}
-            disc={44}
-            ground={colors.accent}
+            backgroundSize={44}
+            backgroundColor={colors.accent}
             onPress={onSend}
           />
         </View>

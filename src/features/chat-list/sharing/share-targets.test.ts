@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { chat } from '@/storage/test-records';
+import { chat } from '@/storage/test-fixtures';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { startShareTargetSync } from './share-targets';

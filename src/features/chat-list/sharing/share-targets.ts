@@ -1,11 +1,11 @@
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { canWriteTo } from '@/features/groups/channel-rights';
 import { chatName } from '@/messaging/chat-texts';
 import { getAvatarColor } from '@/model/people';
 import { clearShareTargets, setShareTargets, takesShareTargets } from '@/platform/share-intent';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { stopAll } from '@/tools/listeners';
+import { combineCleanups } from '@/tools/listeners';
 
 const MOST_TARGETS = 8;
 const QUIET_MS = 1500;
@@ -37,7 +37,7 @@ export function startShareTargetSync(): () => void {
     timer = setTimeout(publish, QUIET_MS);
   };
   publishSoon();
-  return stopAll(
+  return combineCleanups(
     useConversationListStore.subscribe(publishSoon),
     useContactsStore.subscribe(publishSoon),
     () => clearTimeout(timer),

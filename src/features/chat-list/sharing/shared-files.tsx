@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { Text, View } from 'react-native';
-import { kindOfFile } from '@/features/media/picking/staged';
+import { getAttachmentKind } from '@/features/media/picking/staged-files';
 import { pluralizeFiles } from '@/model/contents/attachments';
 import type { SharedMediaItem } from '@/platform/share-intent-types';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -20,7 +20,7 @@ export function SharedFiles({ items }: { items: readonly SharedMediaItem[] }) {
   const { colors } = useTheme();
   const [first] = items;
   if (!first) return null;
-  const kind = kindOfFile(first.mimeType, first.name);
+  const kind = getAttachmentKind(first.mimeType, first.name);
   const count = items.length;
   return (
     <View style={styles.row}>

@@ -1,5 +1,5 @@
 import { prepareForSend } from '@/features/media/picking/prepare';
-import { kindOfFile, type StagedAttachment } from '@/features/media/picking/staged';
+import { getAttachmentKind, type StagedAttachment } from '@/features/media/picking/staged-files';
 import { plainMarkup } from '@/model/markup';
 import type { SharedMediaItem } from '@/platform/share-intent-types';
 import type { MessageForChats } from '@/store/send-to-chats';
@@ -7,7 +7,7 @@ import type { MessageForChats } from '@/store/send-to-chats';
 const FILES_A_MESSAGE = 10;
 
 /** The text goes with the first files and is taken literally: other apps do not use our markup. */
-export function sharedMessages(text: string, items: readonly SharedMediaItem[]): MessageForChats[] {
+export function createSharedMessages(text: string, items: readonly SharedMediaItem[]): MessageForChats[] {
   const markup = plainMarkup(text);
   const messages: MessageForChats[] = [];
   for (let start = 0; start < items.length; start += FILES_A_MESSAGE) {
@@ -22,5 +22,5 @@ const staged = ({ uri, mimeType, name }: SharedMediaItem): StagedAttachment => (
   uri,
   mime: mimeType,
   name,
-  kind: kindOfFile(mimeType, name),
+  kind: getAttachmentKind(mimeType, name),
 });

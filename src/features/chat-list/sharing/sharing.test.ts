@@ -4,7 +4,7 @@ import { cachePath, documentPath } from '@/platform/files';
 import { createShareIntent } from '@/platform/share-intent';
 import type { SharedMediaItem, ShareIntentModule } from '@/platform/share-intent-types';
 import { consumePendingShare, setShareOpener, stashPendingShare } from './pending-share';
-import { sharedMessages } from './shared-messages';
+import { createSharedMessages } from './shared-messages';
 
 vi.mock('@/features/media/picking/prepare', () => ({ prepareForSend: async (files: unknown[]) => files }));
 
@@ -59,10 +59,10 @@ test('a share waits for its screen and is consumed once', () => {
 test('files are sent ten per message, the text with the first, and each keeps its type', async () => {
   const items = Array.from({ length: 11 }, (_, index) => file(`content://${index}`));
   items[10] = file('content://10', { mimeType: 'application/octet-stream', name: 'песня.M4A' });
-  const messages = sharedMessages('[i]Смотри[/i]', items);
+  const messages = createSharedMessages('[i]Смотри[/i]', items);
   expect(messages.map(({ text }) => stripMarkup(text))).toEqual(['[i]Смотри[/i]', '']);
   const files = await Promise.all(messages.map((message) => message.files?.()));
   expect(files.map((batch) => batch?.length)).toEqual([10, 1]);
   expect(files.map((batch) => batch?.[0]?.kind)).toEqual(['image', 'audio']);
-  expect(sharedMessages('Привет', [])).toEqual([{ text: 'Привет' }]);
+  expect(createSharedMessages('Привет', [])).toEqual([{ text: 'Привет' }]);
 });

@@ -2,18 +2,18 @@ import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { canWriteTo } from '@/features/groups/channel-rights';
 import { contextOfRecord } from '@/messaging/chat-context';
-import { hasNameLike } from '@/messaging/chat-texts';
+import { matchesChatName } from '@/messaging/chat-texts';
 import { pluralWord } from '@/model/plural';
 import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
-import { useChatsInPlace } from '@/store/chats-in-place';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
+import { useChatsInStableOrder } from '@/store/stable-chat-order';
 
 /** Lets the user choose among the chats they can write to. */
 export function useChatPicker(title: string) {
-  const conversations = useChatsInPlace();
+  const conversations = useChatsInStableOrder();
   const contacts = useContactsStore((state) => state.contactsById);
   const [spaceId, setSpaceId] = useState(() => useSpacesStore.getState().activeSpaceId);
   const [query, setQuery] = useState('');
@@ -34,7 +34,8 @@ export function useChatPicker(title: string) {
     setSpaceId(spaceIdOf(awaited));
   }
   const matches = (chat: LocalConversationRecord) =>
-    spaceIdOf(chat) === spaceId && hasNameLike(chat, contacts[chat.participantId ?? '']?.displayAlias, query);
+    spaceIdOf(chat) === spaceId &&
+    matchesChatName(chat, contacts[chat.participantId ?? '']?.displayAlias, query);
   const shown = candidates.filter(matches);
   const chosen = chosenIds.flatMap((id) => candidates.find((chat) => chat.conversationId === id) ?? []);
   return {

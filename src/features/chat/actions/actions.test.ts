@@ -8,11 +8,11 @@ import * as clipboard from '@/platform/clipboard';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import { useTranscriptionStore } from '@/store/transcription-store';
-import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../contract';
+import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../chat-view';
 import { copySelection } from './copy';
 import { confirmDeleteSelection } from './delete';
 import { closeDiscussion } from './discussion';
-import { cancelMessage, dropFiles, recallMessage } from './pending';
+import { cancelMessage, editUnsentMessage, removeUnsentFiles } from './pending';
 import { togglePin } from './pin';
 import { handleStopPoll } from './poll';
 import { beginReply } from './reply-edit';
@@ -75,7 +75,7 @@ test.each([
   const quote = { start: 7, length: 4 };
   const unsent = message({ renderText: appendQuoteRange('Да', quote), replyToMessageId: 'm1' });
   const view = openChat(rows);
-  await recallMessage(view, unsent);
+  await editUnsentMessage(view, unsent);
   expect(discardPendingMessage).toHaveBeenCalledWith('chat', 'local');
   expect(restoreText).toHaveBeenCalledWith('Да');
   expect(view.store.getState().replyTarget).toMatchObject({ messageId: 'm1', quote, ...shown });
@@ -100,7 +100,7 @@ test('an unsent voice message returns to the composer as a voice message', async
     attachmentTransferIds: ['client_0'],
   });
   const view = openChat();
-  await recallMessage(view, unsent);
+  await editUnsentMessage(view, unsent);
   expect(view.store.getState().staged).toEqual([{ ...voice, uri: 'blob:voice' }]);
 });
 
@@ -121,7 +121,7 @@ test.each([
   const files = ['a', 'b', 'c'].map(unsentFile);
   const unsent = message({ renderText: text, pendingAttachments: files });
   const view = openChat();
-  await dropFiles(
+  await removeUnsentFiles(
     view,
     unsent,
     dropped.map((index) => files[index]!),
@@ -133,7 +133,7 @@ test.each([
 
 test('a message delivered while its menu was open is edited or deleted instead', async () => {
   const view = openChat([message({ messageId: 'm2' })]);
-  await recallMessage(view, message({}));
+  await editUnsentMessage(view, message({}));
   expect(view.store.getState().editTarget).toMatchObject({ messageId: 'm2', initialText: 'Привет' });
   await cancelMessage(view, message({}));
   expect(deleteMessageAction).toHaveBeenCalledWith('chat', 'm2');
@@ -185,7 +185,7 @@ test('a deletion that fails because the device is full shows an error', async ()
 test('an unsent message that cannot be recalled because the device is full stays in place, with an error', async () => {
   discardPendingMessage.mockRejectedValueOnce(new Error('database or disk is full'));
   const view = openChat();
-  await recallMessage(view, message({}));
+  await editUnsentMessage(view, message({}));
   expect(view.store.getState().errorLine).toBe('На устройстве закончилось место');
   expect(restoreText).not.toHaveBeenCalled();
 });

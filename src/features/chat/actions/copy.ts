@@ -4,13 +4,14 @@ import type { MessageRow } from '@/model/types/timeline';
 import { setClipboard } from '@/platform/clipboard';
 import { useAuthStore } from '@/store/auth-store';
 import { openTranscriptText } from '@/store/transcription-store';
-import type { ChatPeople, ChatView } from '../contract';
+import type { ChatPeople, ChatView } from '../chat-view';
 import { authorLabel } from '../rows/reply-quote';
 import { plainTextOf } from '../rows/row-text';
 import { closeMessageMenu } from './open-menu';
 
 /** Returns the text of a message, or else the expanded transcripts of its voice messages. */
-export const wordsOf = (row: MessageRow): string => plainTextOf(row) || openTranscriptText(row.attachments);
+export const getTextOrTranscript = (row: MessageRow): string =>
+  plainTextOf(row) || openTranscriptText(row.attachments);
 
 /** Returns false if there was nothing to copy, or copying failed. */
 export async function copyText(view: ChatView, text: string): Promise<boolean> {
@@ -48,6 +49,6 @@ function recordOf(view: ChatView, rows: MessageRow[]): string {
 
 export async function copySelection(view: ChatView, rows: MessageRow[]): Promise<void> {
   const [only] = rows;
-  const text = only && rows.length === 1 ? wordsOf(only) : recordOf(view, rows);
+  const text = only && rows.length === 1 ? getTextOrTranscript(only) : recordOf(view, rows);
   if (await copyText(view, text)) view.store.setState({ selectedIds: null });
 }

@@ -1,9 +1,9 @@
 import { deletionMessage, deletionTitle, filesDeletionTitle } from '@/model/deletion-texts';
 import type { MessageRow } from '@/model/types/timeline';
 import { appAlert } from '@/store/alert-store';
+import { failureMessage } from '@/store/failure-message';
 import { useMessageStore } from '@/store/message-store';
-import { unlessNoRoom } from '@/store/no-room';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
 /** Whether deleting affects everyone. Call notices and others' messages are hidden for this user only. */
@@ -15,13 +15,13 @@ export function confirmDelete(view: ChatView, row: MessageRow) {
   if (!messageId) return;
   if (row.systemNoticeType) return confirmDeleteSelection(view, [row]);
   ask(view, 'Удалить сообщение?', undefined, async () => {
-    tellFailure(view, await useMessageStore.getState().deleteMessageAction(view.chatId, messageId));
+    showFailure(view, await useMessageStore.getState().deleteMessageAction(view.chatId, messageId));
   });
 }
 
 export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
-  const { pickedPictures = {}, detail } = view.store.getState();
-  const picturesOf = ({ messageId }: MessageRow) => pickedPictures[messageId ?? ''];
+  const { selectedImages = {}, detail } = view.store.getState();
+  const picturesOf = ({ messageId }: MessageRow) => selectedImages[messageId ?? ''];
   const own = rows.some(goesForAll);
   const others = rows.some((row) => !goesForAll(row));
   const title = rows.every(picturesOf)
@@ -43,7 +43,7 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
       row.messageId ? { messageId: row.messageId, isOwn: goesForAll(row) } : [],
     );
     if (messages.length > 0) {
-      tellFailure(view, await useMessageStore.getState().deleteMessagesAction(view.chatId, messages));
+      showFailure(view, await useMessageStore.getState().deleteMessagesAction(view.chatId, messages));
     }
   });
 }
@@ -53,22 +53,22 @@ async function deletePictures(view: ChatView, row: MessageRow, ids: readonly str
   const rest = row.attachments.filter(({ attachmentId }) => !ids.includes(attachmentId));
   if (rest.length === 0 && !row.renderText) return false;
   const { editMessage } = useMessageStore.getState();
-  tellFailure(view, await editMessage(view.context(), row.messageId!, row.renderText ?? '', rest));
+  showFailure(view, await editMessage(view.context(), row.messageId!, row.renderText ?? '', rest));
   return true;
 }
 
 function ask(view: ChatView, title: string, message: string | undefined, remove: () => Promise<void>) {
   appAlert(title, message, [
     { text: 'Отмена', style: 'cancel' },
-    { text: 'Удалить', style: 'destructive', onPress: () => void remove().catch(tellNotDeleted(view)) },
+    { text: 'Удалить', style: 'destructive', onPress: () => void remove().catch(handleDeleteError(view)) },
   ]);
 }
 
 const NOT_DELETED = 'Не удалось удалить сообщение';
 
-export const tellNotDeleted = (view: ChatView) => (error: unknown) =>
-  tellFailure(view, { ok: false, error: unlessNoRoom(error, NOT_DELETED) });
+export const handleDeleteError = (view: ChatView) => (error: unknown) =>
+  showFailure(view, { ok: false, error: failureMessage(error, NOT_DELETED) });
 
-export function tellFailure(view: ChatView, result: { ok: boolean; error?: string }) {
+export function showFailure(view: ChatView, result: { ok: boolean; error?: string }) {
   if (!result.ok) view.store.setState({ errorLine: result.error ?? NOT_DELETED });
 }

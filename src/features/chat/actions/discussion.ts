@@ -1,8 +1,8 @@
 import { openChatScreen } from '@/features/navigation/open-chat';
 import type { MessageRow } from '@/model/types/timeline';
-import { askBefore } from '@/store/alert-store';
+import { confirmAction } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
 /** Messages whose discussion is being created, so that a double tap creates only one. */
@@ -33,7 +33,7 @@ export function closeDiscussion(view: ChatView, { messageId }: MessageRow) {
   const loss = 'Все комментарии удалятся у всех безвозвратно.';
   const advice = 'Чтобы не начались новые, сначала выключите комментарии в настройках канала.';
   const consequence = detail?.isChannel && detail.discussionsEnabled ? `${loss} ${advice}` : loss;
-  askBefore('Закрыть комментарии?', consequence, 'Закрыть', async () => {
+  confirmAction('Закрыть комментарии?', consequence, 'Закрыть', async () => {
     try {
       await useMessageStore.getState().disableMessageDiscussion(view.chatId, messageId);
     } catch {
@@ -42,7 +42,7 @@ export function closeDiscussion(view: ChatView, { messageId }: MessageRow) {
   });
 }
 
-export function readDiscussion(view: ChatView, row: MessageRow) {
+export function markCommentsRead(view: ChatView, row: MessageRow) {
   closeMessageMenu(view);
   if (row.messageId)
     useMessageStore

@@ -1,7 +1,7 @@
 import { setMessageInFeed } from '@/api/feed-api';
 import type { MessageRow } from '@/model/types/timeline';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
 export const isInFeed = ({ messageId }: MessageRow): boolean =>

@@ -1,7 +1,7 @@
 import { openForward } from '@/features/navigation/open-forward';
 import { forwardItemsOf } from '@/model/forward-item';
 import type { MessageRow } from '@/model/types/timeline';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
 export function forwardMessage(view: ChatView, row: MessageRow) {
@@ -11,9 +11,9 @@ export function forwardMessage(view: ChatView, row: MessageRow) {
 
 /** Forwards the selected messages; of those with only some images selected, just these images. */
 export function forwardSelection(view: ChatView, rows: MessageRow[]) {
-  const { pickedPictures = {} } = view.store.getState();
+  const { selectedImages = {} } = view.store.getState();
   const picked = rows.map((row) => {
-    const ids = pickedPictures[row.messageId ?? ''];
+    const ids = selectedImages[row.messageId ?? ''];
     const attachments = row.attachments.filter(({ attachmentId }) => ids?.includes(attachmentId));
     return ids ? { ...row, attachments } : row;
   });

@@ -1,4 +1,4 @@
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { closeChatSearch } from '../search/open-search';
 
 /** Scrolls to a message of the chat, as soon as the chat displays any. */
@@ -8,5 +8,5 @@ export function goToMessage(view: ChatView, messageId: string) {
     return;
   }
   if (view.store.getState().search?.asList) closeChatSearch(view);
-  view.store.setState({ waitingTarget: messageId });
+  view.store.setState({ pendingJumpTarget: messageId });
 }

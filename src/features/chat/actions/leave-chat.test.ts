@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import { TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { openChatSearch } from '../search/open-search';
 import { chooseTopic } from '../threads/choose-topic';
 import { leaveChat } from './leave-chat';

@@ -3,8 +3,8 @@ import { spaceIdOf } from '@/model/spaces';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import type { ChatView, ChatViewState } from '../contract';
-import { unlessRecording } from '../unless-recording';
+import type { ChatView, ChatViewState } from '../chat-view';
+import { confirmDiscardRecording } from '../confirm-discard-recording';
 
 /** How the chat was opened, which decides where leaving it leads. */
 export interface ChatOrigin {
@@ -13,7 +13,7 @@ export interface ChatOrigin {
 }
 
 /** Returns the chat and post being commented on, which the device may know even if the server does not. */
-export function parentPlace({ detail, discussionParent }: ChatViewState) {
+export function getParentPost({ detail, discussionParent }: ChatViewState) {
   if (!detail?.isDiscussionThread) return null;
   const chatId = discussionParent?.chatId ?? detail.discussionParentConversationId;
   const messageId = discussionParent?.row.messageId ?? detail.discussionParentMessageId ?? undefined;
@@ -21,12 +21,12 @@ export function parentPlace({ detail, discussionParent }: ChatViewState) {
 }
 
 export const leaveChat = (view: ChatView, origin: ChatOrigin) =>
-  unlessRecording(view, () => leave(view, origin));
+  confirmDiscardRecording(view, () => leave(view, origin));
 
 function leave(view: ChatView, { fromPush, fromFeed }: ChatOrigin) {
   const { detail } = view.store.getState();
   if (view.embedded) {
-    const parent = parentPlace(view.store.getState());
+    const parent = getParentPost(view.store.getState());
     const pane = useWidePaneStore.getState();
     if (pane.fromFeed) {
       pane.clear();
@@ -49,7 +49,7 @@ export function returnToList({ embedded }: ChatView) {
 }
 
 /** Like `returnToList`, but after an async action: does nothing if the user has moved on to another chat. */
-export function returnToListFromHere(view: ChatView) {
+export function returnToListIfStillOpen(view: ChatView) {
   const { activeConversationId } = useMessageStore.getState();
   const inFront = view.embedded ? useWidePaneStore.getState().chatId : activeConversationId;
   if (inFront === view.chatId) returnToList(view);

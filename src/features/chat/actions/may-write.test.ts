@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import { setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/current-account';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import type { MessageRow } from '@/model/types/timeline';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { mayReply } from './may-write';
 
 vi.mock('expo-router', () => ({ router: {} }));

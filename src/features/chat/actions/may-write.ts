@@ -4,52 +4,54 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import type { MessageRow } from '@/model/types/timeline';
 import { useBlockedUsersStore, useIsBlocked } from '@/store/blocked-users-store';
-import { mayWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { canWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store';
+import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { threadOfNewMessage } from '../threads/choose-topic';
 
 /** Why the user cannot write in a chat. Some users can still post announcements to the notices of a space. */
-export type Obstacle = 'notices' | 'reads only' | 'is gone' | 'has blocked' | 'is banned' | 'topic is closed';
+export type WriteRestriction =
+  'notices' | 'reads only' | 'is gone' | 'has blocked' | 'is banned' | 'topic is closed';
 
 /** Returns the other person of a direct chat, who can be blocked. */
-export const personOf = (detail: ConversationDetail | null): UserSummary | null =>
+export const getOtherPerson = (detail: ConversationDetail | null): UserSummary | null =>
   (detail?.type === 'direct' && !detail.isSaved && detail.participant) || null;
 
 /** Anyone can read a closed topic, but only group admins and its creator can write in it. */
 function isTopicClosed(view: ChatView): boolean {
   const openId = threadOfNewMessage(view);
   const topic = useGroupTopicsStore.getState().byChat[view.chatId]?.find(({ id }) => id === openId);
-  return topic != null && !mayWriteInTopic(view.store.getState().detail, topic);
+  return topic != null && !canWriteInTopic(view.store.getState().detail, topic);
 }
 
-function obstacleOf(
+function getWriteRestriction(
   detail: ConversationDetail | null,
   hasBlocked: boolean,
   isClosed: boolean,
-): Obstacle | null {
+): WriteRestriction | null {
   if (detail?.type === 'system') return 'notices';
   if (detail?.isChannel && !canPostInChannel(detail.myRole)) return 'reads only';
-  if (personOf(detail)?.readinessReason === 'DELETED') return 'is gone';
+  if (getOtherPerson(detail)?.readinessReason === 'DELETED') return 'is gone';
   if (hasBlocked) return 'has blocked';
   if (detail?.isBanned) return 'is banned';
   return isClosed ? 'topic is closed' : null;
 }
 
-export function useObstacle(): Obstacle | null {
+export function useWriteRestriction(): WriteRestriction | null {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
-  const hasBlocked = useIsBlocked(personOf(detail)?.id);
+  const hasBlocked = useIsBlocked(getOtherPerson(detail)?.id);
   const isClosed = useGroupTopicsStore(() => isTopicClosed(view));
-  return obstacleOf(detail, hasBlocked, isClosed);
+  return getWriteRestriction(detail, hasBlocked, isClosed);
 }
 
-export const useMayReply = (row: MessageRow): boolean => useObstacle() === null && kindAllows(row).quote;
+export const useMayReply = (row: MessageRow): boolean =>
+  useWriteRestriction() === null && kindAllows(row).quote;
 
 /** For event handlers, like `mayReply`; components use the hooks above. */
 export function mayWrite(view: ChatView): boolean {
   const { detail } = view.store.getState();
-  const hasBlocked = useBlockedUsersStore.getState().ids.has(personOf(detail)?.id ?? '');
-  return obstacleOf(detail, hasBlocked, isTopicClosed(view)) === null;
+  const hasBlocked = useBlockedUsersStore.getState().ids.has(getOtherPerson(detail)?.id ?? '');
+  return getWriteRestriction(detail, hasBlocked, isTopicClosed(view)) === null;
 }
 
 export const mayReply = (view: ChatView, row: MessageRow): boolean => kindAllows(row).quote && mayWrite(view);

@@ -1,6 +1,6 @@
-import { pictureAt } from '@/features/media/pressed-picture';
+import { findImageAt } from '@/features/media/find-image-at';
 import type { MessageRow } from '@/model/types/timeline';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { selectedTextInMessage } from '../text/selected-text';
 
 /** Invitations can only be answered; no other action applies to them. */
@@ -21,7 +21,7 @@ export function openMessageMenu(
       pageX: place?.pageX ?? null,
       pageY: place?.pageY ?? null,
       selectedText: selectedTextInMessage(row),
-      pictureId: place && pictureAt(place),
+      imageId: place && findImageAt(place),
     },
   });
 }

@@ -1,5 +1,5 @@
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 
 /** Opens the chat with the author of a group message. */
 export async function openSenderChat(view: ChatView, senderId: string): Promise<void> {

@@ -1,14 +1,14 @@
-import { stagedAgain } from '@/features/media/picking/staged';
+import { restageAttachment } from '@/features/media/picking/staged-files';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { type QuoteRange, splitQuoteRange } from '@/model/quote-range';
 import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import { takeBackFiles } from '@/store/message-store/sending/attachments';
-import type { ChatView } from '../contract';
+import { moveUploadsToComposer } from '@/store/message-store/sending/attachments';
+import type { ChatView } from '../chat-view';
 import { focusComposer } from '../focus-composer';
-import { giveBack } from '../sends/send-message';
-import { tellFailure, tellNotDeleted } from './delete';
+import { returnToComposer } from '../sends/send-message';
+import { handleDeleteError, showFailure } from './delete';
 import { closeMessageMenu } from './open-menu';
 import { beginEdit, replyTargetFor } from './reply-edit';
 
@@ -33,11 +33,11 @@ export async function cancelMessage(view: ChatView, row: MessageRow): Promise<bo
   const arrivedId = arrivedRow(view, row)?.messageId;
   const localId = pendingIdOfRow(row);
   try {
-    if (arrivedId) tellFailure(view, await deleteMessageAction(view.chatId, arrivedId));
+    if (arrivedId) showFailure(view, await deleteMessageAction(view.chatId, arrivedId));
     else if (localId) await discardPendingMessage(view.chatId, localId);
     return true;
   } catch (error) {
-    tellNotDeleted(view)(error);
+    handleDeleteError(view)(error);
     return false;
   }
 }
@@ -51,14 +51,14 @@ function answeredBy(view: ChatView, { replyToMessageId }: MessageRow, quote: Quo
 }
 
 /** Turns an unsent message back into a draft, with its reply target and files except the `dropped` ones. */
-export async function recallMessage(
+export async function editUnsentMessage(
   view: ChatView,
   row: MessageRow,
   dropped: OutgoingAttachment[] = [],
 ): Promise<void> {
   closeMessageMenu(view);
   const { pendingAttachments, clientMessageId } = row;
-  const files = clientMessageId ? await takeBackFiles(clientMessageId, pendingAttachments) : [];
+  const files = clientMessageId ? await moveUploadsToComposer(clientMessageId, pendingAttachments) : [];
   const arrived = arrivedRow(view, row);
   if (arrived) return beginEdit(view, arrived);
   const isGone = await cancelMessage(view, row);
@@ -66,14 +66,18 @@ export async function recallMessage(
   if (!isGone && row.attachmentTransferIds.length === 0) return;
   const { text, range } = splitQuoteRange(row.renderText ?? '');
   const wanted = files.filter((_, index) => !dropped.includes(pendingAttachments[index]!));
-  giveBack(view, text, wanted.map(stagedAgain));
+  returnToComposer(view, text, wanted.map(restageAttachment));
   view.store.setState({ editTarget: null, replyTarget: answeredBy(view, row, range) });
   focusComposer(view);
 }
 
 /** Removes files from an unsent message. The rest returns to the composer. */
-export async function dropFiles(view: ChatView, row: MessageRow, files: OutgoingAttachment[]): Promise<void> {
+export async function removeUnsentFiles(
+  view: ChatView,
+  row: MessageRow,
+  files: OutgoingAttachment[],
+): Promise<void> {
   const isEmpty =
     !splitQuoteRange(row.renderText ?? '').text && files.length === row.pendingAttachments.length;
-  await (isEmpty ? cancelMessage(view, row) : recallMessage(view, row, files));
+  await (isEmpty ? cancelMessage(view, row) : editUnsentMessage(view, row, files));
 }

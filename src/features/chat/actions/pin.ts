@@ -1,9 +1,9 @@
 import { pinMessage, unpinAllMessages, unpinMessage } from '@/api/conversations-api';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { isDecoyMode, ownUserId } from '@/core/current-account';
 import type { PinnedMessage } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { reasonInBrackets } from '@/session/request-errors';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
 // The list of pins changes once the server has accepted the request. Decoy chats have no server.

@@ -2,10 +2,10 @@ import { Keyboard } from 'react-native';
 import { startCall } from '@/features/calls/call-service';
 import type { CallMedia } from '@/model/types/calls';
 import type { ConversationDetail } from '@/model/types/chats';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 
 /** Bots, groups, notices and deleted accounts cannot be called. */
-export const isWithPerson = ({ type, participant }: ConversationDetail): boolean =>
+export const isCallable = ({ type, participant }: ConversationDetail): boolean =>
   type === 'direct' && participant != null && !participant.isBot && participant.readinessReason !== 'DELETED';
 
 /** Calls the other person of a direct chat. */

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import { setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/current-account';
 import type { MessageRow } from '@/model/types/timeline';
-import { tellChannelEvent } from '@/session/server-events';
+import { emitChannelEvent } from '@/session/server-events';
 import { useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { handlePollVote } from './poll';
 
 const poll = { question: 'Когда?', options: [0, 1, 2, 3].map((day) => ({ text: `${day}` })), multiple: true };
@@ -40,6 +40,6 @@ test('one failed vote does not affect the others, and its error is displayed unt
   await handlePollVote(view, row, [0, 2, 1, 3]);
   expect(requests).toEqual(['add poll:1', 'add poll:3']);
   expect(view.store.getState().errorLine).toBe('Не удалось проголосовать');
-  tellChannelEvent('connected', undefined);
+  emitChannelEvent('connected', undefined);
   expect(view.store.getState().errorLine).toBeNull();
 });

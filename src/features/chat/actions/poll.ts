@@ -1,4 +1,4 @@
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import {
   computePollResults,
   POLL_CLOSED_EMOJI,
@@ -7,10 +7,10 @@ import {
   pollVoteKey,
 } from '@/model/poll-results';
 import type { MessageRow } from '@/model/types/timeline';
-import { onLineBack } from '@/session/server-events';
-import { askBefore } from '@/store/alert-store';
+import { onBackOnline } from '@/session/server-events';
+import { confirmAction } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
 /** Message ids. A second tap before the first vote is displayed would vote twice. */
@@ -43,7 +43,7 @@ export async function handlePollVote(view: ChatView, row: MessageRow, chosen: nu
 /** Shows an error until the connection is back. */
 function tellUntilConnected({ store }: ChatView, errorLine: string) {
   store.setState({ errorLine });
-  const stop = onLineBack(() => {
+  const stop = onBackOnline(() => {
     stop();
     store.setState((state) => (state.errorLine === errorLine ? { errorLine: null } : state));
   });
@@ -53,7 +53,7 @@ function tellUntilConnected({ store }: ChatView, errorLine: string) {
 export function handleStopPoll(view: ChatView, { messageId }: MessageRow) {
   closeMessageMenu(view);
   if (!messageId) return;
-  askBefore('Остановить опрос?', 'Голосовать больше никто не сможет.', 'Остановить', () =>
+  confirmAction('Остановить опрос?', 'Голосовать больше никто не сможет.', 'Остановить', () =>
     useMessageStore
       .getState()
       .setReaction(view.chatId, messageId, POLL_CLOSED_EMOJI, POLL_CLOSED_KEY)

@@ -3,7 +3,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { recordReactionUsage } from '@/storage/reaction-usage';
 import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 
 /** Returns the user's reaction to the message as a whole, or to one of its files. */
 export function ownReaction({ reactions }: MessageRow, fileId: string | null = null): string | null {

@@ -1,7 +1,7 @@
-import { previewOf } from '@/model/letters';
+import { previewOf } from '@/model/graphemes';
 import { locateQuote, type QuoteRange, sliceQuote, stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
-import type { ChatPeople, ChatView, ReplyTarget } from '../contract';
+import type { ChatPeople, ChatView, ReplyTarget } from '../chat-view';
 import { focusComposer } from '../focus-composer';
 import { authorLabel } from '../rows/reply-quote';
 import { quotedTextOf } from '../rows/row-text';

@@ -1,7 +1,7 @@
 import { openReportSheet } from '@/features/people/report-store';
 import type { MessageRow } from '@/model/types/timeline';
-import type { ChatView } from '../contract';
-import { wordsOf } from './copy';
+import type { ChatView } from '../chat-view';
+import { getTextOrTranscript } from './copy';
 import { closeMessageMenu } from './open-menu';
 
 /** The server's limit. */
@@ -15,6 +15,7 @@ export function reportMessage(view: ChatView, row: MessageRow) {
   openReportSheet('message', {
     conversationId: view.chatId,
     messageId: row.messageId,
-    messageExcerpt: [wordsOf(row), files].filter(Boolean).join(' ').slice(0, MOST_LETTERS) || undefined,
+    messageExcerpt:
+      [getTextOrTranscript(row), files].filter(Boolean).join(' ').slice(0, MOST_LETTERS) || undefined,
   });
 }

@@ -4,8 +4,8 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
 import { type AttachmentTransfer, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
-import type { ChatView } from '../contract';
-import { copyPictureOf, saveFiles } from './save';
+import type { ChatView } from '../chat-view';
+import { copyMessageImage, saveFiles } from './save';
 
 /** Attachment ids. */
 const onDevice = vi.hoisted(() => new Set<string>());
@@ -49,10 +49,10 @@ test.each([
 test.each([
   ['second', 'second'],
   [null, 'first'],
-])('in an album whose menu was opened on the %s image, the %s one is copied', async (pictureId, copied) => {
-  const view = { store: createStore(() => ({ menu: { pictureId } })) } as unknown as ChatView;
+])('in an album whose menu was opened on the %s image, the %s one is copied', async (imageId, copied) => {
+  const view = { store: createStore(() => ({ menu: { imageId } })) } as unknown as ChatView;
   const attachments = ['first', 'second'].map((attachmentId) => ({ attachmentId, kind: 'image' }));
   for (const { attachmentId } of attachments) onDevice.add(attachmentId);
-  await copyPictureOf(view, { attachments } as unknown as MessageRow);
+  await copyMessageImage(view, { attachments } as unknown as MessageRow);
   expect(copyImageToClipboard).toHaveBeenLastCalledWith(`file:///${copied}`);
 });

@@ -3,14 +3,14 @@ import { copyImageToClipboard, isCopyImageAvailable } from '@/features/media/gal
 import { isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
 import { toast } from '@/store/toast';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
-import type { SavePlace } from './save-places-types';
+import type { SaveDestination } from './save-destinations-types';
 
 /** Saves files one after another, downloading those that are not on this device. */
 export async function saveFiles(
   view: ChatView,
-  { done, save }: SavePlace,
+  { done, save }: SaveDestination,
   files: MessageAttachment[],
 ): Promise<void> {
   closeMessageMenu(view);
@@ -26,15 +26,15 @@ export async function saveFiles(
   else toast(fetched > 0 ? 'Не удалось сохранить файл' : 'Не удалось сохранить — не удалось скачать файл');
 }
 
-export const canCopyPicture = ({ attachments }: MessageRow): boolean =>
+export const canCopyImage = ({ attachments }: MessageRow): boolean =>
   isCopyImageAvailable() && attachments.some(isImageAttachment);
 
 /** Copies the image on which the menu was opened, or else the first one. */
-export async function copyPictureOf(view: ChatView, { attachments }: MessageRow): Promise<void> {
+export async function copyMessageImage(view: ChatView, { attachments }: MessageRow): Promise<void> {
   const { menu } = view.store.getState();
   closeMessageMenu(view);
   const pictures = attachments.filter(isImageAttachment);
-  const picture = pictures.find(({ attachmentId }) => attachmentId === menu?.pictureId) ?? pictures[0];
+  const picture = pictures.find(({ attachmentId }) => attachmentId === menu?.imageId) ?? pictures[0];
   const uri = picture && (await fetchAttachmentFile(picture));
   const isCopied = uri ? await copyImageToClipboard(uri) : false;
   toast(isCopied ? 'Картинка скопирована' : 'Не удалось скопировать картинку');

@@ -1,14 +1,14 @@
 import { isImageAttachment } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
 import { hapticLongPress } from '@/ui/haptics';
-import type { ChatView, ChatViewState } from '../contract';
+import type { ChatView, ChatViewState } from '../chat-view';
 import { closeMessageMenu, isInvitation } from './open-menu';
 
 export function enterSelection(view: ChatView, row: MessageRow) {
   if (!row.messageId || isInvitation(row)) return;
   hapticLongPress();
   closeMessageMenu(view);
-  view.store.setState({ selectedIds: new Set([row.messageId]), pickedPictures: {} });
+  view.store.setState({ selectedIds: new Set([row.messageId]), selectedImages: {} });
 }
 
 export function toggleSelected(view: ChatView, row: MessageRow) {
@@ -18,14 +18,14 @@ export function toggleSelected(view: ChatView, row: MessageRow) {
 
 /** Selects or deselects a message. Deselecting the last one ends selection mode. */
 function select(view: ChatView, messageId: string, isSelected: boolean, pictures?: string[]) {
-  view.store.setState(({ selectedIds, pickedPictures }) => {
+  view.store.setState(({ selectedIds, selectedImages }) => {
     const ids = new Set(selectedIds);
     if (isSelected) ids.add(messageId);
     else ids.delete(messageId);
-    const { [messageId]: _, ...picked } = pickedPictures ?? {};
+    const { [messageId]: _, ...picked } = selectedImages ?? {};
     return {
       selectedIds: ids.size > 0 ? ids : null,
-      pickedPictures: pictures ? { ...picked, [messageId]: pictures } : picked,
+      selectedImages: pictures ? { ...picked, [messageId]: pictures } : picked,
     };
   });
 }
@@ -36,22 +36,22 @@ const pictureIds = ({ attachments }: MessageRow) =>
   attachments.filter(isImageAttachment).map(({ attachmentId }) => attachmentId);
 
 /** Other people's messages can only be selected as a whole. */
-export const canPickPictures = (row: MessageRow) => row.isOwn && row.messageId !== null;
+export const canSelectImages = (row: MessageRow) => row.isOwn && row.messageId !== null;
 
-export function isPicturePicked(
-  { selectedIds, pickedPictures }: ChatViewState,
+export function isImageSelected(
+  { selectedIds, selectedImages }: ChatViewState,
   { messageId }: MessageRow,
   attachmentId: string,
 ): boolean {
   if (!messageId || !selectedIds?.has(messageId)) return false;
-  return pickedPictures?.[messageId]?.includes(attachmentId) ?? true;
+  return selectedImages?.[messageId]?.includes(attachmentId) ?? true;
 }
 
-export function togglePicture(view: ChatView, row: MessageRow, attachmentId: string) {
+export function toggleImageSelected(view: ChatView, row: MessageRow, attachmentId: string) {
   if (!row.messageId) return;
   const state = view.store.getState();
   const all = pictureIds(row);
-  const picked = all.filter((id) => isPicturePicked(state, row, id) !== (id === attachmentId));
+  const picked = all.filter((id) => isImageSelected(state, row, id) !== (id === attachmentId));
   const isPart = picked.length > 0 && picked.length < all.length;
   select(view, row.messageId, picked.length > 0, isPart ? picked : undefined);
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { settings } from '@/settings';
-import { textForOutside } from './share-outside';
+import { formatShareText } from './share-outside';
 
 const LINK = `${settings.shortLinkSite}/@tropy`;
 
@@ -16,6 +16,6 @@ test.each([
   'sharing the post %j of the channel %j gives other apps %j',
   (renderText, channelUsername, expected, isOpen = true) => {
     const row = { renderText, attachments: [] } as unknown as MessageRow;
-    expect(textForOutside(row, { channelUsername, isOpen } as ConversationDetail)).toBe(expected);
+    expect(formatShareText(row, { channelUsername, isOpen } as ConversationDetail)).toBe(expected);
   },
 );

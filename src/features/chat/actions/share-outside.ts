@@ -3,16 +3,19 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { shareText } from '@/platform/links';
 import { toast } from '@/store/toast';
-import { wordsOf } from './copy';
+import { getTextOrTranscript } from './copy';
 
 /** Returns a post's text for other apps, with a link to its channel unless that is private. May be empty. */
-export const textForOutside = (row: MessageRow, detail: ConversationDetail | null): string =>
-  [wordsOf(row).trim(), detail?.isOpen && detail.channelUsername && channelLink(detail.channelUsername)]
+export const formatShareText = (row: MessageRow, detail: ConversationDetail | null): string =>
+  [
+    getTextOrTranscript(row).trim(),
+    detail?.isOpen && detail.channelUsername && channelLink(detail.channelUsername),
+  ]
     .filter(Boolean)
     .join('\n\n');
 
 export function shareMessageOutside(row: MessageRow, detail: ConversationDetail | null) {
-  shareText(textForOutside(row, detail)).then(
+  shareText(formatShareText(row, detail)).then(
     (way) => way === 'copied' && toast('Текст скопирован'),
     () => {}, // nothing was shared, as the user can see
   );

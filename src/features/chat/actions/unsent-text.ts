@@ -1,23 +1,25 @@
 import { stripMarkup } from '@/model/markup';
 import { setClipboard } from '@/platform/clipboard';
 import { appAlert } from '@/store/alert-store';
-import { draftIn, useDraftStore } from '@/store/draft-store';
+import { newestDraftIn, useDraftStore } from '@/store/draft-store';
 import { discardAllPending, useMessageStore } from '@/store/message-store';
 import { toast } from '@/store/toast';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { plainTextOf } from '../rows/row-text';
-import { parentPlace } from './leave-chat';
+import { getParentPost } from './leave-chat';
 
 /** Offers to copy the user's unsent text when a chat closes permanently. */
 export function offerUnsentText({ chatId, store }: ChatView) {
   const rows = useMessageStore.getState().byConversation[chatId]?.rows ?? [];
   const unsent = rows.filter((row) => row.isOwn && row.messageId === null).reverse();
   const edited = store.getState().editTarget?.initialText;
-  const begun = [edited, draftIn(useDraftStore.getState(), chatId)].map((text) => stripMarkup(text ?? ''));
+  const begun = [edited, newestDraftIn(useDraftStore.getState(), chatId)].map((text) =>
+    stripMarkup(text ?? ''),
+  );
   const text = [...unsent.map(plainTextOf), ...begun].filter((words) => words.trim()).join('\n');
   useDraftStore.getState().clearDraft(chatId);
   discardAllPending(chatId).catch(() => {}); // the server rejects what remains
-  const title = parentPlace(store.getState()) ? 'Комментарий не отправлен' : 'Сообщение не отправлено';
+  const title = getParentPost(store.getState()) ? 'Комментарий не отправлен' : 'Сообщение не отправлено';
   if (text) offer(title, text);
 }
 

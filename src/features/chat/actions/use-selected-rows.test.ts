@@ -5,7 +5,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { openPage } from '../../../../tests/helpers/page';
-import { type ChatView, ChatViewContext } from '../contract';
+import { type ChatView, ChatViewContext } from '../chat-view';
 import { useSelectedRows } from './use-selected-rows';
 
 vi.mock('expo-router', () => ({ router: {} }));

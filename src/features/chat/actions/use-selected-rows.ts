@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { unselect } from './select';
 
 /** Returns the selected messages that are loaded. Deselects messages that are deleted meanwhile. */

@@ -8,8 +8,8 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '@/store/message-store';
 import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
-import { type ChatView, EMPTY_PEOPLE } from '../contract';
-import { renewActions } from '../view/use-viewer-renewal';
+import { type ChatView, EMPTY_PEOPLE } from '../chat-view';
+import { refreshViewerActions } from '../view/use-refresh-viewer-actions';
 import { chatGallery, viewerActions } from './viewer-actions';
 
 vi.mock('expo-router', () => ({ router: {} }));
@@ -84,7 +84,7 @@ test('a reaction added in an open viewer can be removed there, even after a new 
   useImageViewerStore.getState().open(attachments, 0, actionsByAttachment);
   useVideoViewerStore.getState().open(attachments[0]!, actionsByAttachment[0]);
   showRows([message('m2', ['b']), message('m1', ['a'], { reactions: [{ userId: 'me', emoji: '👍' }] })]);
-  renewActions(view);
+  refreshViewerActions(view);
   const [shown] = useImageViewerStore.getState().actionsByAttachment;
   expect(useVideoViewerStore.getState().actions?.ownReactionEmoji).toBe('👍');
   shown?.onReact?.('👍');
@@ -101,16 +101,16 @@ test('an open viewer drops the actions of deleted images, but keeps those of ima
 
   const isRead = { decodeStatus: 'decoded' } as const;
   showRows([message('m3', [], { isDeleted: true }), message('m2', ['c'], isRead)]);
-  renewActions(view);
+  refreshViewerActions(view);
   expect(shown()).toEqual([true, false, true, false]);
   expect([...useImageViewerStore.getState().goneIds]).toEqual(['b', 'd']);
   expect(useVideoViewerStore.getState().isGone).toBe(true);
   expect(useVideoViewerStore.getState().actions).toBeNull();
 
   showRows([], false); // the other person has deleted the whole chat
-  renewActions({ ...view, chatId: 'comments' });
+  refreshViewerActions({ ...view, chatId: 'comments' });
   expect(shown()).toEqual([true, false, true, false]);
-  renewActions(view);
+  refreshViewerActions(view);
   expect(shown()).toEqual([false, false, false, false]);
 });
 

@@ -1,19 +1,19 @@
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import type { ImageGallery } from '@/features/media/image';
 import { deleteSharedItems } from '@/features/shared-media/delete-items';
 import { isImageAttachment, type MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { groupReactions, reactionsToFile } from '../rows/reactions';
 import { authorLabel } from '../rows/reply-quote';
-import { handleSendEdited, sendTextReply, sendVoiceReply } from '../sends/send-media';
-import { takesFiles } from '../sends/staging';
+import { handleSendEditedImage, sendTextReply, sendVoiceReply } from '../sends/send-media';
+import { acceptsFiles } from '../sends/staging';
 import { confirmDelete } from './delete';
 import { forwardMessage } from './forward';
 import { mayReply } from './may-write';
-import { messageRights } from './message-rights';
+import { getMessagePermissions } from './message-permissions';
 import { ownReaction, toggleReaction } from './react';
 import { beginReply, replyTargetFor } from './reply-edit';
 
@@ -21,10 +21,10 @@ import { beginReply, replyTargetFor } from './reply-edit';
 export function viewerActions(view: ChatView, row: MessageRow, file: MessageAttachment): MediaViewerActions {
   const state = view.store.getState();
   const { detail, people } = state;
-  const can = messageRights(row, detail);
+  const can = getMessagePermissions(row, detail);
   const canDelete = row.isOwn && can.delete;
   const canReply = mayReply(view, row);
-  const takesMedia = canReply && takesFiles(state);
+  const takesMedia = canReply && acceptsFiles(state);
   const isAlone = row.attachments.length === 1;
   const answered = () => replyTargetFor(view, row, null);
   return {
@@ -46,7 +46,7 @@ export function viewerActions(view: ChatView, row: MessageRow, file: MessageAtta
     onForward: can.forward ? () => forwardMessage(view, { ...row, attachments: [file] }) : undefined,
     onReact: can.react ? (emoji) => void toggleReaction(view, row, emoji) : undefined,
     onSendEdited: takesMedia
-      ? (picture, caption) => void handleSendEdited(view, picture, caption)
+      ? (picture, caption) => void handleSendEditedImage(view, picture, caption)
       : undefined,
   };
 }

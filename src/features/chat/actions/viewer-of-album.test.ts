@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import { setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/current-account';
 import { encodeAttachmentMessage, type MessageAttachment } from '@/model/contents/attachments';
 import type { MessageRow } from '@/model/types/timeline';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { upsertMessages, writeViews } from '@/storage/messages';
-import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
-import { type ChatView, EMPTY_PEOPLE } from '../contract';
+import { type ChatView, EMPTY_PEOPLE } from '../chat-view';
 import { chatGallery } from './viewer-actions';
 
 const openForward = vi.hoisted(() => vi.fn());
@@ -25,7 +25,7 @@ const files = ['a', 'b', 'c'].map(
 );
 
 test('a viewer deletes and forwards the displayed image, not the whole album', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   setOwnUserId('me');
   await upsertLocalConversation(chat());
   await upsertMessages([message(1, { senderId: 'me' })]);

@@ -3,13 +3,13 @@ import { Pressable, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { unblockUserWithToast } from '@/features/people/block-actions';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { personOf, useObstacle } from '../actions/may-write';
-import { useChatState, useChatView } from '../contract';
-import { applyMute } from '../menus/silence';
+import { getOtherPerson, useWriteRestriction } from '../actions/may-write';
+import { useChatState, useChatView } from '../chat-view';
+import { applyMute } from '../menus/mute';
 import { ScheduledButton } from '../scheduled/scheduled-button';
 import { useMayAnnounce } from '../sends/announce';
 import { Bar } from './bar';
-import { FloatingComposer, useNoComposer } from './floating-composer';
+import { FloatingComposer, useResetComposerHeight } from './floating-composer';
 import { ForwardBar } from './forward-bar';
 import { SearchBar } from './search-bar';
 
@@ -20,8 +20,8 @@ export function BottomSlot() {
   const searching = useChatState((state) => state.search !== null);
   const selecting = useChatState((state) => state.selectedIds !== null);
   const mayAnnounce = useMayAnnounce();
-  const obstacle = useObstacle();
-  const person = personOf(detail);
+  const obstacle = useWriteRestriction();
+  const person = getOtherPerson(detail);
   const name = useChatState(({ people }) => (person ? people.names[person.id] : undefined));
 
   if (searching) return <SearchBar />;
@@ -95,7 +95,7 @@ function BarNote({ text }: { text: string }) {
 }
 
 function BottomInset() {
-  useNoComposer();
+  useResetComposerHeight();
   const { bottom } = useSafeAreaInsets();
   return <View style={{ height: bottom }} />;
 }

@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'react';
 import { View } from 'react-native';
+import { useChatView } from '../chat-view';
 import { ComposerArea } from '../composer/composer-area';
-import { useChatView } from '../contract';
 
 /** Messages scroll behind the composer. */
 export function FloatingComposer() {
@@ -13,7 +13,7 @@ export function FloatingComposer() {
 }
 
 /** For bars that replace the composer and do not cover the timeline. */
-export function useNoComposer() {
+export function useResetComposerHeight() {
   const { store } = useChatView();
   useLayoutEffect(() => store.setState({ composerHeight: 0 }), [store]);
 }

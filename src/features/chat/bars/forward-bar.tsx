@@ -6,7 +6,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { forwardSelection } from '../actions/forward';
 import { useSelectedRows } from '../actions/use-selected-rows';
-import { useChatView } from '../contract';
+import { useChatView } from '../chat-view';
 import { Bar } from './bar';
 
 /** Replaces the composer in selection mode. */

@@ -7,7 +7,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { goToMessage } from '../actions/go-to-message';
 import { unpin, unpinAll } from '../actions/pin';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { PinnedSheet } from './pinned-sheet';
 import { usePins } from './use-pins';
 
@@ -59,7 +59,7 @@ export function PinnedBanner() {
         <IconButton
           icon="list"
           color={colors.textSecondary}
-          room={8}
+          hitSlop={8}
           label="Все закреплённые сообщения"
           onPress={() => setListOpen(true)}
         />
@@ -68,7 +68,7 @@ export function PinnedBanner() {
         <IconButton
           icon="x"
           color={colors.textSecondary}
-          room={8}
+          hitSlop={8}
           label="Открепить"
           onPress={() => void unpin(view, pin.messageId)}
         />

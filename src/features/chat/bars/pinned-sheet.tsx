@@ -28,7 +28,7 @@ export function PinnedSheet({ visible, pins, onSelect, onUnpin, onUnpinAll, onCl
       visible={visible}
       onClosed={onClose}
       style={[styles.sheet, { paddingBottom: bottom + 12 }]}
-      head={
+      header={
         <View style={styles.row}>
           <Text style={styles.title} accessibilityRole="header">
             Закреплённые сообщения
@@ -54,7 +54,7 @@ export function PinnedSheet({ visible, pins, onSelect, onUnpin, onUnpinAll, onCl
               <IconButton
                 icon="x"
                 color={colors.textSecondary}
-                room={8}
+                hitSlop={8}
                 label="Открепить"
                 onPress={() => onUnpin(messageId)}
               />

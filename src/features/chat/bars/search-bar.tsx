@@ -3,7 +3,7 @@ import { Button } from '@/ui/button';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { type ChatSearch, useChatState, useChatView } from '../contract';
+import { type ChatSearch, useChatState, useChatView } from '../chat-view';
 import { changeSearch, showMatch } from '../search/open-search';
 import { Bar } from './bar';
 
@@ -30,7 +30,7 @@ export function SearchBar() {
         <IconButton
           icon="chevron-up"
           size={22}
-          room={8}
+          hitSlop={8}
           label="Предыдущее"
           disabled={isEmpty}
           onPress={() => step(1)}
@@ -38,13 +38,13 @@ export function SearchBar() {
         <IconButton
           icon="chevron-down"
           size={22}
-          room={8}
+          hitSlop={8}
           label="Следующее"
           disabled={isEmpty}
           onPress={() => step(-1)}
         />
         <Button
-          look="link"
+          variant="link"
           label={asList ? 'В чате' : 'Списком'}
           disabled={isEmpty}
           onPress={() =>

@@ -3,12 +3,12 @@ import { createRoot, type Root } from 'test-renderer';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { deleteMessagesForConversation, upsertMessages, writeViews } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { message, signInNewUser } from '@/storage/test-fixtures';
 import { useMessageStore } from '@/store/message-store';
 import { viewOf } from '@/store/message-store/decode';
-import { FRESH_TIMELINE } from '@/store/message-store/timeline/rows';
-import { type ChatView, ChatViewContext, type ChatViewState } from '../contract';
-import { useOthersPins, usePins } from './use-pins';
+import { EMPTY_TIMELINE } from '@/store/message-store/timeline/rows';
+import { type ChatView, ChatViewContext, type ChatViewState } from '../chat-view';
+import { usePins, usePinUpdates } from './use-pins';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
@@ -21,16 +21,16 @@ const write = (renderText: string) =>
 let root: Root;
 let shown: string[];
 function Banner() {
-  useOthersPins();
+  usePinUpdates();
   shown = usePins().map(({ preview }) => preview);
   return null;
 }
 
 beforeEach(async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertMessages([pinned]);
   await write('Сбор в девять');
-  useMessageStore.setState({ byConversation: { chat: FRESH_TIMELINE } });
+  useMessageStore.setState({ byConversation: { chat: EMPTY_TIMELINE } });
   const detail = { type: 'direct', pinnedMessages: [{ messageId: pinned.messageId, previewText: null }] };
   const store = createStore(() => ({ detail }) as unknown as ChatViewState);
   const context = () => ({ conversationId: 'chat', conversationType: 'direct' });

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { previewOf } from '@/model/letters';
+import { previewOf } from '@/model/graphemes';
 import type { PinnedMessage } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { onPinChanged } from '@/session/realtime-events';
@@ -7,9 +7,9 @@ import { setLocalConversationPins } from '@/storage/conversations';
 import { onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
-import { loadAnsweredRows, loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
+import { loadReplyOriginals, loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
 import { setPins } from '../actions/pin';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { plainTextOf } from '../rows/row-text';
 
 const NO_PINS: PinnedMessage[] = [];
@@ -32,7 +32,7 @@ const oneLine = (text: string | null | undefined) => text?.replace(/\s+/g, ' ').
  * Updates the pins when others change them or delete the history, even while something else replaces the
  * banner.
  */
-export function useOthersPins() {
+export function usePinUpdates() {
   const view = useChatView();
   useEffect(
     () =>
@@ -84,7 +84,7 @@ export function usePins(): Pin[] {
   const follow = useEffectEvent(async ({ messageIds = [] }: LocalMessagesChange) => {
     const changed = [...new Set(messageIds)].filter((id) => fetched[id] !== undefined);
     if (changed.length === 0) return;
-    const found = await loadAnsweredRows(view.context(), changed).catch(() => []);
+    const found = await loadReplyOriginals(view.context(), changed).catch(() => []);
     const now = Object.fromEntries(found.map((row) => [row.messageId, pinnedText(row)]));
     setFetched((known) => ({ ...known, ...now }));
   });

@@ -4,7 +4,7 @@ import { Pressable, Text, View } from 'react-native';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatView } from '../contract';
+import { useChatView } from '../chat-view';
 import { botOf } from '../people/use-chat-bots';
 import { openBotApp } from './send-to-bot';
 import { SlideAwayButtons } from './slide-away-buttons';

@@ -4,7 +4,7 @@ import { keepFocusOnPress } from '@/ui/keep-focus';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatView } from '../contract';
+import { useChatView } from '../chat-view';
 import { ExpandPanel } from './expand-panel';
 import { sendBotText } from './send-to-bot';
 import type { BotControls } from './use-bot-controls';

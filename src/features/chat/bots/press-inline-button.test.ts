@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 import { settings } from '@/settings';
 import { useAppAlertStore } from '@/store/alert-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { handleInlineButtonPress } from './press-inline-button';
 
 const { push } = vi.hoisted(() => ({ push: vi.fn() }));

@@ -1,18 +1,18 @@
 import { pressInlineButton } from '@/api/bot-platform-api';
-import { accountWatch } from '@/core/this-account';
+import { createAccountCheck } from '@/core/current-account';
 import { openAppLink } from '@/features/navigation/open-app-link';
 import { openForward } from '@/features/navigation/open-forward';
 import type { InlineButton } from '@/model/contents/bot-markup';
-import { plainAddress } from '@/model/links';
+import { toReadableUrl } from '@/model/links';
 import type { BotCallbackAnswer } from '@/model/types/bots';
 import type { MessageRow } from '@/model/types/timeline';
 import { openInAppBrowser } from '@/platform/links';
 import { appAlert } from '@/store/alert-store';
 import { toast } from '@/store/toast';
 import { hapticTap } from '@/ui/haptics';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { botOf } from '../people/use-chat-bots';
-import { webAddress } from '../text/web-address';
+import { toWebUrl } from '../text/to-web-url';
 import { openBotApp } from './send-to-bot';
 
 /** Runs the action of a button below a bot's message. The button stays busy until it finishes. */
@@ -47,9 +47,9 @@ export async function handleInlineButtonPress(
 }
 
 function askToOpen(url: string) {
-  const address = webAddress(url);
+  const address = toWebUrl(url);
   if (!address) return;
-  appAlert('Открыть ссылку?', plainAddress(address), [
+  appAlert('Открыть ссылку?', toReadableUrl(address), [
     { text: 'Отмена', style: 'cancel' },
     { text: 'Открыть', onPress: () => void openInAppBrowser(address).catch(() => {}) },
   ]);
@@ -57,7 +57,7 @@ function askToOpen(url: string) {
 
 async function tellBot(view: ChatView, messageId: string, data: string) {
   hapticTap();
-  const isStillHere = accountWatch();
+  const isStillHere = createAccountCheck();
   const failed: BotCallbackAnswer = { text: 'Бот не отвечает — попробуйте ещё раз' };
   const { text, show_alert } = await pressInlineButton({ chatId: view.chatId, messageId, data }).catch(
     () => failed,

@@ -7,7 +7,7 @@ import { isOver } from '@/tools/is-over';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatView } from '../contract';
+import { useChatView } from '../chat-view';
 import { botOf } from '../people/use-chat-bots';
 import { ExpandPanel } from './expand-panel';
 import { handleBotRequestContact } from './request-contact';

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 
 vi.mock('@/store/message-store', () => ({ useMessageStore: {} }));
-const { decidingRow } = await import('./reply-keyboard');
+const { findReplyKeyboardRow } = await import('./reply-keyboard');
 
 const keyboard = { rows: [[{ text: 'Да', webApp: null }]], resize: false, placeholder: null };
 const said = { isOwn: false, botMarkup: null } as MessageRow;
@@ -18,5 +18,5 @@ test.each([
   ['a one-time keyboard', [said, asksOnce], asksOnce],
   ['an answer to a one-time keyboard', [own, asksOnce, offers], null],
 ])('%s decides which keyboard is active', (_what, rows, deciding) => {
-  expect(decidingRow(rows)).toBe(deciding);
+  expect(findReplyKeyboardRow(rows)).toBe(deciding);
 });

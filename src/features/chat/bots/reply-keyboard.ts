@@ -2,10 +2,10 @@ import { useEffect } from 'react';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { type CachedReplyKeyboard, useReplyKeyboardStore } from '@/store/reply-keyboard-store';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 
 /** Finds the message whose keyboard is active. Null if none is, undefined if the rows cannot tell. */
-export function decidingRow(rows: readonly MessageRow[]): MessageRow | null | undefined {
+export function findReplyKeyboardRow(rows: readonly MessageRow[]): MessageRow | null | undefined {
   let hasAnswered = false;
   for (const row of rows) {
     hasAnswered ||= row.isOwn;
@@ -17,7 +17,7 @@ export function decidingRow(rows: readonly MessageRow[]): MessageRow | null | un
 
 /** Rows that do not reach the newest message cannot tell which keyboard is active. */
 const decide = (timeline: ConversationTimeline | undefined) =>
-  timeline?.hasMoreNewer ? undefined : decidingRow(timeline?.rows ?? []);
+  timeline?.hasMoreNewer ? undefined : findReplyKeyboardRow(timeline?.rows ?? []);
 
 export function useReplyKeyboard(): CachedReplyKeyboard | null {
   const { chatId } = useChatView();

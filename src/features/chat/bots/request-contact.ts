@@ -2,14 +2,14 @@ import { ownContactCard } from '@/features/cards/contact-card';
 import type { ContactCard } from '@/model/contents/contact';
 import { appAlert } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
-import type { ChatView } from '../contract';
-import { chooseContactFor } from '../sends/attachables';
+import type { ChatView } from '../chat-view';
+import { openContactPicker } from '../sends/attachables';
 import { handleSendContact } from '../sends/send-media';
 import { nameOfBot } from './press-inline-button';
 
 /** Handles a bot's request for the user's contact card, or for one the user picks. */
 export function handleBotRequestContact(view: ChatView, kind: 'own' | 'shared') {
-  if (kind === 'shared') return chooseContactFor(view, nameOfBot(view));
+  if (kind === 'shared') return openContactPicker(view, nameOfBot(view));
   const { user } = useAuthStore.getState();
   if (!user) return;
   const card = ownContactCard(user);

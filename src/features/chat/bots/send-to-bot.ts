@@ -4,18 +4,18 @@ import type { MiniAppLaunchRequest } from '@/model/types/bots';
 import type { MessageRow } from '@/model/types/timeline';
 import { toast } from '@/store/toast';
 import { hapticTap } from '@/ui/haptics';
-import type { ChatView } from '../contract';
-import { sendOrTell } from '../sends/send-content';
+import type { ChatView } from '../chat-view';
+import { sendOrShowError } from '../sends/send-content';
 
 /** Does not affect the reply in the composer. */
 export async function sendBotText(view: ChatView, text: string): Promise<void> {
   view.store.setState({ errorLine: null });
   const message = { text: plainMarkup(text), answered: null };
-  await sendOrTell(view, 'Не удалось отправить сообщение', message);
+  await sendOrShowError(view, 'Не удалось отправить сообщение', message);
 }
 
 /** In a group, a command tapped in a bot's message is addressed to that bot. */
-export function pressCommand(view: ChatView, { senderId }: MessageRow, command: string) {
+export function sendTappedCommand(view: ChatView, { senderId }: MessageRow, command: string) {
   const { detail } = view.store.getState();
   const sender = detail?.type === 'group' && detail.members?.find(({ userId }) => userId === senderId)?.user;
   const username = !command.includes('@') && sender && sender.isBot && sender.username;

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { isMouseDevice } from '@/ui/pointer';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 import type { OfferedCommand } from '../people/bot-commands';
 import { botOf, useBotCommands, useBotOfChat } from '../people/use-chat-bots';
 import { useReplyKeyboard } from './reply-keyboard';

@@ -6,7 +6,7 @@ import type { BotInfo } from '@/model/types/bots';
 import type { MessageRow } from '@/model/types/timeline';
 import { useBotStore } from '@/store/bot-store';
 import { openPage } from '../../../../tests/helpers/page';
-import { type ChatView, ChatViewContext } from '../contract';
+import { type ChatView, ChatViewContext } from '../chat-view';
 import { BelowBubble } from './below-bubble';
 
 vi.mock('expo-router', () => ({ router: {} }));

@@ -2,7 +2,7 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useBotInfo } from '@/store/bot-store';
 import { BotInlineKeyboard, INLINE_BUTTON_GAP, INLINE_BUTTON_HEIGHT } from '../bots/inline-keyboard';
 import { handleInlineButtonPress } from '../bots/press-inline-button';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { useBubbleMaxWidth } from './bubble-width';
 import { AssistantCaption, hasAssistantCaption } from './via-bot-label';
 

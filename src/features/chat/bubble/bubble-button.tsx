@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, use } from 'react';
 import { Pressable, type PressableProps, View } from 'react-native';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 
 /** The long-press handler of the message. */
-export const HoldingContext = createContext<(() => void) | undefined>(undefined);
+export const LongPressContext = createContext<(() => void) | undefined>(undefined);
 
 /**
  * A button inside a message. A long press acts on the whole message. In selection mode the button is
@@ -14,7 +14,7 @@ export function BubbleButton(props: PressableProps) {
   return (
     <Pressable
       accessibilityRole="button"
-      onLongPress={use(HoldingContext)}
+      onLongPress={use(LongPressContext)}
       {...props}
       pointerEvents={selecting ? 'none' : 'auto'}
     />
@@ -22,7 +22,7 @@ export function BubbleButton(props: PressableProps) {
 }
 
 /** Disables content with its own buttons in selection mode. */
-export function Pickable({ children }: { children: ReactNode }) {
+export function DisabledWhileSelecting({ children }: { children: ReactNode }) {
   const selecting = useChatState((state) => state.selectedIds !== null);
   return <View pointerEvents={selecting ? 'none' : 'auto'}>{children}</View>;
 }

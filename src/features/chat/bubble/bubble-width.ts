@@ -19,7 +19,7 @@ const ACTIONS_ROOM = 110;
 const NARROWEST_BESIDE_ACTIONS = 200;
 
 /** Width taken by content beside the messages. */
-export const SideRoomContext = createContext(0);
+export const SideWidthContext = createContext(0);
 
 /** Returns the maximum width of a bubble in a timeline of this width. */
 export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: boolean): number {
@@ -31,7 +31,7 @@ export function bubbleMaxWidth(transcript: number, hasAvatar: boolean, isMouse: 
 function useTranscriptWidth(): number {
   const { width } = useWindowDimensions();
   const paneWidth = useWidePaneWidth();
-  return (useWideLayout() ? paneWidth : width) - use(SideRoomContext);
+  return (useWideLayout() ? paneWidth : width) - use(SideWidthContext);
 }
 
 export function useBubbleMaxWidth(hasAvatar: boolean): number {
@@ -39,14 +39,14 @@ export function useBubbleMaxWidth(hasAvatar: boolean): number {
 }
 
 /** Whether the buttons fit beside a bubble; otherwise they would push it out of the timeline. */
-export const useRoomForActions = (): boolean =>
+export const useSideActionsFit = (): boolean =>
   useTranscriptWidth() >= NARROWEST_BESIDE_ACTIONS + ACTIONS_ROOM + AVATAR_COLUMN;
 
 /** Returns the width of a bubble filled by images. */
 export const mediaWidth = (bubbleWidth: number) => Math.min(bubbleWidth, MOST_MEDIA_WIDTH);
 
 /** Returns the maximum width of a video note while it plays. */
-export function useVideoNoteRoom(hasAvatar: boolean): number {
+export function useVideoNoteMaxWidth(hasAvatar: boolean): number {
   const room = useTranscriptWidth() - 4 * ROW_PADDING - (hasAvatar ? AVATAR_COLUMN : 0);
   return Math.min(room, MOST_MEDIA_WIDTH);
 }

@@ -7,7 +7,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openDiscussion } from '../actions/discussion';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { BubbleButton } from './bubble-button';
 
 const canStart = (row: MessageRow, detail: ConversationDetail | null) =>

@@ -1,18 +1,18 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import type { MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { goToMessage } from '../actions/go-to-message';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { LinkCard } from '../link-cards/link-card';
 import { wholeMessageReactions } from '../rows/reactions';
 import { replyQuote } from '../rows/reply-quote';
 import { BubbleButton } from './bubble-button';
 import { mediaWidth, useBubbleMaxWidth } from './bubble-width';
 import { CommentsPill, hasCommentsPill } from './comments-pill';
-import type { ContentView } from './content-view';
+import type { MessageRenderer } from './message-renderer';
 import { MetaRow } from './meta-row';
 import { ReactionRow } from './reaction-row';
 import { SenderLine } from './sender-line';
@@ -20,7 +20,7 @@ import { hasViaLabel, ViaBotLabel } from './via-bot-label';
 
 interface MessageBubbleProps {
   row: MessageRow;
-  content: ContentView;
+  content: MessageRenderer;
   /** On the right, in the colours of the user's own messages. */
   ownSide: boolean;
   /** Whose name is displayed above the message; null where that is obvious. */
@@ -35,7 +35,7 @@ export function MessageBubble({ row, content, ownSide, senderId }: MessageBubble
   const body = <content.Body row={row} ownSide={ownSide} hasAvatar={senderId !== null} />;
   const reacted = wholeMessageReactions(row).length > 0;
   const commented = useHasComments(row);
-  const meta = shape.isUnderTime ? null : <MetaRow row={row} ownSide={ownSide} floating={isBare} />;
+  const meta = shape.hasTimeOverlay ? null : <MetaRow row={row} ownSide={ownSide} floating={isBare} />;
   return (
     <View
       style={[
@@ -46,7 +46,7 @@ export function MessageBubble({ row, content, ownSide, senderId }: MessageBubble
         isBare ? (ownSide ? styles.bareOwn : styles.bareOther) : ownSide ? styles.own : styles.other,
       ]}
     >
-      {senderId ? <SenderLine senderId={senderId} floating={shape.isUnderSender} /> : null}
+      {senderId ? <SenderLine senderId={senderId} floating={shape.hasSenderOverlay} /> : null}
       {row.forwardedFromSenderId ? (
         <ForwardedLabel senderId={row.forwardedFromSenderId} ownSide={ownSide} />
       ) : null}
@@ -130,7 +130,7 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
 }
 
 function useAnswered(view: ChatView, messageId: string | null): MessageRow | undefined {
-  const lookedUp = useChatState(({ answeredRows }) => (messageId ? answeredRows[messageId] : undefined));
+  const lookedUp = useChatState(({ replyOriginals }) => (messageId ? replyOriginals[messageId] : undefined));
   const loaded = useMessageStore((state) =>
     messageId
       ? state.byConversation[view.chatId]?.rows.find((row) => row.messageId === messageId)

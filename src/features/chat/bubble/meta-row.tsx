@@ -11,7 +11,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openMessageMenu } from '../actions/open-menu';
 import { retryMessage } from '../actions/pending';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { type MessageReceipt, messageReceipt } from '../rows/receipt';
 import { BubbleButton } from './bubble-button';
 

@@ -7,7 +7,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { toggleReaction } from '../actions/react';
-import { useChatView } from '../contract';
+import { useChatView } from '../chat-view';
 import { groupReactions, type ReactionGroup, wholeMessageReactions } from '../rows/reactions';
 import { BubbleButton } from './bubble-button';
 

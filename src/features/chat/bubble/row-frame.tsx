@@ -3,12 +3,12 @@ import { Pressable, View } from 'react-native';
 import { formatClockTime } from '@/model/times';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 import { authorLabel } from '../rows/reply-quote';
-import { HoldingContext } from './bubble-button';
+import { LongPressContext } from './bubble-button';
 import { ROW_PADDING } from './bubble-width';
 import { AvatarBesideMark, SelectionMark, SelectionShift } from './selection-mark';
-import { useRowPresses, useSelectingPress } from './use-row-presses';
+import { useLongPressToSelect, useRowPressHandlers } from './use-row-press-handlers';
 
 interface RowFrameProps {
   row: MessageRow;
@@ -21,7 +21,7 @@ interface RowFrameProps {
 /** A pressable row as wide as the timeline, with a selection mark. */
 export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
   const styles = useStyles();
-  const presses = useRowPresses(row);
+  const presses = useRowPressHandlers(row);
   const selecting = useChatState((state) => state.selectedIds !== null);
   const author = useChatState(({ detail, people }) => authorLabel(row, detail, people));
   return (
@@ -33,14 +33,14 @@ export function RowFrame({ row, ownSide, avatar, children }: RowFrameProps) {
       tabIndex={selecting ? 0 : -1}
       {...presses}
     >
-      <HoldingContext value={useSelectingPress(row)}>
+      <LongPressContext value={useLongPressToSelect(row)}>
         <SelectionShift active={selecting && !ownSide} withAvatar={Boolean(avatar)}>
           <View style={[styles.line, ownSide ? styles.own : styles.other]}>
             {avatar ? <AvatarBesideMark active={selecting}>{avatar}</AvatarBesideMark> : null}
             {children}
           </View>
         </SelectionShift>
-      </HoldingContext>
+      </LongPressContext>
       <SelectionMark row={row} />
     </Pressable>
   );

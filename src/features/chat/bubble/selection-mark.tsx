@@ -4,7 +4,7 @@ import { Animated, Easing, View } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { isInvitation } from '../actions/open-menu';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 import { avatarScaleBesideMark, useSelectionShift } from './bubble-width';
 
 const SHIFT_MS = 220;

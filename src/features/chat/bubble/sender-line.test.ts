@@ -3,7 +3,7 @@ import { createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { openPage } from '../../../../tests/helpers/page';
-import { type ChatView, ChatViewContext } from '../contract';
+import { type ChatView, ChatViewContext } from '../chat-view';
 import { SenderLine } from './sender-line';
 
 vi.mock('react-native', () => import('react-native-web' as string));

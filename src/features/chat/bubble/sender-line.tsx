@@ -4,7 +4,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { BubbleButton } from './bubble-button';
 
 /** Whether messages from others show the sender's name. */

@@ -6,15 +6,15 @@ import type { MessageRow } from '@/model/types/timeline';
 import { IconButton } from '@/ui/icon-button';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useIsShown } from '@/ui/use-is-shown';
+import { useHasRendered } from '@/ui/use-has-rendered';
 import { forwardMessage } from '../actions/forward';
 import { useMayReply } from '../actions/may-write';
 import { openMessageMenu } from '../actions/open-menu';
 import { beginReply } from '../actions/reply-edit';
-import { shareMessageOutside, textForOutside } from '../actions/share-outside';
-import { useChatState, useChatView } from '../contract';
+import { formatShareText, shareMessageOutside } from '../actions/share-outside';
+import { useChatState, useChatView } from '../chat-view';
 import { selectedTextInMessage } from '../text/selected-text';
-import { useRoomForActions } from './bubble-width';
+import { useSideActionsFit } from './bubble-width';
 
 /** The stylesheet of the web timeline selects by this attribute. */
 const SHOWN_UNDER_MOUSE = { dataSet: { sideActions: '' } } as ViewProps;
@@ -28,8 +28,8 @@ export function SideActions({ row }: { row: MessageRow }) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
-  const isDue = useIsShown(); // the message itself renders first
-  const hasRoom = useRoomForActions();
+  const isDue = useHasRendered(); // the message itself renders first
+  const hasRoom = useSideActionsFit();
   if (selecting || !row.messageId || row.isDeleted) return null;
   // The column of buttons can be taller than the post, so it renders with it to avoid a jump.
   if (!isMouseDevice())
@@ -65,7 +65,7 @@ function PostActions({ row }: { row: MessageRow }) {
       {kindAllows(row).forward ? (
         <SideButton icon="corner-up-right" label="Переслать" onPress={() => forwardMessage(view, row)} />
       ) : null}
-      {textForOutside(row, detail) ? (
+      {formatShareText(row, detail) ? (
         <SideButton icon="share" label="Поделиться" onPress={() => shareMessageOutside(row, detail)} />
       ) : null}
     </>
@@ -86,8 +86,8 @@ function SideButton({ icon, label, onPress }: SideButtonProps) {
       color="#FFFFFF"
       keepsFocus
       label={label}
-      disc={34}
-      ground="rgba(0,0,0,0.38)"
+      backgroundSize={34}
+      backgroundColor="rgba(0,0,0,0.38)"
       onPress={onPress}
     />
   );

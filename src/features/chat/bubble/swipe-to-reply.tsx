@@ -9,7 +9,7 @@ import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useMayReply } from '../actions/may-write';
 import { beginReply } from '../actions/reply-edit';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 
 /** Starts a reply when the message is swiped far enough in the direction the user has chosen. */
 export function SwipeToReply({ row, children }: { row: MessageRow; children: ReactNode }) {

@@ -2,10 +2,10 @@ import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useSyncExternalStore } from 'react';
 import { Pressable, View } from 'react-native';
 import Animated, { useAnimatedStyle, withTiming } from 'react-native-reanimated';
+import { suppressClickAfterPress } from '@/ui/suppress-click';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { endPressWithoutClick } from '@/ui/without-click';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { fetchAttachmentSheet, openAttachments, openCamera, openVideoNote } from '../sends/attach-media';
 import type { ComposerDocument } from './composer-document';
 
@@ -43,7 +43,7 @@ export function AttachButtons({ message }: { message: ComposerDocument }) {
               disabled={!isBlank}
               onPress={() => openCamera(view)}
               onHold={() => {
-                endPressWithoutClick(); // the recorder opens under the finger
+                suppressClickAfterPress(); // the recorder opens under the finger
                 openVideoNote(view, true);
               }}
             />

@@ -6,9 +6,9 @@ import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { openBotApp, sendBotText } from '../bots/send-to-bot';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { botOf, useBotOfChat } from '../people/use-chat-bots';
-import { shownRows } from '../rows/visible-rows';
+import { filterVisibleRows } from '../rows/visible-rows';
 import { useComposerHeight } from './composer-height';
 
 /** Whether this is a chat with a bot that has nothing to show yet. */
@@ -18,7 +18,7 @@ export function useIsFreshBotChat(): boolean {
   return useMessageStore(({ byConversation }) => {
     const timeline = byConversation[chatId];
     if (!botOf(detail) || !timeline || timeline.isLoadingInitial) return false;
-    return !timeline.hasMoreOlder && shownRows(timeline.rows, detail).length === 0;
+    return !timeline.hasMoreOlder && filterVisibleRows(timeline.rows, detail).length === 0;
   });
 }
 

@@ -1,11 +1,11 @@
 import { useLayoutEffect } from 'react';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { useShownBotThreads } from '../threads/bot-threads';
-import { draftPlace } from '../threads/choose-topic';
+import { getDraftKey } from '../threads/choose-topic';
 import { useTopics } from '../threads/use-topics';
 import { BotStartPanel, useIsFreshBotChat } from './bot-start-panel';
+import { restoreComposerState } from './composer-state';
 import { MessageComposer } from './message-composer';
-import { showUnfinished } from './unfinished';
 
 /** Mounts a new composer for each edited message, and for each topic or thread. */
 export function ComposerArea() {
@@ -13,7 +13,7 @@ export function ComposerArea() {
   const editedId = useChatState(({ editTarget }) => editTarget?.messageId);
   const { open: topic } = useTopics();
   const botThreads = useShownBotThreads();
-  useLayoutEffect(() => showUnfinished(view, draftPlace(view)));
+  useLayoutEffect(() => restoreComposerState(view, getDraftKey(view)));
   if (useIsFreshBotChat()) return <BotStartPanel />;
   return (
     <MessageComposer

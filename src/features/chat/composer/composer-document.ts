@@ -81,7 +81,7 @@ export class ComposerDocument {
   changeText(text: string, caret?: number) {
     const old = this.doc;
     if (text === old.text) return;
-    const { start: before, end } = ordered(this.selection);
+    const { start: before, end } = normalizeSelection(this.selection);
     const selected = end - before;
     // Typing over selected text is a separate undo step.
     if (selected > 0) this.lastWay = null;
@@ -100,7 +100,7 @@ export class ComposerDocument {
 
   /** Replaces the selection with a fragment. */
   insert(fragment: MarkupDoc) {
-    const { start, end } = ordered(this.selection);
+    const { start, end } = normalizeSelection(this.selection);
     this.set(insertDoc(this.doc, start, end, fragment), caretAt(start + fragment.text.length));
   }
 
@@ -110,21 +110,21 @@ export class ComposerDocument {
 
   /** Handles the backspace key of the emoji panel. */
   deleteBackward() {
-    const { start, end } = ordered(this.selection);
+    const { start, end } = normalizeSelection(this.selection);
     const { text, cursor } = deleteBackward(this.doc.text, start, end);
     this.set(applyTextEdit(this.doc, text, cursor), caretAt(cursor));
   }
 
   /** Replaces the start of a word before the caret with the whole word, even during composition. */
   complete(begun: string, whole: string) {
-    const caret = ordered(this.selection).start;
+    const caret = normalizeSelection(this.selection).start;
     const start = caret - begun.length;
     const doc = insertDoc(this.doc, start, caret, { text: whole, spans: [] });
     this.set(doc, caretAt(start + whole.length), true);
   }
 
   format(action: Exclude<FormatAction, 'link'>) {
-    const { start, end } = ordered(this.selection);
+    const { start, end } = normalizeSelection(this.selection);
     switch (action) {
       case 'clear':
         return this.set(clearFormatting(this.doc, start, end), this.selection);
@@ -141,13 +141,13 @@ export class ComposerDocument {
 
   /** The URL of the link that contains the selection. */
   get linkUrl(): string | null {
-    const { start, end } = ordered(this.selection);
+    const { start, end } = normalizeSelection(this.selection);
     return linkAt(this.doc, start, end);
   }
 
   /** The range to link or unlink: the selection or, for a caret inside a link, that whole link. */
   get linkedRange(): Selection {
-    const { start, end } = ordered(this.selection);
+    const { start, end } = normalizeSelection(this.selection);
     return (start === end && linkSpanAt(this.doc, start, end)) || { start, end };
   }
 
@@ -236,7 +236,7 @@ export class ComposerDocument {
 
 const caretAt = (offset: number): Selection => ({ start: offset, end: offset });
 
-export const ordered = ({ start, end }: Selection): Selection => ({
+export const normalizeSelection = ({ start, end }: Selection): Selection => ({
   start: Math.min(start, end),
   end: Math.max(start, end),
 });

@@ -43,7 +43,7 @@ export function ComposerHeader(props: ComposerHeaderProps) {
         size={18}
         color={colors.textSecondary}
         keepsFocus
-        room={10}
+        hitSlop={10}
         label={closeLabel}
         onPress={onClose}
       />

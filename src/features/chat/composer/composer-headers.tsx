@@ -1,7 +1,7 @@
 import { pluralizeFiles } from '@/model/contents/attachments';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { openAttachments } from '../sends/attach-media';
-import { takesFiles } from '../sends/staging';
+import { acceptsFiles } from '../sends/staging';
 import { ComposerHeader } from './composer-header';
 
 export function ReplyBar() {
@@ -21,7 +21,7 @@ export function ReplyBar() {
 
 export function EditBanner() {
   const view = useChatView();
-  const mayAttach = useChatState(takesFiles);
+  const mayAttach = useChatState(acceptsFiles);
   const added = useChatState(({ editTarget }) => editTarget?.staged.length ?? 0);
   return (
     <ComposerHeader

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useState } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useChatView } from '../contract';
+import { useChatView } from '../chat-view';
 
 /** Reserved by the next chat from its first frame. */
 let lastHeight = 0;

@@ -1,13 +1,13 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 import { isMouseDevice } from '@/ui/pointer';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { handleSendGif, handleSendSticker } from '../sends/send-media';
 import type { ComposerDocument } from './composer-document';
 
-const EmojiPicker = fetchedLater(() =>
+const EmojiPicker = lazyComponent(() =>
   import('@/features/emoji/panel/emoji-picker').then((file) => file.EmojiPicker),
 );
 /** Preloads the panel's bundle once the chat is displayed, so that it is ready for the first tap. */

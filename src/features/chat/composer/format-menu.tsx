@@ -7,7 +7,7 @@ import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { type ComposerDocument, ordered, type Selection } from './composer-document';
+import { type ComposerDocument, normalizeSelection, type Selection } from './composer-document';
 import { FORMAT_ACTIONS, type FormatAction } from './format-actions';
 
 interface FormatMenuProps {
@@ -90,7 +90,7 @@ const LOOKS = ['bold', 'italic', 'underline', 'strike', 'mono'] as const;
 const lookOf = (action: FormatAction) => LOOKS.find((look) => look === action) ?? 'plain';
 
 function isActive(doc: MarkupDoc, selection: Selection, action: FormatAction): boolean {
-  const { start, end } = ordered(selection);
+  const { start, end } = normalizeSelection(selection);
   if (action === 'link') return linkAt(doc, start, end) !== null;
   const style = action === 'quote' ? action : LOOKS.find((look) => look === action);
   return style ? isStyleActive(doc, style, start, end) : false;

@@ -11,25 +11,25 @@ import {
 } from 'react';
 import { Keyboard, Pressable, View } from 'react-native';
 import { useDraftStore } from '@/store/draft-store';
-import { useIsLeft } from '@/ui/cover';
+import { useHasLeftScreen } from '@/ui/cover';
 import type { GlyphName } from '@/ui/glyphs';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice, rightClick } from '@/ui/pointer';
+import { suppressClickAfterPress } from '@/ui/suppress-click';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { endPressWithoutClick } from '@/ui/without-click';
 import { BotBarButtons, ReplyKeyboardToggle } from '../bots/bar-buttons';
 import { CommandsMenu } from '../bots/commands-menu';
 import { ReplyKeyboardPanel } from '../bots/reply-keyboard-panel';
 import { useBotControls } from '../bots/use-bot-controls';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { KeyboardSpace, usePanelHeight } from '../keyboard/keyboard-space';
 import type { KeyboardSpaceHandle } from '../keyboard/keyboard-space-props';
 import { openSendLater } from '../scheduled/schedule-from-chat';
 import { ScheduledButton } from '../scheduled/scheduled-button';
 import { sendComposedText } from '../sends/send-message';
-import { hasFiles, pasteFiles, stagedIn, takesFiles } from '../sends/staging';
-import { draftPlace } from '../threads/choose-topic';
+import { acceptsFiles, getStagedFiles, hasFiles, pasteFiles } from '../sends/staging';
+import { getDraftKey } from '../threads/choose-topic';
 import { AttachButtons } from './attach-buttons';
 import { ComposerDocument, type Selection } from './composer-document';
 import { EditBanner, ReplyBar } from './composer-headers';
@@ -46,10 +46,15 @@ import type { RichTextInputHandle } from './rich-text-input-types';
 import { StagedFiles } from './staged-files';
 import { FloatingSuggestions } from './suggestions/floating-suggestions';
 import { SuggestionPanel } from './suggestions/suggestion-panel';
-import { useWordEmojis } from './suggestions/use-word-emojis';
+import { useEmojiSuggestions } from './suggestions/use-emoji-suggestions';
+import { useDraftAndTyping, useDraftsOfDeletedTopics } from './use-draft-and-typing';
 import { usePlaceholder } from './use-placeholder';
-import { useDraftAndTyping, useTextsOfLeftTopics } from './use-typing-notices';
-import { useIsLocked, useIsRecording, useVoice, type Voice } from './use-voice';
+import {
+  useIsRecording,
+  useIsRecordingLocked,
+  useVoiceRecorder,
+  type VoiceRecorder,
+} from './use-voice-recorder';
 
 /** Holding the send button this long offers to schedule the message. */
 const HOLD_MS = 350;
@@ -57,7 +62,7 @@ const HOLD_MS = 350;
 /** Returns the text of the message being edited, or else the draft. */
 function begunText(view: ChatView): string {
   const { editTarget } = view.store.getState();
-  return editTarget?.initialText ?? useDraftStore.getState().draftsByConversation[draftPlace(view)] ?? '';
+  return editTarget?.initialText ?? useDraftStore.getState().draftsByConversation[getDraftKey(view)] ?? '';
 }
 
 export function MessageComposer({ isEditing }: { isEditing: boolean }) {
@@ -68,21 +73,21 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const [message] = useState(() => new ComposerDocument(begunText(view)));
   const [focused, setFocused] = useState(false);
   /** The menu that temporarily takes the place of the keyboard. */
-  const [lentTo, setLentTo] = useState<ReactElement | null>(null);
-  const isLent = useChatState(({ sheet }) => sheet !== null && sheet === lentTo);
+  const [keyboardReplacement, setKeyboardReplacement] = useState<ReactElement | null>(null);
+  const isKeyboardReplaced = useChatState(({ sheet }) => sheet !== null && sheet === keyboardReplacement);
   const [linkFor, setLinkFor] = useState<Selection | null>(null);
   const report = useDraftAndTyping(!isEditing);
-  useTextsOfLeftTopics(message, !isEditing);
-  const voice = useVoice();
+  useDraftsOfDeletedTopics(message, !isEditing);
+  const voice = useVoiceRecorder();
   const { cancelRecording } = voice;
   const isRecording = useIsRecording(voice);
-  const mayAttach = useChatState(takesFiles) && !isEditing;
+  const mayAttach = useChatState(acceptsFiles) && !isEditing;
   const hasPanel = useChatState(({ detail }) => detail?.type !== 'system') && !isEditing;
   const panel = usePanelState();
   const bot = useBotControls((focused && !isMouseDevice()) || panel.isOpen);
   const placeholder = [bot.keyboard?.keyboard.placeholder, usePlaceholder()].find(Boolean)!;
   const hasText = useSyncExternalStore(message.subscribe, () => message.doc.text !== '');
-  const wordEmojis = useWordEmojis(message);
+  const emojiSuggestions = useEmojiSuggestions(message);
   const panelHeight = usePanelHeight();
   const { barHeight, measureBar } = useComposerHeight(panel.isOpen ? panelHeight : 0);
 
@@ -117,7 +122,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
     };
   }, [view, message, cancelRecording]);
   // In a widened window, the pane renders below the chat's own screen, where it cannot get the focus.
-  const isCovered = useIsLeft();
+  const isCovered = useHasLeftScreen();
   const hasBegun = useRef(false);
   useEffect(() => {
     if (isCovered || hasBegun.current) return;
@@ -134,12 +139,12 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   };
 
   const sendLater = () => {
-    if (message.isBlank || stagedIn(view.store.getState()).length > 0) return;
-    endPressWithoutClick(); // the menu opens under the finger
+    if (message.isBlank || getStagedFiles(view.store.getState()).length > 0) return;
+    suppressClickAfterPress(); // the menu opens under the finger
     setPanelOpen(view, false);
     input.current?.blur();
     openSendLater(view, { text: message.finishedMarkup, written: message.markup });
-    if (focused || panel.isOpen) setLentTo(view.store.getState().sheet);
+    if (focused || panel.isOpen) setKeyboardReplacement(view.store.getState().sheet);
   };
 
   const changeFocus = (isFocused: boolean) => {
@@ -170,7 +175,12 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   return (
     <View pointerEvents="box-none">
       {panel.isExpanded ? null : (
-        <FloatingSuggestions message={message} wordEmojis={wordEmojis} isEditing={isEditing} onSend={send} />
+        <FloatingSuggestions
+          message={message}
+          emojiSuggestions={emojiSuggestions}
+          isEditing={isEditing}
+          onSend={send}
+        />
       )}
       <View style={styles.composer} onLayout={measureBar}>
         {isEditing ? null : <ReplyKeyboardPanel controls={bot} />}
@@ -179,13 +189,13 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
           <StagedFiles />
           <SuggestionPanel message={message} />
           {isEditing ? null : <CommandsMenu controls={bot} hidden={hasText} />}
-          <View style={styles.row} onTouchStart={() => space.current?.noteInputTouch()}>
+          <View style={styles.row} onTouchStart={() => space.current?.recordInputTouch()}>
             {isEditing || isRecording ? null : (
               <BotBarButtons controls={bot} hidden={hasText} onLeaveInput={leaveInput} />
             )}
             <FormatMenu
               message={message}
-              focused={focused && wordEmojis.length === 0}
+              focused={focused && emojiSuggestions.length === 0}
               onFormat={format}
               onSystemMenu={(shown) => input.current?.setSystemMenu?.(shown)}
             >
@@ -227,9 +237,9 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
         panelHeight={panelHeight}
         isInputFocused={focused}
         isPanelOpen={panel.isOpen}
-        isLent={isLent}
+        isKeyboardReplaced={isKeyboardReplaced}
         isExpanded={panel.isExpanded}
-        onKeyboardGone={() => input.current?.blur()}
+        onKeyboardHidden={() => input.current?.blur()}
         onReturn={() => panel.setExpanded(false)}
       >
         <EmojiPanel message={message} isExpanded={panel.isExpanded} onExpand={panel.setExpanded} />
@@ -251,7 +261,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
 interface RightButtonProps {
   message: ComposerDocument;
   panel: ReturnType<typeof usePanelState>;
-  voice: Voice;
+  voice: VoiceRecorder;
   mayRecord: boolean;
   isEditing: boolean;
   onSend(): void;
@@ -266,7 +276,7 @@ function RightButton(props: RightButtonProps) {
   const isBlank = useSyncExternalStore(message.subscribe, () => message.isBlank);
   const isEmpty = !useChatState(hasFiles) && isBlank;
   const isRecording = useIsRecording(voice);
-  if (useIsLocked(voice)) {
+  if (useIsRecordingLocked(voice)) {
     return <SendRecording onPress={() => void voice.stopRecording(true)} />;
   }
   if (panel.isExpanded) {

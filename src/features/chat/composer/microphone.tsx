@@ -11,10 +11,10 @@ import Animated, {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useStore } from 'zustand';
-import { keyPress } from '@/ui/key-press';
+import { accessibleButtonProps } from '@/ui/accessible-button-props';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { CANCEL_DISTANCE, LOCK_DISTANCE, useIsRecording, type Voice } from './use-voice';
+import { CANCEL_DISTANCE, LOCK_DISTANCE, useIsRecording, type VoiceRecorder } from './use-voice-recorder';
 
 const RECORDING_SCALE = 3;
 const MIC_RECORDING_SHIFT_X = -14;
@@ -23,7 +23,7 @@ const GROWTH = { duration: 150 };
 const LEVEL = { duration: 220 };
 
 /** Records while held. Sliding left cancels, sliding up locks. Covers the place of the send button. */
-export function Microphone({ voice }: { voice: Voice }) {
+export function Microphone({ voice }: { voice: VoiceRecorder }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const isRecording = useIsRecording(voice);
@@ -79,7 +79,10 @@ export function Microphone({ voice }: { voice: Voice }) {
     <>
       {isRecording ? <LockHint up={up} /> : null}
       {/* Focus a view that does not grow: browsers scroll to a focused element that extends beyond the window. */}
-      <View style={styles.layer} {...keyPress('Записать голосовое сообщение', voice.startLocked)}>
+      <View
+        style={styles.layer}
+        {...accessibleButtonProps('Записать голосовое сообщение', voice.startLocked)}
+      >
         <GestureDetector gesture={pan}>
           <Animated.View style={place}>
             {isRecording ? (
@@ -99,7 +102,7 @@ export function Microphone({ voice }: { voice: Voice }) {
 }
 
 /** Returns the volume of the recording, from 0 to 1. */
-function useVoiceLevel({ store }: Voice): SharedValue<number> {
+function useVoiceLevel({ store }: VoiceRecorder): SharedValue<number> {
   const level = useSharedValue(0);
   useEffect(
     () =>

@@ -1,21 +1,21 @@
 import { Pressable, Text, View } from 'react-native';
 import Animated, { interpolateColor, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { useStore } from 'zustand';
-import { RecordedTime } from '@/features/media/recording/recorded-time';
+import { VoiceRecordingTime } from '@/features/media/recording/voice-recording-time';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { CANCEL_DISTANCE, useIsLocked, type Voice } from './use-voice';
+import { CANCEL_DISTANCE, useIsRecordingLocked, type VoiceRecorder } from './use-voice-recorder';
 
 /** Replaces the text field: shows the duration, and the ways to end the recording. */
-export function RecordingRow({ voice }: { voice: Voice }) {
+export function RecordingRow({ voice }: { voice: VoiceRecorder }) {
   const styles = useStyles();
   const isPaused = useStore(voice.store, (state) => state.isPaused);
-  const isLocked = useIsLocked(voice);
+  const isLocked = useIsRecordingLocked(voice);
   return (
     <View style={styles.row}>
       <View style={[styles.dot, isPaused && styles.hidden]} />
-      <RecordedTime voice={voice} style={styles.time} />
+      <VoiceRecordingTime voice={voice} style={styles.time} />
       {isLocked ? (
         <LockedButtons voice={voice} isPaused={isPaused} />
       ) : (
@@ -35,7 +35,7 @@ function CancelHint({ left }: { left: SharedValue<number> }) {
   return <Animated.Text style={[styles.hint, look]}>‹ Влево — отмена</Animated.Text>;
 }
 
-function LockedButtons({ voice, isPaused }: { voice: Voice; isPaused: boolean }) {
+function LockedButtons({ voice, isPaused }: { voice: VoiceRecorder; isPaused: boolean }) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -47,8 +47,8 @@ function LockedButtons({ voice, isPaused }: { voice: Voice; isPaused: boolean })
         icon={isPaused ? 'play' : 'pause'}
         size={16}
         label={isPaused ? 'Продолжить запись' : 'Приостановить запись'}
-        disc={36}
-        ground={colors.fillSubtle}
+        backgroundSize={36}
+        backgroundColor={colors.fillSubtle}
         onPress={isPaused ? voice.resumeRecording : voice.pauseRecording}
       />
     </>

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
-import { carriedFiles } from '@/features/media/picking/carried-files';
+import { getDataTransferFiles } from '@/features/media/picking/data-transfer-files';
 import { parseMarkup, serializeMarkup } from '@/model/markup';
 import { sliceDoc } from '@/model/markup-render';
 import { htmlToDoc } from '@/model/pasted-html';
@@ -7,7 +7,7 @@ import { SecureVaultKeys } from '@/session/secure-vault';
 import { readThemePref } from '@/store/theme-store';
 import { isMouseDevice } from '@/ui/pointer';
 import { useTheme } from '@/ui/theme/use-theme';
-import { ordered } from './composer-document';
+import { normalizeSelection } from './composer-document';
 import { docToHtml } from './doc-to-html';
 import { EditableText } from './editable-text';
 import { formatActionOfKey } from './format-actions';
@@ -78,7 +78,7 @@ export function RichTextInput({
   });
 
   const insertLineFeed = useEffectEvent(() => {
-    const { start, end } = ordered(message.selection);
+    const { start, end } = normalizeSelection(message.selection);
     const { text } = message.doc;
     message.changeText(`${text.slice(0, start)}\n${text.slice(end)}`, start + 1);
     draw(true);
@@ -122,7 +122,7 @@ export function RichTextInput({
 
   const copy = useEffectEvent((event: ClipboardEvent) => {
     readSelection();
-    const { start, end } = ordered(message.selection);
+    const { start, end } = normalizeSelection(message.selection);
     if (start === end || !event.clipboardData) return;
     event.preventDefault();
     const part = sliceDoc(message.doc, start, end);
@@ -143,7 +143,7 @@ export function RichTextInput({
     // Spreadsheets add an image of the cells to their text, and some systems add the file names to files.
     const names = [...data.files].map(({ name }) => name);
     const isOnlyNames = text.split(/[\r\n]+/).every((line) => !line || names.includes(line));
-    if (names.length > 0 && isOnlyNames) return onPasteFiles(carriedFiles(data));
+    if (names.length > 0 && isOnlyNames) return onPasteFiles(getDataTransferFiles(data));
     const html = data.getData('text/html');
     if (html) {
       const fragment = htmlToDoc(new DOMParser().parseFromString(html, 'text/html').body, text);
@@ -151,7 +151,7 @@ export function RichTextInput({
       if (fragment.spans.length > 0) return message.insert(fragment);
     }
     if (!text) return;
-    const { start, end } = ordered(message.selection);
+    const { start, end } = normalizeSelection(message.selection);
     const before = message.doc.text;
     message.changeText(before.slice(0, start) + text + before.slice(end), start + text.length);
     draw(true);

@@ -1,17 +1,17 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { Text, View } from 'react-native';
-import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import { IconButton } from '@/ui/icon-button';
 import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatState, useChatView } from '../contract';
-import { stagedIn, unstageFile } from '../sends/staging';
+import { useChatState, useChatView } from '../chat-view';
+import { getStagedFiles, unstageFile } from '../sends/staging';
 
 export function StagedFiles() {
   const styles = useStyles();
-  const staged = useChatState(stagedIn);
+  const staged = useChatState(getStagedFiles);
   if (staged.length === 0) return null;
   return (
     <PillTabsScroller keyboardShouldPersistTaps="always" contentContainerStyle={styles.row}>
@@ -44,7 +44,7 @@ function Chip({ file }: { file: StagedAttachment }) {
         size={12}
         color="#FFFFFF"
         keepsFocus
-        room={8}
+        hitSlop={8}
         label={`Убрать ${name}`}
         style={styles.remove}
         onPress={() => unstageFile(view, file)}

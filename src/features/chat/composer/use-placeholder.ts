@@ -1,6 +1,6 @@
-import { GENERAL } from '@/features/groups/topics/topic-order';
+import { GENERAL_TOPIC_TITLE } from '@/features/groups/topics/topic-order';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { useMayAnnounce } from '../sends/announce';
 import { threadOfNewMessage } from '../threads/choose-topic';
 import { useTopics } from '../threads/use-topics';
@@ -15,5 +15,5 @@ export function usePlaceholder(): string {
     return byChat[view.chatId]?.find(({ id }) => id === topicId)?.title;
   });
   if (useMayAnnounce()) return 'Уведомление всем участникам';
-  return isOn ? `Написать в ${title ?? GENERAL}` : 'Сообщение';
+  return isOn ? `Написать в ${title ?? GENERAL_TOPIC_TITLE}` : 'Сообщение';
 }

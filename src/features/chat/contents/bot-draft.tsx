@@ -3,10 +3,10 @@ import { Text, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
 import type { MessageRow } from '@/model/types/timeline';
 import { useBotDraftStore } from '@/store/bot-draft-store';
-import { useEndlessSteps } from '@/ui/endless-motion';
+import { useAnimationInterval } from '@/ui/looping-animation';
 import { makeStyles } from '@/ui/theme/make-styles';
-import type { ContentProps, ContentView } from '../bubble/content-view';
-import { useChatView } from '../contract';
+import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
+import { useChatView } from '../chat-view';
 
 const BLINK_MS = 450;
 const LINE_HEIGHT = 21;
@@ -17,7 +17,7 @@ const TIME_HEIGHT = 14;
 export const isBeingWritten = (row: MessageRow) => !row.isOwn && row.sendStatus === 'writing';
 
 /** Returns the replies bots are writing, newest first. Each stays until the finished message is loaded. */
-export function useDraftRows(rows: readonly MessageRow[], isDetached: boolean): MessageRow[] {
+export function useBotDraftRows(rows: readonly MessageRow[], isDetached: boolean): MessageRow[] {
   const { chatId } = useChatView();
   return useBotDraftStore(
     useShallow(({ draftsByConversation }) => {
@@ -28,10 +28,10 @@ export function useDraftRows(rows: readonly MessageRow[], isDetached: boolean): 
   );
 }
 
-export const draftView: ContentView = {
+export const botDraftRenderer: MessageRenderer = {
   Body: BotDraftText,
   height: () => LINE_HEIGHT,
-  shape: () => ({ isUnderTime: true }),
+  shape: () => ({ hasTimeOverlay: true }),
 };
 
 /** Updates many times a second, without re-rendering anything else. */
@@ -55,7 +55,7 @@ function BotDraftText({ row }: ContentProps) {
 function Caret() {
   const styles = useStyles();
   const [isVisible, setVisible] = useState(true);
-  useEndlessSteps(BLINK_MS, () => setVisible(!isVisible));
+  useAnimationInterval(BLINK_MS, () => setVisible(!isVisible));
   return <Text style={[styles.caret, !isVisible && styles.hidden]}> ▍</Text>;
 }
 

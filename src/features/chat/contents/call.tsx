@@ -1,19 +1,19 @@
 import { CallSystemMessage } from '@/features/calls/call-notice';
 import { formatClockTime } from '@/model/times';
 import { useAuthStore } from '@/store/auth-store';
-import { isWithPerson, placeCall } from '../actions/place-call';
-import type { ContentProps, ContentView } from '../bubble/content-view';
+import { isCallable, placeCall } from '../actions/place-call';
+import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 import { RowFrame } from '../bubble/row-frame';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 
 /** Displayed on the right, whoever called. */
-export const callView: ContentView = { Body: CallNotice, height: () => 65, isWholeRow: true };
+export const callRenderer: MessageRenderer = { Body: CallNotice, height: () => 65, isWholeRow: true };
 
 function CallNotice({ row }: ContentProps) {
   const view = useChatView();
   const ownId = useAuthStore((state) => state.user?.id);
   const canCall = useChatState(
-    ({ detail, selectedIds }) => selectedIds === null && detail !== null && isWithPerson(detail),
+    ({ detail, selectedIds }) => selectedIds === null && detail !== null && isCallable(detail),
   );
   return (
     <RowFrame row={row} ownSide>

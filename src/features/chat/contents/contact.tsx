@@ -1,21 +1,21 @@
 import { use } from 'react';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { contactCardHeight } from '@/features/cards/contact-card-size';
 import { ContactCardView } from '@/features/cards/contact-card-view';
-import { HoldingContext, Pickable } from '../bubble/bubble-button';
-import type { ContentProps, ContentView } from '../bubble/content-view';
+import { DisabledWhileSelecting, LongPressContext } from '../bubble/bubble-button';
+import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 
-export const contactView: ContentView = {
+export const contactRenderer: MessageRenderer = {
   Body: ContactBody,
   height: ({ contact }) => (contact ? contactCardHeight(contact, ownUserId()) : 0),
 };
 
 function ContactBody({ row, ownSide }: ContentProps) {
-  const onLongPress = use(HoldingContext);
+  const onLongPress = use(LongPressContext);
   if (!row.contact) return null;
   return (
-    <Pickable>
+    <DisabledWhileSelecting>
       <ContactCardView card={row.contact} own={ownSide} onLongPress={onLongPress} />
-    </Pickable>
+    </DisabledWhileSelecting>
   );
 }

@@ -1,5 +1,5 @@
 import { View } from 'react-native';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { AttachmentAudio } from '@/features/media/audio/attachment-audio';
 import { AttachmentFile } from '@/features/media/file';
 import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
@@ -19,30 +19,30 @@ import {
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openMessageMenu } from '../actions/open-menu';
-import { dropFiles, retryMessage } from '../actions/pending';
-import { canPickPictures, isPicturePicked, togglePicture, toggleSelected } from '../actions/select';
+import { removeUnsentFiles, retryMessage } from '../actions/pending';
+import { canSelectImages, isImageSelected, toggleImageSelected, toggleSelected } from '../actions/select';
 import { galleryAround, viewerActions } from '../actions/viewer-actions';
-import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteRoom } from '../bubble/bubble-width';
-import type { ContentProps, ContentView } from '../bubble/content-view';
+import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth, useVideoNoteMaxWidth } from '../bubble/bubble-width';
+import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 import { MetaRow } from '../bubble/meta-row';
-import { useSelectingPress } from '../bubble/use-row-presses';
-import { useChatState, useChatView } from '../contract';
+import { useLongPressToSelect } from '../bubble/use-row-press-handlers';
+import { useChatState, useChatView } from '../chat-view';
 import { groupReactions, reactionsToFile } from '../rows/reactions';
 import { authorLabel } from '../rows/reply-quote';
 import {
   type AnyFile,
   filesHeight,
-  holdsVideoNote,
+  hasVideoNote,
+  imageWidth,
   isLoneVideoNote,
   mediaLayout,
   mosaicWidth,
-  pictureWidth,
 } from './media-layout';
 import { TextLines, textLinesHeight } from './text-lines';
 
 const DOCUMENT_WIDTH = 280;
 
-export const filesView: ContentView = {
+export const filesRenderer: MessageRenderer = {
   Body: FilesBody,
   height(row, width) {
     const layout = mediaLayout(row);
@@ -51,12 +51,12 @@ export const filesView: ContentView = {
   },
   isBare: isLoneVideoNote,
   shape(row) {
-    const { isWide, isAtTop, isUnderTime } = mediaLayout(row);
+    const { isWide, isAtTop, hasTimeOverlay } = mediaLayout(row);
     return {
       isMediaWide: isWide,
-      isUnderSender: isAtTop,
-      isUnderTime,
-      isUnlimited: holdsVideoNote(row),
+      hasSenderOverlay: isAtTop,
+      hasTimeOverlay,
+      isUnlimited: hasVideoNote(row),
     };
   },
 };
@@ -67,14 +67,14 @@ function FilesBody(props: ContentProps) {
   const bubbleWidth = useBubbleMaxWidth(hasAvatar);
   const width = mediaWidth(bubbleWidth);
   const minWidth = Math.min(DOCUMENT_WIDTH, bubbleWidth - BUBBLE_PADDING);
-  const { images, others, isAtTop, isAtSides, isUnderTime, hasText } = mediaLayout(row);
+  const { images, others, isAtTop, isAtSides, hasTimeOverlay, hasText } = mediaLayout(row);
   return (
     <>
       <View
         style={[
           isAtTop && styles.atTop,
           isAtSides && styles.atSides,
-          isUnderTime && !row.errorMessage && styles.atBottom,
+          hasTimeOverlay && !row.errorMessage && styles.atBottom,
           others.some((file) => !isVideoNoteAttachment(file)) && { minWidth },
         ]}
       >
@@ -83,9 +83,9 @@ function FilesBody(props: ContentProps) {
             {images.length > 1 ? (
               <Mosaic {...props} images={images} width={mosaicWidth(width)} />
             ) : (
-              <File {...props} file={images[0]!} maxWidth={pictureWidth(width)} />
+              <File {...props} file={images[0]!} maxWidth={imageWidth(width)} />
             )}
-            {isUnderTime ? (
+            {hasTimeOverlay ? (
               <View style={styles.time}>
                 <MetaRow row={row} ownSide={ownSide} floating />
               </View>
@@ -97,8 +97,8 @@ function FilesBody(props: ContentProps) {
             <File
               {...props}
               file={file}
-              maxWidth={pictureWidth(width)}
-              last={!hasText && !isUnderTime && !row.errorMessage && index === others.length - 1}
+              maxWidth={imageWidth(width)}
+              last={!hasText && !hasTimeOverlay && !row.errorMessage && index === others.length - 1}
             />
           </View>
         ))}
@@ -134,7 +134,7 @@ function Mosaic({ images, width, ...props }: ContentProps & { images: AnyFile[];
       {row.pendingAttachments.length > 0 ? (
         <GroupUploadOverlay
           transferIds={images.map((file) => transferIdOf(row, file))}
-          onCancel={() => void dropFiles(view, row, row.pendingAttachments.filter(isImageAttachment))}
+          onCancel={() => void removeUnsentFiles(view, row, row.pendingAttachments.filter(isImageAttachment))}
         />
       ) : null}
     </View>
@@ -179,7 +179,7 @@ function UnsentFile({
       transferId={transferIdOf(row, attachment)}
       hideProgress={box.tileWidth !== undefined}
       onRetry={() => void retryMessage(view, row)}
-      onCancel={() => void dropFiles(view, row, [attachment])}
+      onCancel={() => void removeUnsentFiles(view, row, [attachment])}
     />
   );
 }
@@ -189,8 +189,8 @@ type SentFileProps = Omit<FileProps, 'file'> & { attachment: MessageAttachment }
 export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ...box }: SentFileProps) {
   const view = useChatView();
   const selectionMode = useChatState((state) => state.selectedIds !== null);
-  const videoNoteRoom = useVideoNoteRoom(hasAvatar);
-  const startSelecting = useSelectingPress(row);
+  const videoNoteMaxWidth = useVideoNoteMaxWidth(hasAvatar);
+  const startSelecting = useLongPressToSelect(row);
   const sender = useChatState(({ detail, people }) => authorLabel(row, detail, people));
   const avatar = useChatState(({ people }) => (row.isOwn ? null : people.avatars[row.senderId ?? '']));
   const press = {
@@ -198,10 +198,10 @@ export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ..
     onToggleSelect: () => toggleSelected(view, row),
     onLongPress: selectionMode ? undefined : startSelecting,
   };
-  const isPicked = useChatState((state) => isPicturePicked(state, row, attachment.attachmentId));
+  const isPicked = useChatState((state) => isImageSelected(state, row, attachment.attachmentId));
   if (isImageAttachment(attachment)) {
     const isTile = box.tileWidth !== undefined;
-    const picks = isTile && selectionMode && canPickPictures(row);
+    const picks = isTile && selectionMode && canSelectImages(row);
     return (
       <AttachmentImage
         {...press}
@@ -213,7 +213,7 @@ export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ..
         }
         selectionTick={picks ? isPicked : undefined}
         onToggleSelect={
-          picks ? () => togglePicture(view, row, attachment.attachmentId) : press.onToggleSelect
+          picks ? () => toggleImageSelected(view, row, attachment.attachmentId) : press.onToggleSelect
         }
       />
     );
@@ -231,7 +231,7 @@ export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ..
     );
   }
   if (isVideoNoteAttachment(attachment)) {
-    return <AttachmentVideoNote {...press} attachment={attachment} expandedWidth={videoNoteRoom} />;
+    return <AttachmentVideoNote {...press} attachment={attachment} expandedWidth={videoNoteMaxWidth} />;
   }
   if (isVideoAttachment(attachment)) {
     const actions = row.messageId ? () => viewerActions(view, row, attachment) : undefined;

@@ -2,19 +2,19 @@ import { View } from 'react-native';
 import { GifLinkView } from '@/features/emoji/gif-bubble';
 import { GIF_GAP, gifBoxHeight } from '@/features/emoji/gif-size';
 import { BUBBLE_PADDING, mediaWidth, useBubbleMaxWidth } from '../bubble/bubble-width';
-import type { ContentProps, ContentView } from '../bubble/content-view';
-import { useChatState } from '../contract';
-import { pictureWidth } from './media-layout';
+import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
+import { useChatState } from '../chat-view';
+import { imageWidth } from './media-layout';
 
-export const gifView: ContentView = {
+export const gifRenderer: MessageRenderer = {
   Body: GifBody,
   height: ({ gifLink }, width) =>
-    gifLink ? gifBoxHeight(gifLink, pictureWidth(mediaWidth(width + BUBBLE_PADDING))) + GIF_GAP : 0,
+    gifLink ? gifBoxHeight(gifLink, imageWidth(mediaWidth(width + BUBBLE_PADDING))) + GIF_GAP : 0,
   shape: () => ({ isMediaWide: true }),
 };
 
 function GifBody({ row, hasAvatar = false }: ContentProps) {
-  const width = pictureWidth(mediaWidth(useBubbleMaxWidth(hasAvatar)));
+  const width = imageWidth(mediaWidth(useBubbleMaxWidth(hasAvatar)));
   const selecting = useChatState((state) => state.selectedIds !== null);
   if (!row.gifLink) return null;
   return (

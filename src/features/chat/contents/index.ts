@@ -1,30 +1,30 @@
 import { type MessageKind, messageKind } from '@/model/message-content';
 import type { MessageRow } from '@/model/types/timeline';
-import type { ContentView } from '../bubble/content-view';
-import { draftView, isBeingWritten } from './bot-draft';
-import { callView } from './call';
-import { contactView } from './contact';
-import { filesView } from './files';
-import { gifView } from './gif';
-import { locationView } from './location';
-import { noticeView } from './notice';
-import { pollView } from './poll';
-import { stickerView } from './sticker';
-import { textView } from './text';
+import type { MessageRenderer } from '../bubble/message-renderer';
+import { botDraftRenderer, isBeingWritten } from './bot-draft';
+import { callRenderer } from './call';
+import { contactRenderer } from './contact';
+import { filesRenderer } from './files';
+import { gifRenderer } from './gif';
+import { locationRenderer } from './location';
+import { noticeRenderer } from './notice';
+import { pollRenderer } from './poll';
+import { stickerRenderer } from './sticker';
+import { textRenderer } from './text';
 
-const VIEWS: Record<MessageKind, ContentView> = {
-  text: textView,
-  notice: noticeView,
-  call: callView,
-  attachments: filesView,
-  poll: pollView,
-  feedQuote: textView,
-  contact: contactView,
-  gifLink: gifView,
-  sticker: stickerView,
-  location: locationView,
-  botMarkup: textView,
+const VIEWS: Record<MessageKind, MessageRenderer> = {
+  text: textRenderer,
+  notice: noticeRenderer,
+  call: callRenderer,
+  attachments: filesRenderer,
+  poll: pollRenderer,
+  feedQuote: textRenderer,
+  contact: contactRenderer,
+  gifLink: gifRenderer,
+  sticker: stickerRenderer,
+  location: locationRenderer,
+  botMarkup: textRenderer,
 };
 
-export const contentView = (row: MessageRow): ContentView =>
-  isBeingWritten(row) ? draftView : VIEWS[messageKind(row)];
+export const getMessageRenderer = (row: MessageRow): MessageRenderer =>
+  isBeingWritten(row) ? botDraftRenderer : VIEWS[messageKind(row)];

@@ -25,8 +25,8 @@ test.each<[string, MessageRow, string]>([
   ['two videos', message(['video', 'video']), 'top sides'],
   ['a document', message(['file']), ''],
 ])('%s', (_, row, looks) => {
-  const { isAtTop, isAtSides, isWide, isUnderTime } = mediaLayout(row);
-  const all = { top: isAtTop, sides: isAtSides, wide: isWide, time: isUnderTime };
+  const { isAtTop, isAtSides, isWide, hasTimeOverlay } = mediaLayout(row);
+  const all = { top: isAtTop, sides: isAtSides, wide: isWide, time: hasTimeOverlay };
   expect(
     Object.entries(all)
       .flatMap(([name, holds]) => (holds ? name : []))

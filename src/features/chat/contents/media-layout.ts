@@ -1,4 +1,4 @@
-import { documentHeight, pictureHeight, VIDEO_NOTE_SIZE, videoHeight } from '@/features/media/media-sizes';
+import { documentHeight, getImageHeight, VIDEO_NOTE_SIZE, videoHeight } from '@/features/media/media-sizes';
 import { buildMosaic, MOSAIC_GAP, MOSAIC_MAX_TILES, mosaicHeight } from '@/features/media/mosaic';
 import {
   isAudioAttachment,
@@ -36,7 +36,7 @@ export interface MediaLayout {
   /** Sets the width of the bubble. */
   isWide: boolean;
   /** Images without text carry the time and ticks. */
-  isUnderTime: boolean;
+  hasTimeOverlay: boolean;
   hasText: boolean;
 }
 
@@ -58,7 +58,7 @@ export function mediaLayout(row: MessageRow): MediaLayout {
     isAtTop,
     isAtSides: isAtTop || isAlbum,
     isWide: isAlbum || (isAtTop && (images.length === 1 || others.length === 1)),
-    isUnderTime: !hasText && (isAlbum ? others.length === 0 : isAtTop && images.length === 1),
+    hasTimeOverlay: !hasText && (isAlbum ? others.length === 0 : isAtTop && images.length === 1),
     hasText,
   };
 }
@@ -70,26 +70,26 @@ export function isLoneVideoNote(row: MessageRow): boolean {
   return isVideoNoteAttachment(file) && plainTextOf(row).trim() === '';
 }
 
-export const holdsVideoNote = (row: MessageRow) => filesOf(row).some(isVideoNoteAttachment);
+export const hasVideoNote = (row: MessageRow) => filesOf(row).some(isVideoNoteAttachment);
 
-export const pictureWidth = (mediaWidth: number) => mediaWidth - 2 * EDGE;
+export const imageWidth = (mediaWidth: number) => mediaWidth - 2 * EDGE;
 
 /** Rounded so that two tiles and their gap fit in whole points. */
 export const mosaicWidth = (mediaWidth: number) =>
-  2 * Math.floor((pictureWidth(mediaWidth) - MOSAIC_GAP) / 2) + MOSAIC_GAP;
+  2 * Math.floor((imageWidth(mediaWidth) - MOSAIC_GAP) / 2) + MOSAIC_GAP;
 
 /** Returns the height of all files of a message. Images and videos have it before they load. */
 export function filesHeight(layout: MediaLayout, mediaWidth: number): number {
   const { images, others } = layout;
-  const width = pictureWidth(mediaWidth);
+  const width = imageWidth(mediaWidth);
   const [picture, second] = images;
   const pictures = second
     ? mosaicHeight(buildMosaic(images.length, mosaicWidth(mediaWidth)))
     : picture
-      ? pictureHeight(width, picture)
+      ? getImageHeight(width, picture)
       : 0;
   const all = others.reduce((sum, file) => sum + FILE_GAP + fileHeight(file, width), pictures);
-  return all - (layout.isUnderTime ? TIME_ON_PICTURE : hasTimeBeside(layout) ? TIME_BESIDE_DOCUMENT : 0);
+  return all - (layout.hasTimeOverlay ? TIME_ON_PICTURE : hasTimeBeside(layout) ? TIME_BESIDE_DOCUMENT : 0);
 }
 
 function hasTimeBeside({ others, hasText }: MediaLayout): boolean {

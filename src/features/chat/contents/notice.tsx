@@ -13,16 +13,16 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { isInvitation } from '../actions/open-menu';
 import { useBubbleMaxWidth } from '../bubble/bubble-width';
-import type { ContentProps, ContentView } from '../bubble/content-view';
+import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 import { RowFrame } from '../bubble/row-frame';
 import { LinkCard, ProfileCard } from '../link-cards/link-card';
 import { MessageText } from '../text/message-text';
-import { messageTextMark } from '../text/selected-text';
+import { getMessageTextProps } from '../text/selected-text';
 import { NoticePill } from './notice-pill';
 import { useTextContext } from './use-text-context';
 
 /** Notices that the server adds to a chat: who joined, who left, what was changed. */
-export const noticeView: ContentView = {
+export const noticeRenderer: MessageRenderer = {
   Body: SystemNotice,
   height: (row) => (isInvitation(row) ? INVITATION_HEIGHT : 44),
   isWholeRow: true,
@@ -61,7 +61,7 @@ function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNotice
           </Text>
         ) : null}
         <View style={styles.bubble}>
-          <View {...messageTextMark(row)}>
+          <View {...getMessageTextProps(row)}>
             <MessageText
               text={text}
               style={{ color: colors.bubbleOtherText, fontSize: 16, lineHeight: 21 }}

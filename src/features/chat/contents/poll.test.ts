@@ -6,9 +6,9 @@ import type { VoterInfo } from '@/features/cards/poll-option-row';
 import type { Contact } from '@/model/types/people';
 import type { MessageRow } from '@/model/types/timeline';
 import { useContactsStore } from '@/store/contacts-store';
-import type { ContentProps } from '../bubble/content-view';
-import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from '../contract';
-import { pollView } from './poll';
+import type { ContentProps } from '../bubble/message-renderer';
+import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from '../chat-view';
+import { pollRenderer } from './poll';
 
 /** The latest props of the card and the sheet. */
 const { given, take } = vi.hoisted(() => {
@@ -17,7 +17,7 @@ const { given, take } = vi.hoisted(() => {
 });
 vi.mock('react-native', () => ({ View: 'View' }));
 vi.mock('@/features/cards/poll-card', () => ({ PollCard: take }));
-vi.mock('@/ui/fetched-later', () => ({ fetchedLater: () => take }));
+vi.mock('@/ui/lazy-component', () => ({ lazyComponent: () => take }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 const answerOf = (userId: string) => Response.json({ user: { id: userId, displayName: 'Борис' } });
 
@@ -30,7 +30,7 @@ async function openVoters(userIds: string[]) {
   const root = createRoot();
   const show = (node: ReactNode) =>
     act(async () => root.render(createElement(ChatViewContext, { value }, node)));
-  await show(createElement(pollView.Body, { row, ownSide: false } as ContentProps));
+  await show(createElement(pollRenderer.Body, { row, ownSide: false } as ContentProps));
   given.onOpenVoters();
   await show(store.getState().sheet);
   return { close: () => show(null) };

@@ -1,5 +1,5 @@
 import { use } from 'react';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { PollCard } from '@/features/cards/poll-card';
 import { pollCardHeight } from '@/features/cards/poll-measures';
 import type { VoterInfo } from '@/features/cards/poll-option-row';
@@ -9,18 +9,18 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 import { handlePollVote } from '../actions/poll';
-import { HoldingContext, Pickable } from '../bubble/bubble-button';
-import type { ContentProps, ContentView } from '../bubble/content-view';
-import { useChatState, useChatView } from '../contract';
-import { useNamesOf } from '../people/use-chat-people';
+import { DisabledWhileSelecting, LongPressContext } from '../bubble/bubble-button';
+import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
+import { useChatState, useChatView } from '../chat-view';
+import { useLoadMissingNames } from '../people/use-chat-people';
 
-const PollVotersSheet = fetchedLater(
+const PollVotersSheet = lazyComponent(
   async () => (await import('@/features/cards/poll-voters-sheet')).PollVotersSheet,
 );
 
-export const pollView: ContentView = {
+export const pollRenderer: MessageRenderer = {
   Body: PollBody,
   height: ({ poll }, width) => (poll ? pollCardHeight(poll, width) : 0),
   shape: () => ({ isWide: true }),
@@ -29,12 +29,12 @@ export const pollView: ContentView = {
 function PollBody({ row, ownSide }: ContentProps) {
   const view = useChatView();
   const voterInfo = useVoterInfo();
-  const onLongPress = use(HoldingContext);
+  const onLongPress = use(LongPressContext);
   const { poll, reactions } = row;
   if (!poll) return null;
   const close = () => view.store.setState({ sheet: null });
   return (
-    <Pickable>
+    <DisabledWhileSelecting>
       <PollCard
         poll={poll}
         results={computePollResults(poll, reactions, ownUserId())}
@@ -45,7 +45,7 @@ function PollBody({ row, ownSide }: ContentProps) {
         onVote={(options) => void handlePollVote(view, row, options)}
         onOpenVoters={() => view.store.setState({ sheet: <Voters row={row} onClose={close} /> })}
       />
-    </Pickable>
+    </DisabledWhileSelecting>
   );
 }
 
@@ -57,7 +57,7 @@ function Voters({ row: opened, onClose }: { row: MessageRow; onClose(): void }) 
       byConversation[chatId]?.rows.find(({ messageId }) => messageId === opened.messageId) ?? opened,
   );
   const voterInfo = useVoterInfo();
-  useNamesOf(row.reactions.map(({ userId }) => userId));
+  useLoadMissingNames(row.reactions.map(({ userId }) => userId));
   if (!row.poll) return null;
   const results = computePollResults(row.poll, row.reactions, ownUserId());
   return <PollVotersSheet poll={row.poll} results={results} voterInfo={voterInfo} onClose={onClose} />;

@@ -1,9 +1,9 @@
 import { stickerBox } from '@/features/emoji/stickers/sticker-size';
 import { StickerView } from '@/features/emoji/stickers/sticker-view';
-import { Pickable } from '../bubble/bubble-button';
-import type { ContentProps, ContentView } from '../bubble/content-view';
+import { DisabledWhileSelecting } from '../bubble/bubble-button';
+import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 
-export const stickerView: ContentView = {
+export const stickerRenderer: MessageRenderer = {
   Body: StickerBody,
   height: ({ sticker }) => (sticker ? stickerBox(sticker).height : 0),
   isBare: () => true,
@@ -11,8 +11,8 @@ export const stickerView: ContentView = {
 
 function StickerBody({ row }: ContentProps) {
   return row.sticker ? (
-    <Pickable>
+    <DisabledWhileSelecting>
       <StickerView sticker={row.sticker} />
-    </Pickable>
+    </DisabledWhileSelecting>
   ) : null;
 }

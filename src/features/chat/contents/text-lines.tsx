@@ -3,13 +3,13 @@ import { kindAllows } from '@/model/message-content';
 import { stripQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
 import { useTheme } from '@/ui/theme/use-theme';
-import { toggleChecklistBox } from '../actions/check-box';
-import { pressCommand } from '../bots/send-to-bot';
-import type { ContentProps } from '../bubble/content-view';
-import { useChatView } from '../contract';
+import { toggleChecklistBox } from '../actions/toggle-checklist-box';
+import { sendTappedCommand } from '../bots/send-to-bot';
+import type { ContentProps } from '../bubble/message-renderer';
+import { useChatView } from '../chat-view';
 import { useHasBots } from '../people/use-chat-bots';
 import { MessageText, type TextContext } from '../text/message-text';
-import { messageTextMark } from '../text/selected-text';
+import { getMessageTextProps } from '../text/selected-text';
 import { useTextContext } from './use-text-context';
 
 const LINE_HEIGHT = 21;
@@ -32,12 +32,12 @@ export function TextLines({ row, ownSide }: ContentProps) {
   const canTick = row.isOwn && row.messageId !== null && kindAllows(row).edit;
   const context: TextContext = {
     ...useTextContext(),
-    onCommandPress: hasBots ? (command) => pressCommand(view, row, command) : undefined,
+    onCommandPress: hasBots ? (command) => sendTappedCommand(view, row, command) : undefined,
     onToggleCheck: canTick ? (box) => void toggleChecklistBox(view, row, box) : undefined,
   };
   const color = ownSide ? colors.bubbleOwnText : colors.bubbleOtherText;
   return (
-    <View {...messageTextMark(row)}>
+    <View {...getMessageTextProps(row)}>
       <MessageText
         text={shownText(row)}
         style={{ color, fontSize: 16, lineHeight: LINE_HEIGHT }}

@@ -4,13 +4,13 @@ import { expect, test, vi } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
 import { useThemeStore } from '@/store/theme-store';
 import { openPage } from '../../../../tests/helpers/page';
-import { textView } from './text';
+import { textRenderer } from './text';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/host-scheme', () => ({}));
 vi.mock('./text-lines', () => ({}));
-vi.mock('@/features/emoji/noto-pictures', () => ({ LOCAL_NOTO_EMOJI: {} }));
-vi.mock('@/ui/moving-picture', () => ({ MovingPicture: () => null }));
+vi.mock('@/features/emoji/noto-images', () => ({ LOCAL_NOTO_EMOJI: {} }));
+vi.mock('@/ui/animated-image', () => ({ AnimatedImage: () => null }));
 vi.mock('expo-image', () => ({
   Image: ({ onError }: { onError(): void }) => createElement('img', { onError }),
 }));
@@ -20,7 +20,7 @@ const { show } = openPage();
 const showMessage = (renderText: string) => {
   useThemeStore.setState({ mode: 'dark' });
   const row = { renderText } as unknown as MessageRow;
-  show(createElement(textView.Body, { row, ownSide: true }));
+  show(createElement(textRenderer.Body, { row, ownSide: true }));
 };
 const expectSeen = () =>
   expect(getComputedStyle(document.querySelector('[dir=auto]')!).color).not.toBe('rgb(0, 0, 0)');

@@ -1,11 +1,11 @@
 import { Text, View } from 'react-native';
-import { EmojiLetters } from '@/features/emoji/large/emoji-letters';
 import { emojiLineHeight } from '@/features/emoji/large/emoji-size';
+import { EmojiText } from '@/features/emoji/large/emoji-text';
 import { splitNotoEmojiOnlyText } from '@/features/emoji/noto-emoji';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
-import type { ContentProps, ContentView } from '../bubble/content-view';
+import type { ContentProps, MessageRenderer } from '../bubble/message-renderer';
 import { stableKey } from '../rows/stable-key';
 import { emojiOnlyText } from './emoji-only';
 import { TextLines, textLinesHeight } from './text-lines';
@@ -14,12 +14,12 @@ const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
 const TEXT_EMOJI_BY_MOUSE = { fontSize: 96, lineHeight: 112 };
 
 // Lazy, because it lists hundreds of images. Offline, the fallback may stay for a long time.
-const EmojiMessage = fetchedLater(
+const EmojiMessage = lazyComponent(
   async () => (await import('@/features/emoji/large/emoji-message')).AnimatedNotoEmojiMessage,
-  ({ text }) => <EmojiLetters text={text} size={emojiHeight(text)} />,
+  ({ text }) => <EmojiText text={text} size={emojiHeight(text)} />,
 );
 
-export const textView: ContentView = {
+export const textRenderer: MessageRenderer = {
   Body: TextBody,
   height(row, width) {
     const emoji = emojiOnlyText(row);

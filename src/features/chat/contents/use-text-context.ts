@@ -1,5 +1,5 @@
 import { openUrl } from '@/platform/links';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { openChatSearch } from '../search/open-search';
 import type { TextContext } from '../text/message-text';
 
@@ -7,10 +7,10 @@ import type { TextContext } from '../text/message-text';
 export function useTextContext(): TextContext {
   const view = useChatView();
   const { chatId, store } = view;
-  const isResting = useChatState((state) => state.selectedIds !== null);
+  const ignoresTaps = useChatState((state) => state.selectedIds !== null);
   return {
     conversationId: chatId,
-    isResting,
+    ignoresTaps,
     onHashtagPress: (hashtag) => openChatSearch(view, hashtag),
     onPhonePress: (number) => {
       store.setState({ errorLine: null });

@@ -3,9 +3,9 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
-import { type ChatOrigin, leaveChat, parentPlace } from '../actions/leave-chat';
-import { isWithPerson, placeCall } from '../actions/place-call';
-import { useChatState, useChatView } from '../contract';
+import { type ChatOrigin, getParentPost, leaveChat } from '../actions/leave-chat';
+import { isCallable, placeCall } from '../actions/place-call';
+import { useChatState, useChatView } from '../chat-view';
 import { useBotOfChat } from '../people/use-chat-bots';
 import { useReturnToTopics } from '../threads/use-topics';
 import { ChatTitle } from './chat-title';
@@ -27,9 +27,9 @@ export function ChatHeader({ origin }: { origin: ChatOrigin }) {
 
 function CallButton() {
   const view = useChatView();
-  const canCall = useChatState(({ detail }) => detail !== null && isWithPerson(detail));
+  const canCall = useChatState(({ detail }) => detail !== null && isCallable(detail));
   if (!canCall) return null;
-  return <IconButton icon="phone" room={10} label="Позвонить" onPress={() => placeCall(view, 'AUDIO')} />;
+  return <IconButton icon="phone" hitSlop={10} label="Позвонить" onPress={() => placeCall(view, 'AUDIO')} />;
 }
 
 /** For bots whose threads are displayed beside the chat. */
@@ -41,7 +41,7 @@ function ThreadsButton() {
     <IconButton
       icon="sidebar"
       size={21}
-      room={10}
+      hitSlop={10}
       label="Темы"
       onPress={() => store.setState({ botThreadsOpen: true })}
     />
@@ -50,14 +50,14 @@ function ThreadsButton() {
 
 function BackButton({ origin }: { origin: ChatOrigin }) {
   const view = useChatView();
-  const hasParent = useChatState((state) => parentPlace(state) !== null);
+  const hasParent = useChatState((state) => getParentPost(state) !== null);
   const returnToTopics = useReturnToTopics();
   const closes = view.embedded && !hasParent && !returnToTopics;
   return (
     <IconButton
       icon={closes ? 'x' : 'chevron-left'}
       size={closes ? 24 : 28}
-      room={{ top: 12, bottom: 12, left: 8 }}
+      hitSlop={{ top: 12, bottom: 12, left: 8 }}
       label={closes ? 'Закрыть чат' : 'Назад'}
       onPress={returnToTopics ?? (() => leaveChat(view, origin))}
     />

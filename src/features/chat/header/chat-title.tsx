@@ -3,8 +3,8 @@ import { router } from 'expo-router';
 import type { ComponentProps, ReactNode } from 'react';
 import { Pressable, Text, useWindowDimensions, View } from 'react-native';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
-import { GENERAL } from '@/features/groups/topics/topic-order';
-import { goToChat } from '@/features/navigation/open-chat';
+import { GENERAL_TOPIC_TITLE } from '@/features/groups/topics/topic-order';
+import { pushChatRoute } from '@/features/navigation/open-chat';
 import { autoDeleteBadgeLabel } from '@/model/auto-delete-labels';
 import { getAvatarColor } from '@/model/people';
 import { formatPresenceText } from '@/model/times';
@@ -18,13 +18,13 @@ import { Avatar } from '@/ui/avatar';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { parentPlace } from '../actions/leave-chat';
-import { useChatState, useChatView } from '../contract';
+import { getParentPost } from '../actions/leave-chat';
+import { useChatState, useChatView } from '../chat-view';
 import { useBotOfChat } from '../people/use-chat-bots';
 import { openProfile } from '../text/open-link';
-import { rowsOfTopic } from '../threads/topic-view';
+import { filterRowsByTopic } from '../threads/topic-view';
 import { type Topics, useTopics } from '../threads/use-topics';
-import { botLine, commentsTitle, memberLine, messageLine } from './header-texts';
+import { commentsTitle, formatBotSubtitle, formatMemberSubtitle, formatMessageCount } from './header-texts';
 import { TypingDots } from './typing-dots';
 
 /** Shows who or what the chat is, and what is happening in it. */
@@ -99,7 +99,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
       {formatPresenceText(presence, true)}
     </Text>
   );
-  if (person.isBot) subtitle = <Text style={styles.subtitle}>{botLine(bot?.userCount)}</Text>;
+  if (person.isBot) subtitle = <Text style={styles.subtitle}>{formatBotSubtitle(bot?.userCount)}</Text>;
   else if (typing) subtitle = <TypingLine text="печатает" />;
   return (
     <TitleRow
@@ -147,7 +147,7 @@ function GroupTitle({ detail }: { detail: ConversationDetail }) {
           <View style={styles.members}>
             <Feather name={icon} size={12} color={colors.textSecondary} />
             <Text style={styles.subtitle} numberOfLines={1}>
-              {memberLine(detail)}
+              {formatMemberSubtitle(detail)}
             </Text>
           </View>
         )
@@ -170,12 +170,14 @@ function TopicTitle({ topics: { open, topics } }: { topics: Topics }) {
           <TopicIcon topic={open} size={40} />
         </View>
       }
-      title={open?.title ?? GENERAL}
+      title={open?.title ?? GENERAL_TOPIC_TITLE}
       subtitle={
         typingLine ? (
           <TypingLine text={typingLine} />
         ) : (
-          <Text style={styles.subtitle}>{messageLine(rowsOfTopic(rows, open?.id ?? null, topics))}</Text>
+          <Text style={styles.subtitle}>
+            {formatMessageCount(filterRowsByTopic(rows, open?.id ?? null, topics))}
+          </Text>
         )
       }
       onPress={() => openGroupDetails(chatId)}
@@ -188,15 +190,15 @@ function CommentsTitle({ detail }: { detail: ConversationDetail }) {
   const rows = useMessageStore((state) => state.byConversation[detail.id]?.rows);
   const typingLine = useGroupTypingLine(detail.id);
   const view = useChatView();
-  const parentId = useChatState((state) => parentPlace(state)?.chatId);
+  const parentId = useChatState((state) => getParentPost(state)?.chatId);
   const stored = useChatState((state) => state.discussionParent?.chat);
   const listed = useConversationListStore((state) =>
     state.conversations.find((conversation) => conversation.conversationId === parentId),
   );
   const parent = listed ?? stored;
   const openParent = () => {
-    const params = parentPlace(view.store.getState());
-    if (params) goToChat(params);
+    const params = getParentPost(view.store.getState());
+    if (params) pushChatRoute(params);
   };
   return (
     <TitleRow

@@ -1,5 +1,5 @@
 import type { ChatOrigin } from '../actions/leave-chat';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 import { SearchHeader } from '../search/search-header';
 import { ChatHeader } from './chat-header';
 import { SelectionHeader } from './selection-header';

@@ -4,14 +4,14 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 
 /** Returns the number of members of a group, or of subscribers to a channel. */
-export function memberLine({ isChannel, members, memberCount }: ConversationDetail): string {
+export function formatMemberSubtitle({ isChannel, members, memberCount }: ConversationDetail): string {
   // For subscribers, `members` contains only the admins.
   if (isChannel) return formatSubscriberCount(memberCount ?? members?.length ?? 0);
   return formatMemberCount(members?.length ?? memberCount ?? 0);
 }
 
 /** Describes a bot, with its number of users. */
-export function botLine(userCount: number | undefined): string {
+export function formatBotSubtitle(userCount: number | undefined): string {
   return userCount === undefined ? 'бот' : `бот · ${formatBotUsers(userCount)}`;
 }
 
@@ -20,7 +20,7 @@ export const formatBotUsers = (count: number) =>
 
 const written = (rows: MessageRow[]) => rows.filter((row) => !row.isDeleted && !row.systemNoticeType).length;
 
-export function messageLine(rows: MessageRow[]): string {
+export function formatMessageCount(rows: MessageRow[]): string {
   const count = written(rows);
   return `${count} ${pluralWord(count, 'сообщение', 'сообщения', 'сообщений')}`;
 }

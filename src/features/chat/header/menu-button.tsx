@@ -2,12 +2,12 @@ import Feather from '@expo/vector-icons/Feather';
 import { useEffect } from 'react';
 import { Keyboard, Pressable } from 'react-native';
 import type { ConversationDetail } from '@/model/types/chats';
-import { fetchedLater } from '@/ui/fetched-later';
 import { hitArea } from '@/ui/hit-area';
+import { lazyComponent } from '@/ui/lazy-component';
 import { useTheme } from '@/ui/theme/use-theme';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { type ChatView, useChatState, useChatView } from '../chat-view';
 
-const ChatMenu = fetchedLater(() => import('../menus/chat-menu').then((file) => file.ChatMenu));
+const ChatMenu = lazyComponent(() => import('../menus/chat-menu').then((file) => file.ChatMenu));
 
 /** Notices can only be muted. Saved messages have no menu: they can be neither left nor muted. */
 function menuOf(detail: ConversationDetail | null): 'actions' | 'notifications' | null {

@@ -7,7 +7,7 @@ import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
 import { copySelection } from '../actions/copy';
 import { confirmDeleteSelection } from '../actions/delete';
 import { useSelectedRows } from '../actions/use-selected-rows';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 
 /** Replaces the chat header in selection mode. */
 export function SelectionHeader() {
@@ -16,15 +16,15 @@ export function SelectionHeader() {
   const { top } = useSafeAreaInsets();
   const view = useChatView();
   const rows = useSelectedRows();
-  const pickedPictures = useChatState((state) => state.pickedPictures);
-  const count = rows.reduce((sum, { messageId }) => sum + (pickedPictures?.[messageId!]?.length ?? 1), 0);
+  const selectedImages = useChatState((state) => state.selectedImages);
+  const count = rows.reduce((sum, { messageId }) => sum + (selectedImages?.[messageId!]?.length ?? 1), 0);
   const none = rows.length === 0;
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <IconButton
         icon="x"
         size={24}
-        room={8}
+        hitSlop={8}
         label="Отменить выбор"
         onPress={() => view.store.setState({ selectedIds: null })}
       />
@@ -34,7 +34,7 @@ export function SelectionHeader() {
       <IconButton
         icon="copy"
         size={21}
-        room={8}
+        hitSlop={8}
         disabled={none}
         label="Копировать"
         onPress={() => void copySelection(view, rows)}
@@ -43,7 +43,7 @@ export function SelectionHeader() {
         icon="trash-2"
         size={21}
         color={colors.danger}
-        room={8}
+        hitSlop={8}
         disabled={none}
         label="Удалить"
         onPress={() => confirmDeleteSelection(view, rows)}

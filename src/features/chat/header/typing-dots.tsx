@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import Animated, { css } from 'react-native-reanimated';
-import { useEndlessMotion } from '@/ui/endless-motion';
+import { useLoopingAnimation } from '@/ui/looping-animation';
 import { useTheme } from '@/ui/theme/use-theme';
 
 const DOTS = [0, 1, 2];
@@ -29,6 +29,6 @@ export function TypingDots({ color }: { color?: string }) {
 }
 
 function Dot({ delay, color }: { delay: number; color: string }) {
-  const pulse = useEndlessMotion({ ...PULSE, animationDelay: delay });
+  const pulse = useLoopingAnimation({ ...PULSE, animationDelay: delay });
   return <Animated.View style={[{ width: 4, height: 4, borderRadius: 2, backgroundColor: color }, pulse]} />;
 }

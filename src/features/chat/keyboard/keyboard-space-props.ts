@@ -7,7 +7,7 @@ const LEAST_BAR_HEIGHT = 64;
 
 export interface KeyboardSpaceHandle {
   /** A keyboard that opens now belongs to the input. */
-  noteInputTouch(): void;
+  recordInputTouch(): void;
 }
 
 export interface KeyboardSpaceProps {
@@ -20,18 +20,18 @@ export interface KeyboardSpaceProps {
   isInputFocused: boolean;
   isPanelOpen: boolean;
   /** A menu temporarily takes the place of the keyboard. */
-  isLent?: boolean;
+  isKeyboardReplaced?: boolean;
   /** The panel extends up to the chat header. */
   isExpanded: boolean;
   /** The system closed the keyboard while the input was in use. */
-  onKeyboardGone(): void;
+  onKeyboardHidden(): void;
   /** The user returned to the app. */
   onReturn(): void;
   /** The emoji panel. */
   children: ReactNode;
 }
 
-export const firstPanelHeight = (windowHeight: number) => Math.round(PANEL_SHARE * windowHeight);
+export const defaultPanelHeight = (windowHeight: number) => Math.round(PANEL_SHARE * windowHeight);
 
 export const expandedPanelHeight = (windowHeight: number, topInset: number, barHeight: number) =>
   windowHeight - topInset - CHAT_CHROME_HEADER_HEIGHT - Math.max(LEAST_BAR_HEIGHT, barHeight);

@@ -12,7 +12,7 @@ import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { getImeHeight } from '@/platform/ime-height';
 import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { expandedPanelHeight, firstPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
+import { defaultPanelHeight, expandedPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
 
 const GROW_MS = 260;
 /** The keyboard opens within this time after a touch of the input. */
@@ -34,20 +34,21 @@ export function usePanelHeight(): number {
   useEffect(() => {
     highestKeyboard = Math.max(highestKeyboard, keyboard);
   }, [keyboard]);
-  return Math.max(highestKeyboard, keyboard) || firstPanelHeight(window.height);
+  return Math.max(highestKeyboard, keyboard) || defaultPanelHeight(window.height);
 }
 
 /** Below the composer bar: lifts it with the keyboard, frame by frame, and contains the emoji panel. */
 export function KeyboardSpace(props: KeyboardSpaceProps) {
   const { ref, barHeight, panelHeight, isInputFocused, isPanelOpen, isExpanded, children } = props;
-  const { isLent = false } = props;
+  const { isKeyboardReplaced = false } = props;
   const styles = useStyles();
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const { height: keyboardOffset } = useReanimatedKeyboardAnimation();
-  const isHeld = useSwitchToKeyboard(isPanelOpen, isLent, isInputFocused) || isPanelOpen || isLent;
+  const isHeld =
+    useSwitchToKeyboard(isPanelOpen, isKeyboardReplaced, isInputFocused) || isPanelOpen || isKeyboardReplaced;
   const { isStale, trustAgain } = useReturns(props, keyboardOffset);
-  useKeyboardGone(isInputFocused, props.onKeyboardGone);
+  useKeyboardGone(isInputFocused, props.onKeyboardHidden);
 
   // The focus event arrives only after the keyboard has started to move.
   const touchedAt = useSharedValue(0);
@@ -64,7 +65,7 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
     },
   });
   useImperativeHandle(ref, () => ({
-    noteInputTouch() {
+    recordInputTouch() {
       touchedAt.set(Date.now());
       trustAgain();
     },
@@ -88,13 +89,17 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
 }
 
 /** Returns true from when the panel or a menu closes for the keyboard until the keyboard is in place. */
-function useSwitchToKeyboard(isPanelOpen: boolean, isLent: boolean, isInputFocused: boolean): boolean {
+function useSwitchToKeyboard(
+  isPanelOpen: boolean,
+  isKeyboardReplaced: boolean,
+  isInputFocused: boolean,
+): boolean {
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
-  const [was, setWas] = useState({ isPanelOpen, isLent });
+  const [was, setWas] = useState({ isPanelOpen, isKeyboardReplaced });
   const [isSwitching, setSwitching] = useState(false);
-  if (was.isPanelOpen !== isPanelOpen || was.isLent !== isLent) {
-    setWas({ isPanelOpen, isLent });
-    setSwitching(!isPanelOpen && !isLent && (isInputFocused || was.isLent));
+  if (was.isPanelOpen !== isPanelOpen || was.isKeyboardReplaced !== isKeyboardReplaced) {
+    setWas({ isPanelOpen, isKeyboardReplaced });
+    setSwitching(!isPanelOpen && !isKeyboardReplaced && (isInputFocused || was.isKeyboardReplaced));
   }
   useEffect(() => {
     if (!isSwitching) return;
@@ -105,10 +110,10 @@ function useSwitchToKeyboard(isPanelOpen: boolean, isLent: boolean, isInputFocus
 }
 
 /** The back button closes the keyboard but leaves the focus in the input. */
-function useKeyboardGone(isInputFocused: boolean, onKeyboardGone: () => void) {
+function useKeyboardGone(isInputFocused: boolean, onKeyboardHidden: () => void) {
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
   const hadKeyboard = useRef(false);
-  const tell = useEffectEvent(onKeyboardGone);
+  const tell = useEffectEvent(onKeyboardHidden);
   useEffect(() => {
     if (isInputFocused && hadKeyboard.current && !hasKeyboard && getAppState() === 'active') tell();
     hadKeyboard.current = isInputFocused && hasKeyboard;

@@ -1,8 +1,8 @@
 import { useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { expandedPanelHeight, firstPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
+import { defaultPanelHeight, expandedPanelHeight, type KeyboardSpaceProps } from './keyboard-space-props';
 
-export const usePanelHeight = () => firstPanelHeight(useWindowDimensions().height);
+export const usePanelHeight = () => defaultPanelHeight(useWindowDimensions().height);
 
 /** Browsers shrink the page itself for a keyboard: only the emoji panel needs space. */
 export function KeyboardSpace(props: KeyboardSpaceProps) {

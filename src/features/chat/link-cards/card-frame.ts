@@ -1,7 +1,7 @@
 import { makeStyles } from '@/ui/theme/make-styles';
 
 /** Delays requests, so that cards that only scroll past make none. */
-export const ASK_AFTER_MS = 250;
+export const REQUEST_DELAY_MS = 250;
 
 /** Returns the frame shared by all link cards. `own`: in the colours of the user's own messages. */
 export function useCardFrame(own: boolean) {

@@ -1,17 +1,17 @@
-import { ownUserId } from '@/core/this-account';
-import { fetchedLater, Nothing } from '@/ui/fetched-later';
+import { ownUserId } from '@/core/current-account';
+import { lazyComponent, NoFallback } from '@/ui/lazy-component';
 import { openSenderChat } from '../actions/open-sender';
-import { useChatState, useChatView } from '../contract';
-import { cardLinkOf } from '../text/first-link';
+import { useChatState, useChatView } from '../chat-view';
 import { openChannel, openMessageLink, openProfile } from '../text/open-link';
+import { findPreviewLink } from '../text/preview-link';
 
-const LinkPreviewCard = fetchedLater(
+const LinkPreviewCard = lazyComponent(
   async () => (await import('./link-preview-card')).LinkPreviewCard,
-  Nothing,
+  NoFallback,
 );
-const ProfileLinkCard = fetchedLater(
+const ProfileLinkCard = lazyComponent(
   async () => (await import('./profile-link-card')).ProfileLinkCard,
-  Nothing,
+  NoFallback,
 );
 
 interface LinkCardProps {
@@ -26,7 +26,7 @@ interface LinkCardProps {
 export function LinkCard({ text, ownSide, onlyProfiles }: LinkCardProps) {
   const view = useChatView();
   const selecting = useChatState((state) => state.selectedIds !== null);
-  const link = cardLinkOf(text);
+  const link = findPreviewLink(text);
   if (!link) return null;
   if ('username' in link) return <ProfileCard username={link.username} ownSide={ownSide} />;
   if (onlyProfiles) return null;

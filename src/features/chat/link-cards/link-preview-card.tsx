@@ -4,13 +4,13 @@ import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { LinkPreview } from '@/api/link-previews-api';
 import {
+  cachedLinkPreview,
   getLinkPreview,
   getStoredLinkPreview,
   isUsefulPreview,
-  shownLinkPreview,
 } from '@/store/link-previews';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { ASK_AFTER_MS, useCardFrame } from './card-frame';
+import { REQUEST_DELAY_MS, useCardFrame } from './card-frame';
 
 interface LinkPreviewCardProps {
   url: string;
@@ -75,7 +75,7 @@ export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardP
 
 function useLinkPreview(url: string): LinkPreview | undefined {
   const [found, setFound] = useState<{ url: string; preview: LinkPreview }>();
-  const shown = shownLinkPreview(url);
+  const shown = cachedLinkPreview(url);
   const isKnown = shown !== undefined;
   useEffect(() => {
     if (isKnown) return;
@@ -84,7 +84,8 @@ function useLinkPreview(url: string): LinkPreview | undefined {
     const show = (preview: LinkPreview) => isOver || setFound({ url, preview });
     void getStoredLinkPreview(url).then((stored) => {
       if (stored) show(stored);
-      else if (!isOver) waiting = setTimeout(() => getLinkPreview(url).then(show, () => {}), ASK_AFTER_MS);
+      else if (!isOver)
+        waiting = setTimeout(() => getLinkPreview(url).then(show, () => {}), REQUEST_DELAY_MS);
     });
     return () => {
       isOver = true;

@@ -4,11 +4,11 @@ import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
 import { useBotInfo } from '@/store/bot-store';
-import { findLinkedProfile, knownLinkedProfile, type LinkedProfile } from '@/store/linked-profiles';
+import { cachedLinkedProfile, findLinkedProfile, type LinkedProfile } from '@/store/linked-profiles';
 import { Avatar, type AvatarProps } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { ASK_AFTER_MS, useCardFrame } from './card-frame';
+import { REQUEST_DELAY_MS, useCardFrame } from './card-frame';
 
 interface ProfileLinkCardProps {
   username: string;
@@ -125,13 +125,13 @@ function useLinkedProfile(name: string): LinkedProfile | null | undefined {
     const waiting = setTimeout(async () => {
       const found = await findLinkedProfile(name);
       if (!isOver) setAnswer({ name, found });
-    }, ASK_AFTER_MS);
+    }, REQUEST_DELAY_MS);
     return () => {
       isOver = true;
       clearTimeout(waiting);
     };
   }, [name]);
-  return answer?.name === name ? answer.found : knownLinkedProfile(name);
+  return answer?.name === name ? answer.found : cachedLinkedProfile(name);
 }
 
 const useStyles = makeStyles((colors) => ({

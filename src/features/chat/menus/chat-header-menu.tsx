@@ -8,11 +8,11 @@ import type { UserSummary } from '@/model/types/people';
 import { useIsBlocked } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { returnToListFromHere } from '../actions/leave-chat';
-import { isWithPerson, placeCall } from '../actions/place-call';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { returnToListIfStillOpen } from '../actions/leave-chat';
+import { isCallable, placeCall } from '../actions/place-call';
+import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { openChatSearch } from '../search/open-search';
-import { askToArchive, askToClear, askToDeleteGroup, askToHide, askToLeave } from './chat-questions';
+import { askToArchive, askToClear, askToDeleteGroup, askToHide, askToLeave } from './chat-confirmations';
 import { useTopicMenuItems } from './use-topic-menu-items';
 
 interface ChatHeaderMenuProps {
@@ -35,7 +35,7 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
   const items: (ActionMenuItem | false)[] = [
     ...useTopicMenuItems(),
     { icon: 'search', label: 'Поиск', onPress: () => openChatSearch(view) },
-    isWithPerson(detail) && {
+    isCallable(detail) && {
       icon: 'video',
       label: 'Видеозвонок',
       onPress: () => placeCall(view, 'VIDEO'),
@@ -44,15 +44,20 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
     !detail.isDiscussionThread && {
       icon: detail.muted ? 'bell-off' : 'bell',
       label: 'Уведомления',
-      stays: true,
+      keepsOpen: true,
       onPress: onNotifications,
     },
-    maySetAutoDelete(detail) && { icon: 'watch', label: 'Автоудаление', stays: true, onPress: onAutoDelete },
+    maySetAutoDelete(detail) && {
+      icon: 'watch',
+      label: 'Автоудаление',
+      keepsOpen: true,
+      onPress: onAutoDelete,
+    },
     mayHaveAssistant(detail) && {
       icon: 'cpu',
       id: 'assistant',
       label: assistantLabel,
-      stays: true,
+      keepsOpen: true,
       onPress: onAssistant,
     },
     ...(ofPerson ?? groupItems(view, detail)),
@@ -60,10 +65,10 @@ export function ChatHeaderMenu(props: ChatHeaderMenuProps) {
   return <ActionMenu items={items} onClose={onClose} topOffset={topOffset} rightOffset={12} />;
 }
 
-const leads = ({ myRole }: ConversationDetail) => myRole === 'OWNER' || myRole === 'ADMIN';
+const isOwnerOrAdmin = ({ myRole }: ConversationDetail) => myRole === 'OWNER' || myRole === 'ADMIN';
 
 const maySetAutoDelete = (detail: ConversationDetail) =>
-  detail.type === 'direct' || (!detail.isChannel && !detail.isDiscussionThread && leads(detail));
+  detail.type === 'direct' || (!detail.isChannel && !detail.isDiscussionThread && isOwnerOrAdmin(detail));
 
 const mayHaveAssistant = ({ type, isChannel, isDiscussionThread, participant }: ConversationDetail) =>
   !isDiscussionThread &&
@@ -115,7 +120,7 @@ function askToDelete(view: ChatView, person: UserSummary) {
     participantDisplayName: person.displayName ?? null,
     participantUsername: person.username ?? null,
   };
-  confirmDeleteDirect(chat, () => returnToListFromHere(view));
+  confirmDeleteDirect(chat, () => returnToListIfStillOpen(view));
 }
 
 function groupItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[] {

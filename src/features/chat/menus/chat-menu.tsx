@@ -7,9 +7,9 @@ import { NotificationSettingsMenu } from '@/features/notifications/notification-
 import { isScheduleEnabled } from '@/model/quiet-time';
 import type { ConversationDetail } from '@/model/types/chats';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { ChatHeaderMenu } from './chat-header-menu';
-import { applyMute, applyNotificationSchedule } from './silence';
+import { applyMute, applyNotificationSchedule } from './mute';
 
 type Part = 'actions' | 'notifications' | 'auto-delete' | 'assistant';
 

@@ -1,9 +1,9 @@
-import { mayManageTopic, useGroupTopicsStore } from '@/store/group-topics-store';
+import { canManageTopic, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
-import { useChatState, useChatView } from '../contract';
-import { openTopicEditor, topicItems } from '../threads/topic-actions';
+import { useChatState, useChatView } from '../chat-view';
+import { confirmDiscardRecording } from '../confirm-discard-recording';
+import { buildTopicMenuItems, openTopicEditor } from '../threads/topic-actions';
 import { useTopics } from '../threads/use-topics';
-import { unlessRecording } from '../unless-recording';
 
 const OPEN_TOPIC_LABELS = {
   edit: 'Редактировать тему',
@@ -23,9 +23,10 @@ export function useTopicMenuItems(): ActionMenuItem[] {
     {
       icon: unified ? 'list' : 'message-circle',
       label: unified ? 'Просмотр по темам' : 'Единый чат',
-      onPress: () => unlessRecording(view, () => useGroupTopicsStore.getState().setUnified(chatId, !unified)),
+      onPress: () =>
+        confirmDiscardRecording(view, () => useGroupTopicsStore.getState().setUnified(chatId, !unified)),
     },
     { icon: 'edit', label: 'Создать тему', onPress: () => openTopicEditor(chatId) },
-    ...(open && mayManageTopic(detail, open) ? topicItems(chatId, open, OPEN_TOPIC_LABELS) : []),
+    ...(open && canManageTopic(detail, open) ? buildTopicMenuItems(chatId, open, OPEN_TOPIC_LABELS) : []),
   ];
 }

@@ -4,7 +4,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import type { MessageRow } from '@/model/types/timeline';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { menuItems } from './menu-items';
 
 vi.mock('expo-router', () => ({ router: {} }));

@@ -1,22 +1,22 @@
 import type Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
-import { copyText, wordsOf } from '../actions/copy';
+import { copyText, getTextOrTranscript } from '../actions/copy';
 import { confirmDelete } from '../actions/delete';
-import { closeDiscussion, openDiscussion, readDiscussion } from '../actions/discussion';
+import { closeDiscussion, markCommentsRead, openDiscussion } from '../actions/discussion';
 import { isInFeed, toggleInFeed } from '../actions/feed';
 import { forwardMessage } from '../actions/forward';
 import { mayReply, mayWrite } from '../actions/may-write';
-import { canRecall, messageRights } from '../actions/message-rights';
-import { cancelMessage, recallMessage } from '../actions/pending';
+import { canEditUnsent, getMessagePermissions } from '../actions/message-permissions';
+import { cancelMessage, editUnsentMessage } from '../actions/pending';
 import { isPinned, togglePin } from '../actions/pin';
 import { handleStopPoll } from '../actions/poll';
 import { beginEdit, beginReply } from '../actions/reply-edit';
 import { reportMessage } from '../actions/report';
-import { canCopyPicture, copyPictureOf, saveFiles } from '../actions/save';
-import { SAVE_PLACES } from '../actions/save-places';
+import { canCopyImage, copyMessageImage, saveFiles } from '../actions/save';
+import { SAVE_DESTINATIONS } from '../actions/save-destinations';
 import { enterSelection } from '../actions/select';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 
 export interface MenuItem {
   icon: ComponentProps<typeof Feather>['name'];
@@ -41,9 +41,9 @@ export function menuItems(
 ): MenuItem[] {
   if (!row.messageId) return unsentItems(view, row);
   const { detail } = view.store.getState();
-  const can = messageRights(row, detail);
+  const can = getMessagePermissions(row, detail);
   const pinned = isPinned(view, row);
-  const text = selectedText ?? wordsOf(row);
+  const text = selectedText ?? getTextOrTranscript(row);
   const items: (MenuItem | false)[] = [
     mayReply(view, row) && {
       icon: 'corner-up-left',
@@ -57,10 +57,10 @@ export function menuItems(
     },
     { icon: 'check-square', label: 'Выбрать', onPress: () => enterSelection(view, row) },
     ...saveItems(view, row),
-    canCopyPicture(row) && {
+    canCopyImage(row) && {
       icon: 'copy',
       label: 'Копировать картинку',
-      onPress: () => void copyPictureOf(view, row),
+      onPress: () => void copyMessageImage(view, row),
     },
     can.stopPoll && {
       icon: 'slash',
@@ -95,7 +95,7 @@ export function menuItems(
     Boolean(row.discussionUnreadCount) && {
       icon: 'check-circle',
       label: 'Отметить прочитанным',
-      onPress: () => readDiscussion(view, row),
+      onPress: () => markCommentsRead(view, row),
     },
     can.report && { icon: 'alert-circle', label: 'Пожаловаться', onPress: () => reportMessage(view, row) },
     can.delete && {
@@ -116,7 +116,7 @@ const copyItem = (view: ChatView, text: string, label = 'Копировать'):
 
 /** Returns one item for each place that accepts some of the message's files. */
 const saveItems = (view: ChatView, { attachments }: MessageRow): MenuItem[] =>
-  SAVE_PLACES.flatMap((place) => {
+  SAVE_DESTINATIONS.flatMap((place) => {
     const files = attachments.filter(place.takes);
     return files.length > 0
       ? { icon: 'download', label: place.label, onPress: () => void saveFiles(view, place, files) }
@@ -132,11 +132,11 @@ function unsentItems(view: ChatView, row: MessageRow): MenuItem[] {
     destructive: true,
     onPress: () => void cancelMessage(view, row),
   };
-  if (!canRecall(row)) return [cancel];
+  if (!canEditUnsent(row)) return [cancel];
   // Users who can no longer write here have no composer for their text to return to.
   if (failed && !mayWrite(view)) {
-    const text = wordsOf(row);
+    const text = getTextOrTranscript(row);
     return text ? [copyItem(view, text), cancel] : [cancel];
   }
-  return [{ icon: 'edit-2', label: 'Изменить', onPress: () => void recallMessage(view, row) }, cancel];
+  return [{ icon: 'edit-2', label: 'Изменить', onPress: () => void editUnsentMessage(view, row) }, cancel];
 }

@@ -2,14 +2,14 @@ import { useEffect, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { GrowingReactions } from '@/features/emoji/reactions/growing-reactions';
-import { type PickerGrowth, usePickerGrowth } from '@/features/emoji/reactions/use-picker-growth';
+import { ExpandableReactions } from '@/features/emoji/reactions/expandable-reactions';
+import { type PickerExpansion, usePickerExpansion } from '@/features/emoji/reactions/use-picker-expansion';
 import { Layer } from '@/ui/layer';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
-import { messageRights } from '../actions/message-rights';
+import { getMessagePermissions } from '../actions/message-permissions';
 import { closeMessageMenu } from '../actions/open-menu';
 import { ownReaction, toggleReaction } from '../actions/react';
-import { type MessageMenuTarget, useChatState, useChatView } from '../contract';
+import { type MessageMenuTarget, useChatState, useChatView } from '../chat-view';
 import { useKeyboardTop } from '../keyboard/use-keyboard-top';
 import { MenuCard } from './menu-card';
 import { menuItems } from './menu-items';
@@ -36,7 +36,7 @@ export function MessageMenuLayer() {
 function OpenMenu({ target }: { target: MessageMenuTarget }) {
   const view = useChatView();
   const [frame, setFrame] = useState<Frame | null>(null);
-  const growth = usePickerGrowth();
+  const growth = usePickerExpansion();
   const leave = () => (growth.isOpen ? growth.toggle() : closeMessageMenu(view));
   return (
     <View
@@ -47,7 +47,7 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
           layer.measureInWindow((x, y, width, height) => setFrame({ x, y, width, height }));
       }}
     >
-      <Layer onLeave={leave} outsideLabel="Закрыть меню" dims={0.22}>
+      <Layer onLeave={leave} backdropLabel="Закрыть меню" backdropOpacity={0.22}>
         {frame ? <PlacedMenu target={target} frame={frame} growth={growth} /> : null}
       </Layer>
     </View>
@@ -57,7 +57,7 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
 interface PlacedMenuProps {
   target: MessageMenuTarget;
   frame: Frame;
-  growth: PickerGrowth;
+  growth: PickerExpansion;
 }
 
 function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
@@ -68,7 +68,7 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
   const readers = useReaders(row);
   const readTime = useReadTime(row);
   const items = menuItems(view, row, { selectedText, hasReaders: readers.length > 0 });
-  const canReact = messageRights(row, view.store.getState().detail).react;
+  const canReact = getMessagePermissions(row, view.store.getState().detail).react;
 
   const layoutAbove = (bottom: number, spare: number) =>
     layoutMenu(
@@ -99,7 +99,7 @@ function PlacedMenu({ target, frame, growth }: PlacedMenuProps) {
   return (
     <>
       {canReact ? (
-        <GrowingReactions
+        <ExpandableReactions
           place={layout.pill}
           gridHeight={layout.gridHeight}
           growth={growth}

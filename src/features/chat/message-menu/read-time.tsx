@@ -5,7 +5,7 @@ import { useMessageStore } from '@/store/message-store';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { isLastRead } from '../rows/receipt';
 
 export const READ_TIME_HEIGHT = 42;

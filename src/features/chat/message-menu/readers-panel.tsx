@@ -7,7 +7,7 @@ import { Avatar } from '@/ui/avatar';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 import type { Reader } from './readers';
 
 /** Displayed beside the menu items: who has read the message, and how they reacted. */

@@ -2,9 +2,9 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { ReadCursor } from '@/model/types/messages';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
-import { type ChatPeople, useChatState, useChatView } from '../contract';
+import { type ChatPeople, useChatState, useChatView } from '../chat-view';
 import { wholeMessageReactions } from '../rows/reactions';
-import { cameLater, hasRead, isLastRead, mentionedUserIds } from '../rows/receipt';
+import { findMembersJoinedAfter, hasRead, isLastRead, mentionedUserIds } from '../rows/receipt';
 
 export interface Reader {
   userId: string;
@@ -27,7 +27,7 @@ export function readersOf(
     return [];
   const reactions = new Map(wholeMessageReactions(row).map(({ userId, emoji }) => [userId, emoji]));
   const mentioned = mentionedUserIds(row.renderText ?? '', mentions);
-  const late = cameLater(detail, row);
+  const late = findMembersJoinedAfter(detail, row);
   const members = (detail.members ?? [])
     .map(({ userId }) => userId)
     .filter((id) => id !== row.senderId && !late.has(id));

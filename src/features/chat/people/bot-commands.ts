@@ -1,4 +1,4 @@
-import { ownSpaceOf } from '@/model/spaces';
+import { nonGlobalSpaceId } from '@/model/spaces';
 import type { BotCommand, BotInfo } from '@/model/types/bots';
 import type { ConversationDetail } from '@/model/types/chats';
 
@@ -13,12 +13,13 @@ type Chat = Pick<ConversationDetail, 'type' | 'spaceId' | 'myRole'>;
 
 /** Returns a bot's commands for this kind of chat. Commands without scopes are for all chats. */
 function commandsFor({ commands = [] }: BotInfo, chat: Chat): BotCommand[] {
-  const isLeader = chat.myRole === 'OWNER' || chat.myRole === 'ADMIN';
-  const places = chat.type === 'direct' ? ['private'] : isLeader ? ['group', 'group_admins'] : ['group'];
+  const hasAdminRole = chat.myRole === 'OWNER' || chat.myRole === 'ADMIN';
+  const places = chat.type === 'direct' ? ['private'] : hasAdminRole ? ['group', 'group_admins'] : ['group'];
   return commands.filter(
     ({ scopes }) =>
       !scopes?.length ||
-      ((!ownSpaceOf(chat) || scopes.includes('space')) && scopes.some((scope) => places.includes(scope))),
+      ((!nonGlobalSpaceId(chat) || scopes.includes('space')) &&
+        scopes.some((scope) => places.includes(scope))),
   );
 }
 

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import type { BotInfo } from '@/model/types/bots';
 import type { ConversationDetail } from '@/model/types/chats';
 import { botCardKey, useBotStore } from '@/store/bot-store';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { type OfferedCommand, offeredCommands } from './bot-commands';
 
 /** Returns the bot of a direct chat. */
@@ -14,7 +14,7 @@ const cardKey = (botUserId: string, detail: ConversationDetail | null) =>
   botCardKey(botUserId, botOf(detail) ? detail?.id : undefined);
 
 /** Loads the bots of the chat, once for all components that show them. */
-export function useBotsLoading() {
+export function useLoadBots() {
   const { chatId } = useChatView();
   const botId = useChatState(({ detail }) => botOf(detail)?.id);
   const memberIds = useChatState(({ detail, people }) => (detail?.type === 'group' ? people.botIds : null));

@@ -3,7 +3,7 @@ import { createRoot } from 'test-renderer';
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
-import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from '../contract';
+import { type ChatView, ChatViewContext, type ChatViewState, EMPTY_PEOPLE } from '../chat-view';
 import { peopleOf, updatePeople, useChatPeople } from './use-chat-people';
 
 const member = (userId: string, displayName: string, role = 'MEMBER') =>

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { shallow } from 'zustand/shallow';
 import { getPublicProfile } from '@/api/users-api';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { type MemberTag, resolveEffectiveMemberTag } from '@/features/communities/members/member-tags';
 import { useSpaceTags } from '@/features/groups/details/use-space-tags';
 import { getMentionToken, resolveAvatarUri, resolveContactName } from '@/model/people';
@@ -10,8 +10,8 @@ import type { Contact, UserSummary } from '@/model/types/people';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { useContactsStore } from '@/store/contacts-store';
 import { useMessageStore } from '@/store/message-store';
-import { sideBySide } from '@/tools/side-by-side';
-import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../contract';
+import { forEachConcurrent } from '@/tools/for-each-concurrent';
+import { type ChatPeople, EMPTY_PEOPLE, useChatState, useChatView } from '../chat-view';
 
 /** Returns everyone named in the chat's details, as named in the user's contacts. */
 export function peopleOf(
@@ -47,7 +47,7 @@ export function peopleOf(
 const byId = (contacts: Contact[]) => new Map(contacts.map((contact) => [contact.id, contact]));
 
 /** For the first frame: the server changes few of them later. */
-export const peopleAtHand = (detail: ConversationDetail | null) =>
+export const getInitialPeople = (detail: ConversationDetail | null) =>
   peopleOf(detail, byId(useContactsStore.getState().contacts), new Map());
 
 const keepEqual = <T extends object>(before: T | undefined, now: T): T =>
@@ -76,11 +76,11 @@ export function useChatPeople() {
       people: updatePeople(people, peopleOf(detail, byId(contacts), spaceTags)),
     }));
   }, [view, detail, contacts, spaceTags]);
-  useStrangers();
+  useLoadNonMemberNames();
 }
 
 /** Commenters, authors of forwarded messages and people who have left need not be members. */
-function useStrangers() {
+function useLoadNonMemberNames() {
   const view = useChatView();
   // Before the members have loaded, everyone in a group would seem to be a stranger.
   const knowsMembers = useChatState(
@@ -94,20 +94,20 @@ function useStrangers() {
     row.forwardedFromSenderId,
     knowsMembers && !row.isOwn ? row.senderId : null,
   ]);
-  useNamesOf(authors);
+  useLoadMissingNames(authors);
 }
 
 const PROFILES_AT_ONCE = 6;
 
 /** Requests the names that the chat does not include, once each. */
-export function useNamesOf(userIds: (string | null)[]) {
+export function useLoadMissingNames(userIds: (string | null)[]) {
   const view = useChatView();
   const asked = useRef(new Set<string>());
   useEffect(() => {
     const { names } = view.store.getState().people;
     const ownId = ownUserId();
     let isOver = false;
-    void sideBySide([...new Set(userIds)], PROFILES_AT_ONCE, async (id) => {
+    void forEachConcurrent([...new Set(userIds)], PROFILES_AT_ONCE, async (id) => {
       if (isOver || !id || id === ownId || names[id] || asked.current.has(id)) return;
       asked.current.add(id);
       const contact = useContactsStore.getState().contactsById[id];

@@ -31,7 +31,7 @@ export function isLastRead(
 }
 
 /** Returns members who joined after the message and cannot see it, though their cursor may be past it. */
-export function cameLater(detail: ConversationDetail, { createdAt }: MessageRow): Set<string> {
+export function findMembersJoinedAfter(detail: ConversationDetail, { createdAt }: MessageRow): Set<string> {
   const members = detail.historyVisibleToNewMembers ? [] : (detail.members ?? []);
   return new Set(members.filter(({ joinedAt }) => joinedAt > createdAt).map(({ userId }) => userId));
 }
@@ -52,7 +52,7 @@ export function messageReceipt(
     const peerId = detail.participant?.id;
     return peerId ? { kind: 'direct', read: hasRead(cursors[peerId], sequence) } : null;
   }
-  const late = cameLater(detail, row);
+  const late = findMembersJoinedAfter(detail, row);
   const readers = new Set(
     Object.keys(cursors).filter((id) => !late.has(id) && hasRead(cursors[id], sequence)),
   );

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { appendQuoteRange } from '@/model/quote-range';
 import type { MessageRow } from '@/model/types/timeline';
-import { EMPTY_PEOPLE } from '../contract';
+import { EMPTY_PEOPLE } from '../chat-view';
 import { replyQuote } from './reply-quote';
 
 const people = { ...EMPTY_PEOPLE, names: { anna: 'Анна' } };

@@ -1,9 +1,9 @@
-import { ownUserId } from '@/core/this-account';
-import { previewOf } from '@/model/letters';
+import { ownUserId } from '@/core/current-account';
+import { previewOf } from '@/model/graphemes';
 import { quotedFragment } from '@/model/quote-range';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
-import type { ChatPeople } from '../contract';
+import type { ChatPeople } from '../chat-view';
 import { quotedTextOf } from './row-text';
 
 export interface ReplyQuote {

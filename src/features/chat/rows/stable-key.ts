@@ -1,5 +1,5 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { draftKeyOf } from '@/store/bot-draft-store';
+import { botDraftKeyOf } from '@/store/bot-draft-store';
 
 /**
  * Keeps messages in place: the user's own keep their client id when the pending row is confirmed, and a bot's
@@ -7,5 +7,5 @@ import { draftKeyOf } from '@/store/bot-draft-store';
  */
 export function stableKey(row: MessageRow): string {
   if (row.isOwn) return row.clientMessageId ?? row.key;
-  return (row.messageId && draftKeyOf(row.messageId)) || row.key;
+  return (row.messageId && botDraftKeyOf(row.messageId)) || row.key;
 }

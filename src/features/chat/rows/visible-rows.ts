@@ -9,7 +9,7 @@ const shownOf = new WeakMap<MessageRow[], { isChannel: boolean; shown: MessageRo
  * Returns the rows that a chat displays, without deleted messages and notices that would only be clutter. The
  * same rows give the same list: effects that run for each new list and cause a render would otherwise loop.
  */
-export function shownRows(rows: MessageRow[], detail: ConversationDetail | null): MessageRow[] {
+export function filterVisibleRows(rows: MessageRow[], detail: ConversationDetail | null): MessageRow[] {
   const isChannel = Boolean(detail?.isChannel);
   const known = shownOf.get(rows);
   if (known?.isChannel === isChannel) return known.shown;

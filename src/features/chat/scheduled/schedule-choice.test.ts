@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chosenSchedule, dayAfter, presetsAt, type ScheduleChoice } from './schedule-choice';
+import { addDays, presetsAt, type ScheduleChoice, validateSchedule } from './schedule-choice';
 
 const NOW = new Date(2026, 5, 10, 19, 59, 30);
 const after = (seconds: number) => new Date(NOW.getTime() + seconds * 1000);
@@ -7,7 +7,7 @@ const CHOICE: ScheduleChoice = { time: after(600), isRepeating: false, every: '1
 
 test.each([
   [NOW, ['Через 30 минут', 'Через 1 час', 'Завтра в 9:00']],
-  [dayAfter(NOW, 0, 9), ['Через 30 минут', 'Через 1 час', 'Сегодня в 20:00', 'Завтра в 9:00']],
+  [addDays(NOW, 0, 9), ['Через 30 минут', 'Через 1 час', 'Сегодня в 20:00', 'Завтра в 9:00']],
 ])('at %s, only times in the future are offered', (now, labels) => {
   expect(presetsAt(now).map(({ label }) => label)).toEqual(labels);
 });
@@ -15,8 +15,8 @@ test.each([
 test.each<[string, Partial<ScheduleChoice>, object | null | undefined]>([
   ['a minute ahead', { time: after(60) }, null],
   ['less than a minute ahead', { time: after(59) }, undefined],
-  ['the last allowed day', { time: dayAfter(NOW, 364, 23) }, null],
-  ['the day after the last allowed day', { time: dayAfter(NOW, 365) }, undefined],
+  ['the last allowed day', { time: addDays(NOW, 364, 23) }, null],
+  ['the day after the last allowed day', { time: addDays(NOW, 365) }, undefined],
   [
     'numbers above the limits',
     { isRepeating: true, every: '999', count: '5000' },
@@ -26,5 +26,5 @@ test.each<[string, Partial<ScheduleChoice>, object | null | undefined]>([
   ['no interval', { isRepeating: true, every: ' ' }, undefined],
   ['repetition turned off', { every: '3', count: '2' }, null],
 ])('%s', (_, choice, repeat) => {
-  expect(chosenSchedule({ ...CHOICE, ...choice }, NOW)?.repeat).toEqual(repeat);
+  expect(validateSchedule({ ...CHOICE, ...choice }, NOW)?.repeat).toEqual(repeat);
 });

@@ -21,27 +21,27 @@ export interface ScheduleChoice {
   count: string;
 }
 
-export const momentOf = (time: ScheduleTime, now: Date): Date =>
+export const resolveScheduleTime = (time: ScheduleTime, now: Date): Date =>
   typeof time === 'number' ? new Date(now.getTime() + time) : time;
 
 const isAhead = (moment: Date, now: Date) => moment.getTime() - now.getTime() >= MINUTE_MS;
 
-export function dayAfter(day: Date, days: number, hour = 0, minute = 0): Date {
+export function addDays(day: Date, days: number, hour = 0, minute = 0): Date {
   const moment = startOfDay(day);
   moment.setDate(moment.getDate() + days);
   moment.setHours(hour, minute);
   return moment;
 }
 
-export const FIRST_TIME: ScheduleTime = 10 * MINUTE_MS;
+export const DEFAULT_SCHEDULE_TIME: ScheduleTime = 10 * MINUTE_MS;
 
 export function presetsAt(now: Date): { label: string; time: ScheduleTime }[] {
   return [
     { label: 'Через 30 минут', time: 30 * MINUTE_MS },
     { label: 'Через 1 час', time: 60 * MINUTE_MS },
-    { label: 'Сегодня в 20:00', time: dayAfter(now, 0, 20) },
-    { label: 'Завтра в 9:00', time: dayAfter(now, 1, 9) },
-  ].filter(({ time }) => momentOf(time, now).getTime() - now.getTime() > MINUTE_MS);
+    { label: 'Сегодня в 20:00', time: addDays(now, 0, 20) },
+    { label: 'Завтра в 9:00', time: addDays(now, 1, 9) },
+  ].filter(({ time }) => resolveScheduleTime(time, now).getTime() - now.getTime() > MINUTE_MS);
 }
 
 function typedNumber(text: string, most: number): number | undefined {
@@ -50,11 +50,11 @@ function typedNumber(text: string, most: number): number | undefined {
 }
 
 /** Returns undefined if this cannot be scheduled. A null `repeat` posts once. */
-export function chosenSchedule(
+export function validateSchedule(
   { time, isRepeating, every, unit, count }: ScheduleChoice,
   now: Date,
 ): { moment: Date; repeat: ScheduleRepeat | null } | undefined {
-  const moment = momentOf(time, now);
+  const moment = resolveScheduleTime(time, now);
   if (!isAhead(moment, now) || daysBetween(now, moment) >= SELECTABLE_DAYS) return undefined;
   if (!isRepeating) return { moment, repeat: null };
   const interval = typedNumber(every, MOST_INTERVAL);

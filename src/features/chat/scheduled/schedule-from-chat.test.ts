@@ -7,7 +7,7 @@ import type { GroupTopic } from '@/model/types/groups';
 import { useDraftStore } from '@/store/draft-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { openPage } from '../../../../tests/helpers/page';
-import { type ChatView, ChatViewContext } from '../contract';
+import { type ChatView, ChatViewContext } from '../chat-view';
 import { openSendLater } from './schedule-from-chat';
 
 vi.mock('expo-router', () => ({ router: {} }));

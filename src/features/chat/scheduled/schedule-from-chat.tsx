@@ -1,11 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 import { appendQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
-import { fetchedLater } from '@/ui/fetched-later';
-import { type ChatView, type ReplyTarget, useChatState, useChatView } from '../contract';
-import { draftPlace, threadOfNewMessage } from '../threads/choose-topic';
+import { lazyComponent } from '@/ui/lazy-component';
+import { type ChatView, type ReplyTarget, useChatState, useChatView } from '../chat-view';
+import { getDraftKey, threadOfNewMessage } from '../threads/choose-topic';
 
-const SendLater = fetchedLater(() => import('./send-later').then((file) => file.SendLater));
+const SendLater = lazyComponent(() => import('./send-later').then((file) => file.SendLater));
 
 interface ComposedText {
   /** As it is sent. */
@@ -25,7 +25,7 @@ interface Composed extends ComposedText {
 export function openSendLater(view: ChatView, text: ComposedText) {
   const { replyTarget } = view.store.getState();
   const threadId = threadOfNewMessage(view, replyTarget?.messageId) ?? undefined;
-  const composed = { ...text, replyTarget, threadId, writtenIn: draftPlace(view) };
+  const composed = { ...text, replyTarget, threadId, writtenIn: getDraftKey(view) };
   view.store.setState({ errorLine: null, sheet: <SendLaterInChat {...composed} /> });
 }
 
@@ -58,7 +58,7 @@ function takeFromComposer(view: ChatView, written: string, writtenIn: string) {
   const { draftsByConversation, setDraft } = useDraftStore.getState();
   // If its topic was deleted, the text has moved to the general thread.
   const place = writtenIn in draftsByConversation ? writtenIn : view.chatId;
-  const isInComposer = view.composer && !view.store.getState().editTarget && draftPlace(view) === place;
+  const isInComposer = view.composer && !view.store.getState().editTarget && getDraftKey(view) === place;
   if (isInComposer) return view.composer?.takeText(written);
   if (draftsByConversation[place] === written) setDraft(place, '');
 }

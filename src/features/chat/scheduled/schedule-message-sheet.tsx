@@ -10,13 +10,13 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { WheelPicker } from '@/ui/wheel-picker';
 import {
-  chosenSchedule,
-  dayAfter,
-  FIRST_TIME,
-  momentOf,
+  addDays,
+  DEFAULT_SCHEDULE_TIME,
   presetsAt,
+  resolveScheduleTime,
   type ScheduleChoice,
   SELECTABLE_DAYS,
+  validateSchedule,
 } from './schedule-choice';
 import { daysBetween, formatDayLabel, formatScheduleAction, startOfDay } from './schedule-texts';
 
@@ -27,7 +27,7 @@ const MINUTES = twoDigits(60);
 const daysFrom = (today: number) =>
   Array.from({ length: SELECTABLE_DAYS }, (_, value) => ({
     value,
-    label: formatDayLabel(dayAfter(new Date(today), value), new Date(today)),
+    label: formatDayLabel(addDays(new Date(today), value), new Date(today)),
   }));
 const UNITS = [
   { unit: 'DAY', label: 'дн.' },
@@ -56,7 +56,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
   const minute = useMinute();
   if (new Date(now).setSeconds(0, 0) !== minute) setNow(new Date(minute));
   const [choice, setChoice] = useState<ScheduleChoice>(() => ({
-    time: initialDate ?? FIRST_TIME,
+    time: initialDate ?? DEFAULT_SCHEDULE_TIME,
     isRepeating: Boolean(initialRepeat),
     every: String(initialRepeat?.every ?? 1),
     unit: initialRepeat?.unit ?? 'DAY',
@@ -64,8 +64,8 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
   }));
   const change = (part: Partial<ScheduleChoice>) => setChoice((former) => ({ ...former, ...part }));
   const { time, isRepeating } = choice;
-  const moment = momentOf(time, now);
-  const isPossible = chosenSchedule(choice, now) !== undefined;
+  const moment = resolveScheduleTime(time, now);
+  const isPossible = validateSchedule(choice, now) !== undefined;
   /** Otherwise the next minute would turn the wheels under the finger. */
   const stopClock = () => {
     if (typeof time === 'number') change({ time: moment });
@@ -73,14 +73,14 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
   const confirm = () => {
     const pressedAt = new Date(serverNow());
     setNow(pressedAt); // rejects times that have passed since the minute began
-    const chosen = chosenSchedule(choice, pressedAt);
+    const chosen = validateSchedule(choice, pressedAt);
     if (!chosen) return;
     change({ time: chosen.moment }); // another tap after a lost response requests the same time
     onConfirm(chosen.moment, chosen.repeat);
   };
 
   return (
-    <Sheet floats title={title} onClosed={onCancel}>
+    <Sheet isFloating title={title} onClosed={onCancel}>
       <ScrollView
         horizontal
         showsHorizontalScrollIndicator={false}
@@ -151,13 +151,13 @@ function MomentWheels({ now, moment, onTouch, onChange }: MomentWheelsProps) {
         accessibilityLabel="День"
         options={daysFrom(today)}
         value={day}
-        onChange={(next) => onChange(dayAfter(now, next, hour, minute))}
+        onChange={(next) => onChange(addDays(now, next, hour, minute))}
       />
       <WheelPicker
         accessibilityLabel="Часы"
         options={HOURS}
         value={hour}
-        onChange={(next) => onChange(dayAfter(now, day, next, minute))}
+        onChange={(next) => onChange(addDays(now, day, next, minute))}
         width={72}
         loop
       />
@@ -165,7 +165,7 @@ function MomentWheels({ now, moment, onTouch, onChange }: MomentWheelsProps) {
         accessibilityLabel="Минуты"
         options={MINUTES}
         value={minute}
-        onChange={(next) => onChange(dayAfter(now, day, hour, next))}
+        onChange={(next) => onChange(addDays(now, day, hour, next))}
         width={72}
         loop
       />

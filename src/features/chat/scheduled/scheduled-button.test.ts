@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { useDraftStore } from '@/store/draft-store';
 import { openPage } from '../../../../tests/helpers/page';
-import { type ChatView, ChatViewContext } from '../contract';
+import { type ChatView, ChatViewContext } from '../chat-view';
 import { ScheduledButton } from './scheduled-button';
 
 vi.mock('expo-router', () => ({ router: {}, useRouter: () => ({}) }));

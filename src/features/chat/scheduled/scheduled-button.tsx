@@ -1,11 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useRouter } from 'expo-router';
 import { Pressable, View } from 'react-native';
-import { placeForLater, useDraftStore } from '@/store/draft-store';
+import { scheduledDraftKeyFor, useDraftStore } from '@/store/draft-store';
 import { useScheduledMessageStore } from '@/store/scheduled-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatView } from '../contract';
+import { useChatView } from '../chat-view';
 import { threadOfNewMessage } from '../threads/choose-topic';
 
 /** Displayed in the composer while the chat has scheduled messages, or unfinished text for one. */
@@ -17,7 +17,7 @@ export function ScheduledButton() {
   const { chatId, store } = view;
   const hasSome = useScheduledMessageStore((state) => (state.countByConversation[chatId] ?? 0) > 0);
   const hasText = useDraftStore(({ draftsByConversation, editsForLater: { [chatId]: edit } }) => {
-    const place = placeForLater(chatId, threadOfNewMessage(view));
+    const place = scheduledDraftKeyFor(chatId, threadOfNewMessage(view));
     return edit?.text !== edit?.before || Boolean(draftsByConversation[place]?.trim());
   });
   if (!hasSome && !hasText) return null;

@@ -4,15 +4,15 @@ import { Keyboard, Pressable, TextInput, type TextInputInstance, View } from 're
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
-import { fetchedLater } from '@/ui/fetched-later';
 import { IconButton } from '@/ui/icon-button';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
+import { lazyComponent } from '@/ui/lazy-component';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { KeyboardSpace, usePanelHeight } from '../keyboard/keyboard-space';
 import { SendLater } from './send-later';
 
-const EmojiPicker = fetchedLater(() =>
+const EmojiPicker = lazyComponent(() =>
   import('@/features/emoji/panel/emoji-picker').then((file) => file.EmojiPicker),
 );
 
@@ -102,7 +102,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
             <IconButton
               icon="x"
               color={colors.textSecondary}
-              disc={36}
+              backgroundSize={36}
               onPress={onLeaveEdit}
               label="Отменить изменение"
             />
@@ -111,8 +111,8 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
             icon={isEditing ? 'check' : 'clock'}
             size={18}
             color={colors.onAccent}
-            disc={36}
-            ground={colors.accent}
+            backgroundSize={36}
+            backgroundColor={colors.accent}
             disabled={isOff}
             onPress={() => void finish()}
             label={isEditing ? 'Сохранить' : 'Отложить сообщение'}
@@ -125,7 +125,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
         isInputFocused={isFocused}
         isPanelOpen={isPanelOpen}
         isExpanded={false}
-        onKeyboardGone={() => field.ref.current?.blur()}
+        onKeyboardHidden={() => field.ref.current?.blur()}
         onReturn={() => {}}
       >
         <EmojiPicker onSelect={(emoji) => write(text + emoji)} />

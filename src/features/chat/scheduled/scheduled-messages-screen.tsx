@@ -7,22 +7,22 @@ import { stripQuoteRange } from '@/model/quote-range';
 import type { ConversationContext } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { askBefore } from '@/store/alert-store';
+import { confirmAction } from '@/store/alert-store';
 import { useBotThreadsStore } from '@/store/bot-threads-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { type EditForLater, placeForLater, useDraftStore } from '@/store/draft-store';
+import { type ScheduledMessageEdit, scheduledDraftKeyFor, useDraftStore } from '@/store/draft-store';
 import { topicKeyOf, useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ScheduledMessage } from '@/store/scheduled-rows';
 import { type ScheduleResult, useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
 import { useGoBack } from '@/ui/back-button';
+import { LoadError } from '@/ui/loading-placeholder';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
-import { useContents } from '@/ui/use-contents';
-import { NotLoaded } from '@/ui/waiting';
+import { usePageQuery } from '@/ui/use-page-query';
 import { ScheduleMessageSheet } from './schedule-message-sheet';
 import { ScheduledBubble } from './scheduled-bubble';
 import { ScheduledComposer } from './scheduled-composer';
@@ -51,7 +51,7 @@ export function ScheduledMessagesScreen() {
   const chat = useChat(chatId);
   const timezone = useTimezone();
   const rows = useScheduledMessageStore((state) => state.byConversation[chatId]);
-  const { missing } = useContents(
+  const { loadError } = usePageQuery(
     chatId,
     async () => {
       await actions().loadForConversation(chatId);
@@ -63,9 +63,9 @@ export function ScheduledMessagesScreen() {
   const [menuOf, setMenuOf] = useState<ScheduledMessage | null>(null);
   const [timeOf, setTimeOf] = useState<ScheduledMessage | null>(null);
   const edit = useDraftStore((state) => state.editsForLater[chatId]);
-  const setEdit = (next: EditForLater | null) =>
-    useDraftStore.getState().setEditForLater(chatId, next && { ...next, threadId });
-  const place = placeForLater(chatId, threadId);
+  const setEdit = (next: ScheduledMessageEdit | null) =>
+    useDraftStore.getState().setScheduledEdit(chatId, next && { ...next, threadId });
+  const place = scheduledDraftKeyFor(chatId, threadId);
   const newText = useDraftStore((state) => state.draftsByConversation[place] ?? '');
   const setNewText = (change: SetStateAction<string>) => {
     const { draftsByConversation, setDraft } = useDraftStore.getState();
@@ -103,7 +103,7 @@ export function ScheduledMessagesScreen() {
         label: 'Удалить',
         destructive: true,
         onPress: () =>
-          askBefore('Удалить сообщение?', undefined, 'Удалить', async () => {
+          confirmAction('Удалить сообщение?', undefined, 'Удалить', async () => {
             if ((await run(actions().cancel(chatId, id))) && edit?.id === id) setEdit(null);
           }),
       },
@@ -114,13 +114,13 @@ export function ScheduledMessagesScreen() {
     <View style={styles.screen}>
       <ChatWallpaper />
       <PhoneScreenHeader title="Отложенная отправка" />
-      {rows || missing.failure ? (
+      {rows || loadError.failure ? (
         <>
           {rows ? (
             <ScheduledList key={timezone} rows={rows} onOpenMenu={setMenuOf} />
           ) : (
             <View style={styles.centre}>
-              <NotLoaded {...missing} style={styles.missing} />
+              <LoadError {...loadError} style={styles.missing} />
             </View>
           )}
           <ScheduledComposer

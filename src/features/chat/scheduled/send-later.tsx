@@ -72,7 +72,7 @@ export function SendLater(props: SendLaterProps) {
           {
             icon: 'clock',
             label: 'Отправить позже',
-            stays: true,
+            keepsOpen: true,
             disabled: isWaiting,
             onPress: () => setStep('time'),
           },
@@ -80,7 +80,7 @@ export function SendLater(props: SendLaterProps) {
             !chat.peerIsBot && {
               icon: 'user-check',
               label: 'Когда будет в сети',
-              stays: true, // until the server has it: the text is still in its field, and could be sent twice
+              keepsOpen: true, // until the server has it: the text is still in its field, and could be sent twice
               disabled: isWaiting,
               onPress() {
                 setStep('waiting');

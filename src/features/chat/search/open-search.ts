@@ -1,5 +1,5 @@
-import type { ChatSearch, ChatView } from '../contract';
-import { unlessRecording } from '../unless-recording';
+import type { ChatSearch, ChatView } from '../chat-view';
+import { confirmDiscardRecording } from '../confirm-discard-recording';
 
 /** With a query, its matches are listed; without one, the field waits for input. */
 export const newSearch = (query = ''): ChatSearch => ({
@@ -12,7 +12,9 @@ export const newSearch = (query = ''): ChatSearch => ({
 });
 
 export const openChatSearch = (view: ChatView, query?: string): void =>
-  unlessRecording(view, () => view.store.setState({ search: newSearch(query), emojiPanelOpen: false }));
+  confirmDiscardRecording(view, () =>
+    view.store.setState({ search: newSearch(query), emojiPanelOpen: false }),
+  );
 
 export function closeChatSearch(view: ChatView): void {
   // The match no longer needs its highlight.

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { setOnlineForTest } from '@/platform/network.node';
 import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { changeSearch, openChatSearch } from './open-search';
 import { runSearch } from './run-search';
 

@@ -1,6 +1,6 @@
-import { onLineBack } from '@/session/server-events';
+import { onBackOnline } from '@/session/server-events';
 import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { changeSearch } from './open-search';
 
 const TYPING_PAUSE_MS = 300;
@@ -39,7 +39,7 @@ export function runSearch(view: ChatView, query: string): () => void {
     if (!isWhole && !token.cancelled) changeSearch(view, () => ({ status: 'error' }));
   };
   const timer = setTimeout(search, TYPING_PAUSE_MS);
-  const stop = onLineBack(() => {
+  const stop = onBackOnline(() => {
     if (view.store.getState().search?.status !== 'error') return;
     begin();
     void search();

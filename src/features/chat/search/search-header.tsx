@@ -7,7 +7,7 @@ import { ClearSearchButton } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { changeSearch, closeChatSearch } from './open-search';
 import { runSearch } from './run-search';
 
@@ -28,7 +28,7 @@ export function SearchHeader() {
       <IconButton
         icon="arrow-left"
         size={22}
-        room={8}
+        hitSlop={8}
         label="Закрыть поиск"
         onPress={() => closeChatSearch(view)}
       />

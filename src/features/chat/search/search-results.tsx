@@ -4,11 +4,11 @@ import { FlatList, Pressable, Text, View } from 'react-native';
 import { formatClockTime, formatDateSeparator } from '@/model/times';
 import { type HistorySearchMatch, useMessageStore } from '@/store/message-store';
 import { ListNotice } from '@/ui/list-notice';
-import { SEARCHED_LIST } from '@/ui/list-search-field';
+import { SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatState, useChatView } from '../contract';
-import { useNamesOf } from '../people/use-chat-people';
+import { useChatState, useChatView } from '../chat-view';
+import { useLoadMissingNames } from '../people/use-chat-people';
 import { showMatch } from './open-search';
 
 const NONE: HistorySearchMatch[] = [];
@@ -18,7 +18,7 @@ export function SearchResults() {
   const styles = useStyles();
   const { store } = useChatView();
   const matches = useChatState(({ search }) => search?.matches) ?? NONE;
-  useNamesOf(matches.map(({ senderId }) => senderId)); // people who have left the group are no longer among its members
+  useLoadMissingNames(matches.map(({ senderId }) => senderId)); // people who have left the group are no longer among its members
   // Messages that arrive behind the list have not been read.
   useEffect(() => {
     store.setState({ atLiveEnd: false });
@@ -30,7 +30,7 @@ export function SearchResults() {
       data={matches}
       keyExtractor={({ messageId }) => messageId}
       renderItem={({ item, index }) => <Result match={item} place={index} />}
-      {...SEARCHED_LIST}
+      {...SEARCHABLE_LIST_PROPS}
       ListEmptyComponent={<NoResults />}
     />
   );

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { type ChatViewState, useChatState, useChatView } from '../contract';
+import { type ChatViewState, useChatState, useChatView } from '../chat-view';
 
 /** Returns the match displayed in the timeline; undefined while the matches are listed. */
 export const shownMatchId = ({ search }: ChatViewState): string | undefined =>

@@ -1,14 +1,14 @@
 import { postSpaceAnnouncement } from '@/api/spaces-api';
-import { ownSpaceOf } from '@/model/spaces';
+import { nonGlobalSpaceId } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Space } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
 import { useSpacesStore } from '@/store/spaces-store';
-import { type ChatView, useChatState } from '../contract';
+import { type ChatView, useChatState } from '../chat-view';
 
 /** Returns the space whose notices this chat contains. No one can post announcements in the global space. */
 const announcingSpaceId = (detail: ConversationDetail | null): string | null =>
-  detail?.type === 'system' ? ownSpaceOf(detail) : null;
+  detail?.type === 'system' ? nonGlobalSpaceId(detail) : null;
 
 const mayAnnounceIn = (space: Space | undefined) => space?.myRole === 'OWNER' || space?.myRole === 'ADMIN';
 

@@ -1,23 +1,23 @@
 import { Keyboard } from 'react-native';
-import { pickFile, pickImageOrVideo } from '@/features/media/picking/sources';
-import { type StagedAttachment, stagedMedia } from '@/features/media/picking/staged';
+import { pickFile, pickImageOrVideo } from '@/features/media/picking/pick-files';
+import { type StagedAttachment, stagePickedMedia } from '@/features/media/picking/staged-files';
 import { systemCamera } from '@/platform/system-camera';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 import { isMouseDevice } from '@/ui/pointer';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { focusComposer } from '../focus-composer';
 import { attachableTabs } from './attachables';
 import { openSheet } from './open-sheet';
-import { handleSendPickedAttachments, handleSendVideoNote, keepVideoNote } from './send-media';
+import { handleSendPickedAttachments, handleSendVideoNote, stageVideoNote } from './send-media';
 import { stageFiles } from './staging';
 
-const AttachmentPickerSheet = fetchedLater(() =>
+const AttachmentPickerSheet = lazyComponent(() =>
   import('@/features/media/gallery/attachment-sheet').then((file) => file.AttachmentPickerSheet),
 );
-const CameraCaptureScreen = fetchedLater(() =>
+const CameraCaptureScreen = lazyComponent(() =>
   import('@/features/media/camera/camera-screen').then((file) => file.CameraCaptureScreen),
 );
-const VideoNoteRecorder = fetchedLater(() =>
+const VideoNoteRecorder = lazyComponent(() =>
   import('@/features/media/camera/video-note-recorder').then((file) => file.VideoNoteRecorder),
 );
 
@@ -74,7 +74,7 @@ export function openCamera(view: ChatView) {
   Keyboard.dismiss();
   openSheet(view, ({ close, closeAnd }) => (
     <CameraCaptureScreen
-      onCaptured={closeAnd((_, media) => stageFiles(view, [stagedMedia(media)]))}
+      onCaptured={closeAnd((_, media) => stageFiles(view, [stagePickedMedia(media)]))}
       onOpenGallery={() => openAttachments(view, false)}
       onSwitchToVideoNote={() => openVideoNote(view)}
       onClose={close}
@@ -88,7 +88,7 @@ export function openVideoNote(view: ChatView, autoStart = false) {
     <VideoNoteRecorder
       autoStart={autoStart}
       onRecorded={closeAnd(handleSendVideoNote)}
-      onKeep={closeAnd(keepVideoNote)}
+      onInterrupted={closeAnd(stageVideoNote)}
       onCancel={close}
     />
   ));

@@ -2,25 +2,25 @@ import type { ReactElement } from 'react';
 import type { SheetTab } from '@/features/media/gallery/sheet-tabs';
 import { encodeLocationMessage } from '@/model/contents/location';
 import type { TaggedName } from '@/model/message-content';
-import { fetchedLater } from '@/ui/fetched-later';
-import type { ChatView, ChatViewState } from '../contract';
-import { openSheet, type SheetExits } from './open-sheet';
+import { lazyComponent } from '@/ui/lazy-component';
+import type { ChatView, ChatViewState } from '../chat-view';
+import { openSheet, type SheetControls } from './open-sheet';
 import { sendContent } from './send-content';
 import { handleSendContact, handleSendPoll } from './send-media';
 
-const LocationPickerSheet = fetchedLater(
-  async () => (await import('@/features/cards/places/place-picker')).LocationPickerSheet,
+const LocationPickerSheet = lazyComponent(
+  async () => (await import('@/features/cards/locations/location-picker')).LocationPickerSheet,
 );
-const PollCreateSheet = fetchedLater(
+const PollCreateSheet = lazyComponent(
   async () => (await import('@/features/cards/poll-create-sheet')).PollCreateSheet,
 );
-const ContactPickerSheet = fetchedLater(
+const ContactPickerSheet = lazyComponent(
   async () => (await import('@/features/cards/contact-picker-sheet')).ContactPickerSheet,
 );
 
 /** A kind of message that is created in its own sheet, behind the paperclip. */
 interface Attachable extends Pick<SheetTab, 'icon' | 'label'> {
-  sheet(exits: SheetExits): ReactElement;
+  sheet(exits: SheetControls): ReactElement;
   isOffered?(state: ChatViewState): boolean;
 }
 
@@ -66,7 +66,7 @@ export const attachableTabs = (view: ChatView): SheetTab[] =>
   });
 
 /** Lets the user choose the contact card that a bot has requested. */
-export const chooseContactFor = (view: ChatView, botName: string) =>
+export const openContactPicker = (view: ChatView, botName: string) =>
   openSheet(view, ({ close, closeAnd }) => (
     <ContactPickerSheet mode="bot" botName={botName} onPick={closeAnd(handleSendContact)} onClose={close} />
   ));

@@ -1,11 +1,11 @@
 import { compressImageForSend } from '@/features/media/picking/previews';
-import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
-import { unsavedUntil } from '@/store/unsaved-work';
+import { withUnsavedWarning } from '@/store/unsaved-work';
 
 /** Prepares files that are added to a sent message. They have already left the composer. */
 export const filesForEdit = (staged: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
-  unsavedUntil(Promise.all(staged.map(ready)));
+  withUnsavedWarning(Promise.all(staged.map(ready)));
 
 async function ready({ uri, mime, width, height, ...file }: StagedAttachment): Promise<OutgoingAttachment> {
   const source = { uri, mime, width: width ?? null, height: height ?? null };

@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 
-export interface SheetExits {
+export interface SheetControls {
   close(): void;
   /** Wraps the handler of the user's choice, so that it also closes the sheet. */
   closeAnd<Chosen extends unknown[]>(
@@ -10,7 +10,7 @@ export interface SheetExits {
 }
 
 /** Opens a sheet over the chat, in place of any other. */
-export function openSheet(view: ChatView, draw: (exits: SheetExits) => ReactElement) {
+export function openSheet(view: ChatView, draw: (exits: SheetControls) => ReactElement) {
   const close = () => view.store.setState({ sheet: null });
   const sheet = draw({
     close,

@@ -1,7 +1,7 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
-import { reasonOf } from '@/session/request-errors';
-import { unlessNoRoom } from '@/store/no-room';
-import type { ChatView, ReplyTarget } from '../contract';
+import { getErrorReason } from '@/session/request-errors';
+import { failureMessage } from '@/store/failure-message';
+import type { ChatView, ReplyTarget } from '../chat-view';
 import { threadOfNewMessage } from '../threads/choose-topic';
 import { type NewMessage, sendInThread } from './send-message';
 
@@ -9,13 +9,13 @@ import { type NewMessage, sendInThread } from './send-message';
 type Files = OutgoingAttachment[] | Promise<OutgoingAttachment[]>;
 
 /** Takes over the composer's reply target for a message that is sent separately from its text. */
-export function takeReply(view: ChatView): ReplyTarget | null {
+export function claimReply(view: ChatView): ReplyTarget | null {
   const { replyTarget } = view.store.getState();
   view.store.setState({ errorLine: null, replyTarget: null });
   return replyTarget;
 }
 
-export async function sendAndShow(
+export async function sendAndScrollToNewest(
   view: ChatView,
   message: NewMessage,
   threadId = threadOfNewMessage(view, message.answered?.messageId),
@@ -25,7 +25,7 @@ export async function sendAndShow(
 }
 
 /** Returns false if the device could not store the message. */
-export async function sendOrTell(
+export async function sendOrShowError(
   view: ChatView,
   failure: string,
   message: NewMessage,
@@ -33,16 +33,16 @@ export async function sendOrTell(
 ): Promise<boolean> {
   const threadId = threadOfNewMessage(view, message.answered?.messageId);
   try {
-    await sendAndShow(view, { ...message, attachments: await files }, threadId);
+    await sendAndScrollToNewest(view, { ...message, attachments: await files }, threadId);
     return true;
   } catch (error) {
-    const reason = reasonOf(error);
-    view.store.setState({ errorLine: unlessNoRoom(error, reason ? `${failure}: ${reason}` : failure) });
+    const reason = getErrorReason(error);
+    view.store.setState({ errorLine: failureMessage(error, reason ? `${failure}: ${reason}` : failure) });
     return false;
   }
 }
 
 /** Sends content that is chosen, drawn or recorded instead of written, encoded in `text`. */
 export async function sendContent(view: ChatView, failure: string, text: string, files?: Files) {
-  await sendOrTell(view, failure, { text, answered: takeReply(view) }, files);
+  await sendOrShowError(view, failure, { text, answered: claimReply(view) }, files);
 }

@@ -6,7 +6,7 @@ import type { PickedMedia } from '@/model/types/media';
 import { settings } from '@/settings';
 import { useMessageStore } from '@/store/message-store';
 import { loadRecentGifs } from '@/store/recent-gifs';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { handleSendGif, handleSendPickedAttachments, handleSendVoice } from './send-media';
 
 vi.mock('expo-router', () => ({ router: {} }));

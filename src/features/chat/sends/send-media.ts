@@ -1,12 +1,15 @@
 import { gifMediaUrl } from '@/api/gifs-api';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import {
-  MOST_STAGED,
+  MAX_STAGED_FILES,
+  restageAttachment,
   type StagedAttachment,
-  stagedAgain,
-  stagedMedia,
-} from '@/features/media/picking/staged';
-import { outgoingVideoNote, outgoingVoice } from '@/features/media/recording/outgoing-recordings';
+  stagePickedMedia,
+} from '@/features/media/picking/staged-files';
+import {
+  createVideoNoteAttachment,
+  createVoiceAttachment,
+} from '@/features/media/recording/recording-attachments';
 import type { VoiceMessage } from '@/features/media/recording/voice-recording';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { type ContactCard, encodeContactMessage } from '@/model/contents/contact';
@@ -14,21 +17,21 @@ import { encodeGifLinkMessage, isAllowedGifLinkUrl } from '@/model/contents/gif-
 import { encodePollMessage, type Poll } from '@/model/contents/poll';
 import { encodeStickerMessage, type StickerLink } from '@/model/contents/sticker';
 import { plainMarkup } from '@/model/markup';
-import type { PickedMedia, PictureFile } from '@/model/types/media';
+import type { ImageFile, PickedMedia } from '@/model/types/media';
 import type { GifResult } from '@/model/types/stickers';
 import type { RecordedVideo } from '@/platform/camera-types';
 import { recordRecentGif } from '@/store/recent-gifs';
 import { recordRecentSticker } from '@/store/recent-stickers';
-import type { ChatView, ReplyTarget } from '../contract';
+import type { ChatView, ReplyTarget } from '../chat-view';
 import { threadOfNewMessage } from '../threads/choose-topic';
-import { sendAndShow, sendContent, sendOrTell, takeReply } from './send-content';
-import { giveBack, whyUnsent } from './send-message';
+import { claimReply, sendAndScrollToNewest, sendContent, sendOrShowError } from './send-content';
+import { getSendErrorMessage, returnToComposer } from './send-message';
 import { stageFiles } from './staging';
 
 /** Returns a message to the composer, because the device could not store it. */
 function comeBack(view: ChatView, error: unknown, text: string, files: StagedAttachment[] = []) {
-  view.store.setState({ errorLine: whyUnsent(error) });
-  giveBack(view, text, files);
+  view.store.setState({ errorLine: getSendErrorMessage(error) });
+  returnToComposer(view, text, files);
 }
 
 /** Sends picked files immediately. During an edit, files and caption wait in the composer. */
@@ -38,19 +41,19 @@ export async function handleSendPickedAttachments(
   caption: string,
 ): Promise<void> {
   if (media.length === 0) return;
-  const files = media.map(stagedMedia);
+  const files = media.map(stagePickedMedia);
   if (view.store.getState().editTarget) {
     view.store.setState({ errorLine: null });
     if (caption) addCaption(view, caption);
     return stageFiles(view, files);
   }
-  const answered = takeReply(view);
+  const answered = claimReply(view);
   const threadId = threadOfNewMessage(view, answered?.messageId);
-  for (let start = 0; start < files.length; start += MOST_STAGED) {
+  for (let start = 0; start < files.length; start += MAX_STAGED_FILES) {
     const text = start === 0 ? plainMarkup(caption) : '';
-    const attachments = await prepareForSend(files.slice(start, start + MOST_STAGED));
+    const attachments = await prepareForSend(files.slice(start, start + MAX_STAGED_FILES));
     try {
-      await sendAndShow(view, { text, answered, attachments }, threadId);
+      await sendAndScrollToNewest(view, { text, answered, attachments }, threadId);
     } catch (error) {
       return comeBack(view, error, text, files.slice(start));
     }
@@ -69,7 +72,7 @@ function addCaption({ composer, store }: ChatView, caption: string) {
 }
 
 /** Sends an image from the chat that the user has drawn on. */
-export function handleSendEdited(view: ChatView, picture: PictureFile, caption: string): Promise<void> {
+export function handleSendEditedImage(view: ChatView, picture: ImageFile, caption: string): Promise<void> {
   const name = `image-${Date.now()}.png`;
   return handleSendPickedAttachments(view, [{ ...picture, mime: 'image/png', name, kind: 'image' }], caption);
 }
@@ -82,14 +85,14 @@ export async function sendTextReply(
 ): Promise<void> {
   view.store.setState({ errorLine: null });
   try {
-    await sendAndShow(view, { text: plainMarkup(text), answered });
+    await sendAndScrollToNewest(view, { text: plainMarkup(text), answered });
   } catch (error) {
     comeBack(view, error, plainMarkup(text));
   }
 }
 
-function keepRecording(view: ChatView, recorded: OutgoingAttachment) {
-  view.store.setState(({ staged }) => ({ staged: [...staged, stagedAgain(recorded)] }));
+function stageRecording(view: ChatView, recorded: OutgoingAttachment) {
+  view.store.setState(({ staged }) => ({ staged: [...staged, restageAttachment(recorded)] }));
 }
 
 /** A recording cannot be repeated: if the device could not store it, it waits in the composer. */
@@ -97,17 +100,17 @@ async function sendRecording(
   view: ChatView,
   failure: string,
   recorded: OutgoingAttachment | Promise<OutgoingAttachment>,
-  answered = takeReply(view),
+  answered = claimReply(view),
 ): Promise<void> {
   const files = Promise.all([recorded]);
-  const isSent = await sendOrTell(view, failure, { text: '', answered }, files);
-  if (!isSent) keepRecording(view, await recorded);
+  const isSent = await sendOrShowError(view, failure, { text: '', answered }, files);
+  if (!isSent) stageRecording(view, await recorded);
 }
 
 const VOICE_FAILURE = 'Не удалось отправить голосовое сообщение';
 
 export const handleSendVoice = (view: ChatView, voice: VoiceMessage): Promise<void> =>
-  sendRecording(view, VOICE_FAILURE, outgoingVoice(voice));
+  sendRecording(view, VOICE_FAILURE, createVoiceAttachment(voice));
 
 /** Sends a reply recorded in a viewer. */
 export function sendVoiceReply(
@@ -116,7 +119,7 @@ export function sendVoiceReply(
   voice: VoiceMessage,
 ): Promise<void> {
   view.store.setState({ errorLine: null });
-  return sendRecording(view, VOICE_FAILURE, outgoingVoice(voice), answered);
+  return sendRecording(view, VOICE_FAILURE, createVoiceAttachment(voice), answered);
 }
 
 export const handleSendVideoNote = (
@@ -124,10 +127,14 @@ export const handleSendVideoNote = (
   video: RecordedVideo,
   durationSeconds: number,
 ): Promise<void> =>
-  sendRecording(view, 'Не удалось отправить видеосообщение', outgoingVideoNote(video, durationSeconds));
+  sendRecording(
+    view,
+    'Не удалось отправить видеосообщение',
+    createVideoNoteAttachment(video, durationSeconds),
+  );
 
-export const keepVideoNote = async (view: ChatView, video: RecordedVideo, durationSeconds: number) =>
-  keepRecording(view, await outgoingVideoNote(video, durationSeconds));
+export const stageVideoNote = async (view: ChatView, video: RecordedVideo, durationSeconds: number) =>
+  stageRecording(view, await createVideoNoteAttachment(video, durationSeconds));
 
 /** Sends a GIF as a link if every app will recognise it, otherwise as an image. */
 export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {

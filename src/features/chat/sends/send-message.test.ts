@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
@@ -11,7 +11,7 @@ import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import type { ChangeResult } from '@/store/message-store/types';
 import { useSpacesStore } from '@/store/spaces-store';
-import type { ChatView, ChatViewState, EditTarget, ReplyTarget } from '../contract';
+import type { ChatView, ChatViewState, EditTarget, ReplyTarget } from '../chat-view';
 import { sendComposedText } from './send-message';
 
 vi.mock('expo-router', () => ({ router: {} }));
@@ -69,12 +69,12 @@ test('after writing in a chat that is still opening and leaving it, later messag
   useMessageStore.setState({ activeConversationId: 'chat', openConversation: () => opened.promise });
   const view = Object.assign(openChat(), { timeline: null });
   await sendComposedText(view, 'Да');
-  const readToEnd = vi.fn();
-  Object.assign(view, { timeline: { readToEnd } });
+  const markReadToEnd = vi.fn();
+  Object.assign(view, { timeline: { markReadToEnd } });
   useMessageStore.setState({ activeConversationId: null });
   opened.resolve();
   await opened.promise;
-  expect(readToEnd).not.toHaveBeenCalled();
+  expect(markReadToEnd).not.toHaveBeenCalled();
 });
 
 test('files are sent with the next message, once', async () => {

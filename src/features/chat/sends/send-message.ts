@@ -1,13 +1,13 @@
 import { prepareForSend } from '@/features/media/picking/prepare';
-import { type StagedAttachment, withStaged } from '@/features/media/picking/staged';
+import { addStagedFiles, type StagedAttachment } from '@/features/media/picking/staged-files';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { appendQuoteRange, stripQuoteRange } from '@/model/quote-range';
 import { useDraftStore } from '@/store/draft-store';
+import { failureMessage } from '@/store/failure-message';
 import { isChatInView, useMessageStore } from '@/store/message-store';
-import { unlessNoRoom } from '@/store/no-room';
-import type { ChatView, EditTarget, ReplyTarget } from '../contract';
-import { placeAmongBotThreads } from '../threads/bot-threads';
-import { draftPlace, threadOfNewMessage } from '../threads/choose-topic';
+import type { ChatView, EditTarget, ReplyTarget } from '../chat-view';
+import { createBotThreadForMessage } from '../threads/bot-threads';
+import { getDraftKey, threadOfNewMessage } from '../threads/choose-topic';
 import { announce, isSpaceNotices } from './announce';
 import { filesForEdit } from './files-for-edit';
 import { announcementOf } from './slash-commands';
@@ -20,7 +20,7 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   if (editTarget) return saveEdit(view, editTarget, text);
   if (isSpaceNotices(view)) {
     const errorLine = await announce(view, announcementOf(text));
-    if (errorLine) giveBack(view, text);
+    if (errorLine) returnToComposer(view, text);
     view.store.setState({ errorLine });
     return;
   }
@@ -36,20 +36,20 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     };
     await sendInThread(view, message, threadId);
   } catch (error) {
-    view.store.setState({ errorLine: whyUnsent(error) });
-    giveBack(view, text, staged);
+    view.store.setState({ errorLine: getSendErrorMessage(error) });
+    returnToComposer(view, text, staged);
   }
 }
 
-export const whyUnsent = (error: unknown): string =>
-  unlessNoRoom(error, 'Не удалось отправить сообщение — попробуйте ещё раз');
+export const getSendErrorMessage = (error: unknown): string =>
+  failureMessage(error, 'Не удалось отправить сообщение — попробуйте ещё раз');
 
 /** Sending before the messages have loaded opens the chat at its end, and marks the rest as read. */
 async function openAtEnd(view: ChatView) {
   const { activeConversationId, openConversation } = useMessageStore.getState();
   if (activeConversationId !== view.chatId) return; // the user left while the files were being prepared
   await openConversation(view.context(), { atEnd: true });
-  if (isChatInView(view.chatId)) view.timeline?.readToEnd(); // otherwise the user has not seen later messages
+  if (isChatInView(view.chatId)) view.timeline?.markReadToEnd(); // otherwise the user has not seen later messages
 }
 
 export interface NewMessage {
@@ -68,7 +68,7 @@ export async function sendInThread(view: ChatView, message: NewMessage, threadId
   if (!view.timeline) void openAtEnd(view);
   const { text, answered, attachments, viaBotUserId } = message;
   const replyToMessageId = answered?.messageId ?? null;
-  const place = threadId ? { threadId } : placeAmongBotThreads(view, { text, replyToMessageId });
+  const place = threadId ? { threadId } : createBotThreadForMessage(view, { text, replyToMessageId });
   const options = { ...place, viaBotUserId };
   const { sendMessage } = useMessageStore.getState();
   try {
@@ -80,11 +80,11 @@ export async function sendInThread(view: ChatView, message: NewMessage, threadId
 }
 
 /** Returns text and files to the composer for new messages, or to the draft it will start with. */
-export function giveBack(view: ChatView, text: string, files: StagedAttachment[] = []) {
-  if (files.length > 0) view.store.setState(({ staged }) => ({ staged: withStaged(files, staged) }));
+export function returnToComposer(view: ChatView, text: string, files: StagedAttachment[] = []) {
+  if (files.length > 0) view.store.setState(({ staged }) => ({ staged: addStagedFiles(files, staged) }));
   if (view.composer && !view.store.getState().editTarget) return view.composer.restoreText(text);
   const { draftsByConversation, setDraft } = useDraftStore.getState();
-  const place = draftPlace(view);
+  const place = getDraftKey(view);
   setDraft(place, [text, draftsByConversation[place]].filter(Boolean).join('\n'));
 }
 
@@ -105,5 +105,5 @@ async function saveEdit(view: ChatView, target: EditTarget, text: string): Promi
   view.store.setState({ errorLine: result.error });
   const isFree = view.composer && !view.store.getState().editTarget;
   if (isFree) view.store.setState({ editTarget: { ...target, initialText: text } });
-  else giveBack(view, text, target.staged);
+  else returnToComposer(view, text, target.staged);
 }

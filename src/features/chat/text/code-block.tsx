@@ -8,7 +8,7 @@ import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type HighlightKind, highlightCode } from './highlight-code';
-import { useTextPieces } from './use-frames';
+import { useTextPieces } from './use-progressive-render';
 
 const DARK: Record<HighlightKind, string | undefined> = {
   plain: undefined,
@@ -38,7 +38,7 @@ const LIGHT: typeof DARK = {
 interface CodeBlockViewProps {
   block: CodeBlock;
   color?: string;
-  isResting?: boolean;
+  ignoresTaps?: boolean;
 }
 
 /** Returns the start of every fifth coloured word: these are cheaper to render than tappable text. */
@@ -51,7 +51,7 @@ function placesOfColours({ code, language }: CodeBlock): number[] {
   });
 }
 
-export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
+export function CodeBlockView({ block, color, ignoresTaps }: CodeBlockViewProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const labelColor = color ?? colors.textSecondary;
@@ -72,7 +72,7 @@ export function CodeBlockView({ block, color, isResting }: CodeBlockViewProps) {
         </Text>
         <Pressable
           {...hitArea(10)}
-          pointerEvents={isResting ? 'none' : 'auto'}
+          pointerEvents={ignoresTaps ? 'none' : 'auto'}
           style={styles.copy}
           accessibilityRole="button"
           accessibilityLabel="Скопировать код"

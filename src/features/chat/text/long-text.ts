@@ -2,7 +2,7 @@
  * Splits text that would block the page into pieces, one rendered per frame. Pieces are measured by work:
  * thousands of quotes or hashtags take as long as plain text a hundred times their length.
  */
-import { letterStart, TEXT_BLOCK } from '@/model/letters';
+import { graphemeStart, TEXT_CHUNK_LENGTH } from '@/model/graphemes';
 import type { MarkupDoc } from '@/model/markup';
 import { createSlicer } from '@/model/markup-render';
 import { checklistBoxes } from '@/model/rich-text-lists';
@@ -15,7 +15,7 @@ export const VIEW_COST = 100;
  * After this many frames, a text continues without links, boxes and styles. No one writes thousands of them
  * by hand, and rendering a view for each would block the page for minutes.
  */
-export const MOST_STYLED_FRAMES = 10;
+export const MAX_STYLED_FRAMES = 10;
 
 export interface LongTextPiece {
   doc: MarkupDoc;
@@ -39,7 +39,7 @@ function pieceEnd({ text, spans }: MarkupDoc, position: number, end: number): nu
   const middle = Math.ceil((position + end) / 2);
   const half = text.slice(middle, end + 2);
   const last = (mark: string) => Math.max(0, half.lastIndexOf(mark, end - middle));
-  const cut = middle + (last('\n') || last(' ') || letterStart(half, end - middle) || end - middle);
+  const cut = middle + (last('\n') || last(' ') || graphemeStart(half, end - middle) || end - middle);
   const tapped = spans.find(
     (span) => (span.type === 'link' || span.type === 'mono') && span.start < cut && span.end > cut,
   );
@@ -50,12 +50,12 @@ function pieceEnd({ text, spans }: MarkupDoc, position: number, end: number): nu
 export function splitLongText(doc: MarkupDoc, views = placesOfViews(doc)): LongTextPiece[] {
   const { text } = doc;
   const cost = text.length + views.length * VIEW_COST;
-  if (cost <= TEXT_BLOCK) return [{ doc, cost }];
+  if (cost <= TEXT_CHUNK_LENGTH) return [{ doc, cost }];
   const slice = createSlicer(doc);
   const pieces: LongTextPiece[] = [];
   let drawn = 0;
   for (let position = 0; position < text.length; ) {
-    let reach = position + TEXT_BLOCK;
+    let reach = position + TEXT_CHUNK_LENGTH;
     for (let view = drawn; view < views.length && views[view]! < reach; view += 1) reach -= VIEW_COST;
     const end = Math.max(position + 1, pieceEnd(doc, position, reach));
     const before = drawn;

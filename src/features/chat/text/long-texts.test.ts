@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import { linksIn } from '@/features/shared-media/classify';
+import { extractLinks } from '@/features/shared-media/classify';
 import { parseMarkup, serializeMarkup } from '@/model/markup';
 import { applyCodeFences } from '@/model/markup-render';
 import { mentionedNames } from '@/model/mentions';
 import { locateQuote, splitQuoteRange } from '@/model/quote-range';
 import { linkifyPastedText } from '@/model/rich-text-editing';
 import { checklistBoxes, continueList, toggleList } from '@/model/rich-text-lists';
-import { computingTime } from '../../../../tests/helpers/computing-time';
+import { measureCpuTime } from '../../../../tests/helpers/cpu-time';
 import { docToHtml } from '../composer/doc-to-html';
 import { highlightCode } from './highlight-code';
-import { textBlocks } from './text-blocks';
+import { splitTextBlocks } from './text-blocks';
 import { splitTextTokens } from './text-tokens';
 
 const LENGTH = 100_000;
@@ -41,7 +41,7 @@ TEXTS.push(
 const READERS: Record<string, (text: string) => unknown> = {
   mentionedNames,
   splitTextTokens,
-  linksIn,
+  extractLinks,
   checklistBoxes,
   linkifyPastedText,
   splitQuoteRange,
@@ -50,7 +50,7 @@ const READERS: Record<string, (text: string) => unknown> = {
     serializeMarkup({ text, spans: [{ type: 'bold', start: text.length - 1, end: text.length }] }),
   parseMarkup: (text) => serializeMarkup(parseMarkup(text)),
   docToHtml: (text) => docToHtml(parseMarkup(text)),
-  textBlocks,
+  splitTextBlocks,
   applyCodeFences: (text) => applyCodeFences(parseMarkup(text)),
   toggleList: (text) => toggleList(parseMarkup(text), 0, text.length, 'numbered'),
   continueList: (text) => continueList(text, `${text}\n`),
@@ -62,7 +62,7 @@ const READERS: Record<string, (text: string) => unknown> = {
 
 test.each(Object.entries(READERS))('%s takes no longer for a hostile text than for others', (_, read) => {
   for (const [name, text] of TEXTS) {
-    const time = computingTime(() => read(text));
+    const time = measureCpuTime(() => read(text));
     expect(time, name).toBeLessThan(2000);
   }
 });

@@ -2,7 +2,7 @@ import { Fragment, memo, type ReactNode } from 'react';
 import { Text, type TextStyle, View } from 'react-native';
 import type { MarkupDoc } from '@/model/markup';
 import { type MarkupSegment, segmentMarkup } from '@/model/markup-render';
-import { mayBeName } from '@/model/mentions';
+import { isPossibleUsername } from '@/model/mentions';
 import { CHECK_DONE, checklistBoxes } from '@/model/rich-text-lists';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
@@ -10,17 +10,17 @@ import { type PhoneMenuKind, usePhoneMenuStore } from '@/store/phone-menu-store'
 import { toast } from '@/store/toast';
 import { hapticLongPress } from '@/ui/haptics';
 import { Ionicons } from '@/ui/icon-sets';
-import type { PointerPlace } from '@/ui/pointer';
+import type { PointerPosition } from '@/ui/pointer';
 import { textLongPress } from '@/ui/text-long-press';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 import { CodeBlockView } from './code-block';
 import { FitText } from './fit-text';
 import { openMessageLink, openProfile, openUsername } from './open-link';
 import { isMessageTextSelected } from './selected-text';
-import { type TextBlock, textBlocks } from './text-blocks';
+import { splitTextBlocks, type TextBlock } from './text-blocks';
 import { getProfileLinkUsername, splitTextTokens, type TextToken } from './text-tokens';
-import { useFrames } from './use-frames';
+import { useProgressiveRender } from './use-progressive-render';
 
 /** What a text needs to know about its chat. */
 export interface TextContext {
@@ -31,7 +31,7 @@ export interface TextContext {
    */
   isOutsideChat?: boolean;
   /** In selection mode, links and checkboxes leave taps to the message. */
-  isResting?: boolean;
+  ignoresTaps?: boolean;
   onPhonePress(number: string): void;
   onHashtagPress?(hashtag: string): void;
   /** Absent where no bot would receive it. */
@@ -50,8 +50,8 @@ interface MessageTextProps {
 /** The text of a message, with formatting, links, checklists, quotes and code. */
 export function MessageText({ text, style, context }: MessageTextProps) {
   const styles = useStyles();
-  const frames = textBlocks(text);
-  const drawn = useFrames(frames.length);
+  const frames = splitTextBlocks(text);
+  const drawn = useProgressiveRender(frames.length);
   const look = { styles, context };
   const [only, other] = frames[0]!;
   if (frames.length === 1 && only && !other && !only.isQuote && !('code' in only.content)) {
@@ -93,7 +93,7 @@ function Block({
   look,
 }: Omit<BlocksProps, 'blocks'> & { block: TextBlock }) {
   if ('code' in content) {
-    return <CodeBlockView block={content} color={style.color} isResting={look.context.isResting} />;
+    return <CodeBlockView block={content} color={style.color} ignoresTaps={look.context.ignoresTaps} />;
   }
   return <FitText style={style}>{isPlain ? content.text : drawLines(content, firstBox, look)}</FitText>;
 }
@@ -134,7 +134,7 @@ function drawLines(doc: MarkupDoc, firstBox: number, look: Look): ReactNode {
     end = lineFeed < 0 ? doc.text.length : lineFeed;
     const done = doc.text[box] === CHECK_DONE;
     const toggle =
-      !context.isResting && context.onToggleCheck && (() => context.onToggleCheck?.(firstBox + index));
+      !context.ignoresTaps && context.onToggleCheck && (() => context.onToggleCheck?.(firstBox + index));
     pieces.push(
       <Text
         key={`box${box}`}
@@ -180,7 +180,7 @@ function drawRun(segment: MarkupSegment, text: string, place: number, look: Look
     return (
       <Tappable
         key={place}
-        isResting={context.isResting}
+        ignoresTaps={context.ignoresTaps}
         style={[styles.link, ...style]}
         role="link"
         onPress={() => openMessageLink(url, context.conversationId)}
@@ -192,7 +192,7 @@ function drawRun(segment: MarkupSegment, text: string, place: number, look: Look
   }
   if (names.has('mono')) {
     return (
-      <Tappable key={place} isResting={context.isResting} style={style} onPress={() => void copy(text)}>
+      <Tappable key={place} ignoresTaps={context.ignoresTaps} style={style} onPress={() => void copy(text)}>
         {text}
       </Tappable>
     );
@@ -220,7 +220,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
     case 'email':
       return (
         <Tappable
-          isResting={context.isResting}
+          ignoresTaps={context.ignoresTaps}
           style={styles.link}
           role="link"
           // Not every device has an email app.
@@ -233,7 +233,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
     case 'phone':
       return (
         <Tappable
-          isResting={context.isResting}
+          ignoresTaps={context.ignoresTaps}
           style={styles.link}
           role="link"
           onPress={() => context.onPhonePress(token.number)}
@@ -246,7 +246,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
       const username = getProfileLinkUsername(token.url);
       return (
         <Tappable
-          isResting={context.isResting}
+          ignoresTaps={context.ignoresTaps}
           style={username ? styles.mention : styles.link}
           role="link"
           onPress={() => openMessageLink(token.url, context.conversationId)}
@@ -261,7 +261,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
       if (!onCommandPress) return token.text;
       return (
         <Tappable
-          isResting={context.isResting}
+          ignoresTaps={context.ignoresTaps}
           style={styles.link}
           role="link"
           onPress={() => onCommandPress(token.text)}
@@ -273,7 +273,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
     case 'token':
       return (
         <Tappable
-          isResting={context.isResting}
+          ignoresTaps={context.ignoresTaps}
           style={styles.token}
           onPress={() => void copy(token.text, 'Токен скопирован', 'Не удалось скопировать токен')}
         >
@@ -282,10 +282,10 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
       );
     case 'mention':
       if (!context.isOutsideChat) return <Mention token={token} look={look} />;
-      if (!mayBeName(token.name)) return token.text;
+      if (!isPossibleUsername(token.name)) return token.text;
       return (
         <Tappable
-          isResting={context.isResting}
+          ignoresTaps={context.ignoresTaps}
           style={styles.mention}
           role="link"
           onPress={() => openUsername(token.name)}
@@ -298,7 +298,7 @@ function Token({ token, look }: { token: Exclude<TextToken, { kind: 'text' }>; l
       if (!onHashtagPress) return token.text;
       return (
         <Tappable
-          isResting={context.isResting}
+          ignoresTaps={context.ignoresTaps}
           style={styles.hashtag}
           role="link"
           onPress={() => onHashtagPress(token.text)}
@@ -322,7 +322,7 @@ function Mention({ token, look: { styles, context } }: MentionProps) {
   if (!id || !name) return token.text;
   return (
     <Tappable
-      isResting={context.isResting}
+      ignoresTaps={context.ignoresTaps}
       style={styles.mention}
       role="link"
       onPress={() => openProfile(id)}
@@ -333,23 +333,23 @@ function Mention({ token, look: { styles, context } }: MentionProps) {
 }
 
 interface TappableProps {
-  isResting?: boolean;
+  ignoresTaps?: boolean;
   style: React.ComponentProps<typeof Text>['style'];
   /** Unset for text that a tap copies: browsers never wrap a button, which would break up the sentence. */
   role?: 'link';
   onPress(): void;
-  onLongPress?(place: PointerPlace): void;
+  onLongPress?(place: PointerPosition): void;
   children: string;
 }
 
-function Tappable({ isResting, style, role, onPress, onLongPress, children }: TappableProps) {
+function Tappable({ ignoresTaps, style, role, onPress, onLongPress, children }: TappableProps) {
   return (
     <Text
       style={style}
       accessibilityRole={role}
       suppressHighlighting
-      onPress={isResting ? undefined : onPress}
-      {...textLongPress(isResting ? undefined : onLongPress)}
+      onPress={ignoresTaps ? undefined : onPress}
+      {...textLongPress(ignoresTaps ? undefined : onLongPress)}
     >
       {children}
     </Text>
@@ -358,7 +358,7 @@ function Tappable({ isResting, style, role, onPress, onLongPress, children }: Ta
 
 const menuFor =
   (kind: PhoneMenuKind, value: string, address?: string) =>
-  ({ pageX, pageY }: PointerPlace) => {
+  ({ pageX, pageY }: PointerPosition) => {
     hapticLongPress();
     usePhoneMenuStore.getState().openFor(kind, value, pageX, pageY, address);
   };

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { deleteLocalConversation, upsertLocalConversation } from '@/storage/conversations';
-import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { useAppAlertStore } from '@/store/alert-store';
 import { confirmOpenExternalLink, openChannel } from './open-link';
 
@@ -31,7 +31,7 @@ test.each([
 });
 
 test('a channel link opens the channel for its members, and its profile for users who have left', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertLocalConversation(chat({ conversationId: 'channel' }));
   await openChannel('bridges', 'channel');
   await deleteLocalConversation('channel');

@@ -1,14 +1,14 @@
 import { router } from 'expo-router';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { openAppLink } from '@/features/navigation/open-app-link';
 import { openChatScreen } from '@/features/navigation/open-chat';
-import { plainAddress } from '@/model/links';
+import { toReadableUrl } from '@/model/links';
 import { openUrl } from '@/platform/links';
 import { getLocalConversation } from '@/storage/conversations';
 import { appAlert } from '@/store/alert-store';
 import { getProfileLinkUsername } from './text-tokens';
+import { toWebUrl } from './to-web-url';
 import { isTrustedChat, trustChat } from './trusted-chats';
-import { webAddress } from './web-address';
 
 const ignore = () => {};
 
@@ -36,13 +36,13 @@ export function openMessageLink(link: string, conversationId?: string) {
 
 /** Asks for confirmation, unless links from this chat are trusted. Only opens web pages. */
 export function confirmOpenExternalLink(link: string, conversationId?: string) {
-  const address = webAddress(link);
+  const address = toWebUrl(link);
   if (!address) return;
   const open = () => openUrl(address).catch(ignore);
   if (conversationId && isTrustedChat(conversationId)) return void open();
   appAlert(
     'Перейти по ссылке?',
-    `${plainAddress(address)}\n\nУбедитесь, что сайт вам знаком.`,
+    `${toReadableUrl(address)}\n\nУбедитесь, что сайт вам знаком.`,
     [
       { text: 'Отмена', style: 'cancel' },
       {

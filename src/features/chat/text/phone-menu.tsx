@@ -24,7 +24,7 @@ import {
   ITEM_HEIGHT,
   layoutPhoneMenu,
   MARGIN,
-} from './phone-menu-rules';
+} from './phone-menu-layout';
 
 interface KindTexts {
   icon: GlyphName;
@@ -68,7 +68,7 @@ function OpenMenu({ menu }: { menu: PhoneMenuTarget }) {
   const { icon, open } = TEXTS[menu.kind];
   return (
     <ModalWindow label={menu.phone.trim()} animationType="fade" onRequestClose={close}>
-      <Layer onLeave={close} outsideLabel="Закрыть меню" dims={0}>
+      <Layer onLeave={close} backdropLabel="Закрыть меню" backdropOpacity={0}>
         {blurTarget ? (
           <BlurView
             style={styles.cover}

@@ -9,6 +9,6 @@ export function selectedTextInMessage(_row: MessageRow): string | null {
 export const isMessageTextSelected = (): boolean => false;
 
 /** Marks the view that contains a message's text. */
-export function messageTextMark(_row: Pick<MessageRow, 'key'>): ViewProps {
+export function getMessageTextProps(_row: Pick<MessageRow, 'key'>): ViewProps {
   return {};
 }

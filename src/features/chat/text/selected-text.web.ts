@@ -20,6 +20,6 @@ export const isMessageTextSelected = (): boolean => selectedTextWithin('[data-me
  * Marks the view that contains a message's text. Mobile browsers redirect taps to the nearest clickable
  * element, such as the author's name above, so the text must be clickable too. The message handles the click.
  */
-export function messageTextMark(row: Pick<MessageRow, 'key'>): ViewProps {
+export function getMessageTextProps(row: Pick<MessageRow, 'key'>): ViewProps {
   return { dataSet: { message: row.key }, onClick: () => {} } as ViewProps;
 }

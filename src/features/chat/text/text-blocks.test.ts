@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { TEXT_BLOCK } from '@/model/letters';
+import { TEXT_CHUNK_LENGTH } from '@/model/graphemes';
 import { parseMarkup } from '@/model/markup';
-import { textBlocks } from './text-blocks';
+import { splitTextBlocks } from './text-blocks';
 
 const textOf = (markup: string) =>
-  textBlocks(markup)
+  splitTextBlocks(markup)
     .flat()
     .map(({ content }) => ('code' in content ? content.code : content.text));
 const spansOf = (markup: string) =>
-  textBlocks(markup)
+  splitTextBlocks(markup)
     .flat()
     .flatMap(({ content }) => ('code' in content ? [] : content.spans));
-const long = (piece: string) => piece.repeat(Math.ceil((TEXT_BLOCK * 3) / piece.length));
+const long = (piece: string) => piece.repeat(Math.ceil((TEXT_CHUNK_LENGTH * 3) / piece.length));
 
 test.each([
   ['lines', long('Строка за строкой\n')],
@@ -26,7 +26,7 @@ test.each([
   const { text, spans } = parseMarkup(markup);
   const letters = (value: string) => value.replace(/\s/g, '');
   expect(blocks.length).toBeGreaterThan(1);
-  expect(Math.max(...blocks.map((block) => block.length))).toBeLessThanOrEqual(TEXT_BLOCK);
+  expect(Math.max(...blocks.map((block) => block.length))).toBeLessThanOrEqual(TEXT_CHUNK_LENGTH);
   expect(letters(blocks.join(''))).toBe(letters(text));
   expect(blocks.every((block) => block.isWellFormed())).toBe(true);
   expect(spansOf(markup).filter(({ type }) => type !== 'quote')).toHaveLength(
@@ -42,12 +42,12 @@ test.each([
   ['bold letters', '[b]a[/b] '],
 ])('a text of a thousand %s takes more frames than plain text of the same length', (_, piece) => {
   const text = piece.repeat(1000);
-  expect(textBlocks('a'.repeat(text.length))).toHaveLength(1);
-  expect(textBlocks(text).length).toBeGreaterThan(4);
+  expect(splitTextBlocks('a'.repeat(text.length))).toHaveLength(1);
+  expect(splitTextBlocks(text).length).toBeGreaterThan(4);
 });
 
 test('after thousands of small pieces, a text continues without formatting', () => {
-  const frames = textBlocks('[q]a[/q]☐ #b [m]c[/m]\n'.repeat(10_000));
+  const frames = splitTextBlocks('[q]a[/q]☐ #b [m]c[/m]\n'.repeat(10_000));
   expect(frames.length).toBeLessThan(20);
   const letters = frames.flat().map(({ content }) => ('code' in content ? content.code : content.text));
   expect(letters.join('').match(/[abc]/g)).toHaveLength(30_000);
@@ -55,7 +55,7 @@ test('after thousands of small pieces, a text continues without formatting', () 
 
 test('checkboxes are numbered across quotes, code and long texts', () => {
   const markup = `☐ a\n[q]☐ b[/q]\n[m]☐ c\n☐ d[/m]\n${long('слово\n')}☐ e`;
-  const blocks = textBlocks(markup).flat();
+  const blocks = splitTextBlocks(markup).flat();
   expect(blocks.slice(0, 4).map(({ firstBox }) => firstBox)).toEqual([0, 1, 2, 4]);
   expect(blocks.at(-1)?.firstBox).toBe(4);
 });

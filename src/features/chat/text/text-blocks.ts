@@ -1,8 +1,8 @@
-import { TEXT_BLOCK } from '@/model/letters';
+import { TEXT_CHUNK_LENGTH } from '@/model/graphemes';
 import { type MarkupDoc, parseMarkup } from '@/model/markup';
 import { type CodeBlock, splitCodeBlocks, splitQuoteBlocks } from '@/model/markup-render';
 import { checklistBoxes } from '@/model/rich-text-lists';
-import { MOST_STYLED_FRAMES, splitLongText, VIEW_COST } from './long-text';
+import { MAX_STYLED_FRAMES, splitLongText, VIEW_COST } from './long-text';
 
 /** For its frame, its header, a button and a scroll view. */
 const CODE_COST = 5 * VIEW_COST;
@@ -20,12 +20,12 @@ export interface TextBlock {
 }
 
 /** Splits the markup of a message into blocks, grouped by the frame in which they render. */
-export function textBlocks(markup: string): TextBlock[][] {
+export function splitTextBlocks(markup: string): TextBlock[][] {
   const frames: TextBlock[][] = [[]];
   let firstBox = 0;
   let drawn = 0;
   const add = (content: MarkupDoc | CodeBlock, cost: number, isQuote = false, continues = false) => {
-    if (drawn >= TEXT_BLOCK * frames.length) frames.push([]);
+    if (drawn >= TEXT_CHUNK_LENGTH * frames.length) frames.push([]);
     frames.at(-1)!.push({ content, isQuote, isApart: drawn > 0 && !continues, firstBox });
     drawn += VIEW_COST + cost;
     const text = 'code' in content ? content.code : content.text;
@@ -41,11 +41,12 @@ export function textBlocks(markup: string): TextBlock[][] {
     }
     for (const piece of splitCodeBlocks(doc)) {
       // Long code is split up separately.
-      if (piece.kind === 'code') add(piece.block, CODE_COST + Math.min(piece.block.code.length, TEXT_BLOCK));
+      if (piece.kind === 'code')
+        add(piece.block, CODE_COST + Math.min(piece.block.code.length, TEXT_CHUNK_LENGTH));
       else addText(piece.doc, false);
     }
   }
-  const rest = frames.splice(MOST_STYLED_FRAMES).flat();
+  const rest = frames.splice(MAX_STYLED_FRAMES).flat();
   return rest.length > 0 ? [...frames, ...plainFrames(rest)] : frames;
 }
 

@@ -1,5 +1,5 @@
 import { LINK, linkLength } from '@/model/links';
-import { MENTION } from '@/model/mentions';
+import { MENTION_PATTERN } from '@/model/mentions';
 import { PROFILE_HOSTS } from '@/model/profile-links';
 import { settings } from '@/settings';
 
@@ -29,7 +29,7 @@ const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 const TOKEN = `\\b(?:${settings.accessTokenPrefixes.map(escaped).join('|')})[A-Za-z0-9_-]{20,}`;
 // The first match wins: a number before "@" and a domain is an email address, not a phone number.
 const TOKENS = new RegExp(
-  `(${EMAIL})|(${MENTION})|(${LINK})|(${PHONE})|(${COMMAND})|(${TOKEN})|(${HASHTAG})`,
+  `(${EMAIL})|(${MENTION_PATTERN})|(${LINK})|(${PHONE})|(${COMMAND})|(${TOKEN})|(${HASHTAG})`,
   'g',
 );
 

@@ -1,7 +1,7 @@
 import { createAccountStore } from '@/core/account-store';
 import { asList, asText } from '@/model/contents/values';
 import { SecureVaultKeys } from '@/session/secure-vault';
-import { smallEntry } from '@/storage/small-files';
+import { decoyAwareVaultEntry } from '@/storage/decoy-aware-files';
 import { parseJson } from '@/tools/parse-json';
 
 /** Chats whose links open without confirmation, as chosen by the user on this device. */
@@ -12,7 +12,7 @@ const trustedChats = createAccountStore<{ ids: readonly string[] }>(() => ({ ids
   },
 });
 
-const entry = () => smallEntry(SecureVaultKeys.trustedLinkChats);
+const entry = () => decoyAwareVaultEntry(SecureVaultKeys.trustedLinkChats);
 
 export const isTrustedChat = (conversationId: string) => trustedChats.getState().ids.includes(conversationId);
 

@@ -5,44 +5,44 @@ import { BotThreadBar } from '@/features/bots/threads/bot-thread-bar';
 import { BotThreadRail } from '@/features/bots/threads/bot-thread-rail';
 import { BotThreadsPanel } from '@/features/bots/threads/bot-threads-panel';
 import { useBotThreadsLayoutStore } from '@/features/bots/threads/layout-store';
-import { BOT_THREAD_RAIL_ROOM } from '@/features/bots/threads/thread-views';
+import { BOT_THREAD_RAIL_ROOM } from '@/features/bots/threads/thread-view-props';
 import { useBotThreadActions } from '@/features/bots/threads/use-bot-thread-actions';
 import { useBotThreads } from '@/features/bots/threads/use-bot-threads';
 import { TOPIC_COLUMN_WIDTH } from '@/features/groups/topics/group-topic-list';
 import { useMessageStore } from '@/store/message-store';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { usePlayerRoom } from '../bars/below-player';
-import { SideRoomContext } from '../bubble/bubble-width';
-import { useChatState, useChatView } from '../contract';
+import { usePlayerInset } from '../bars/player-inset';
+import { SideWidthContext } from '../bubble/bubble-width';
+import { useChatState, useChatView } from '../chat-view';
 import { openChatMenu } from '../header/menu-button';
 import { botOf, useBotOfChat } from '../people/use-chat-bots';
 import { chooseBotThread } from '../threads/choose-topic';
-import { lastMessages, textsByThread } from '../threads/thread-figures';
+import { lastMessages, textsByThread } from '../threads/thread-stats';
 import type { ShownThreads } from '../threads/topic-view';
-import { useThreadFigures } from '../threads/use-thread-figures';
+import { useThreadStats } from '../threads/use-thread-stats';
 import { useTopics } from '../threads/use-topics';
-import { useThreadPlace } from './thread-place';
+import { useThreadNavigationPosition } from './thread-navigation-position';
 
 const EDGE = 8;
 const HIDE_MS = 160;
 const RETURN_MS = 220;
 
-interface AmongBotThreadsProps {
+interface BotThreadLayoutProps {
   /** Null in chats without threads. The children keep their state when the threads load. */
   shown: ShownThreads | null;
   children: ReactNode;
 }
 
 /** The messages, with the navigation between the threads of a bot. */
-export function AmongBotThreads({ shown, children }: AmongBotThreadsProps) {
+export function BotThreadLayout({ shown, children }: BotThreadLayoutProps) {
   const styles = useStyles();
-  const sideRoom = useThreadPlace() === 'left' ? BOT_THREAD_RAIL_ROOM : 0;
+  const sideRoom = useThreadNavigationPosition() === 'left' ? BOT_THREAD_RAIL_ROOM : 0;
   const columnRoom = useTopics().hasColumn ? TOPIC_COLUMN_WIDTH : 0;
   useEffect(() => useBotThreadsLayoutStore.getState().hydrate(), []);
   return (
     <View style={[styles.place, { paddingLeft: sideRoom }]}>
       {shown ? <BotThreadNavigation shown={shown} /> : null}
-      <SideRoomContext value={sideRoom + columnRoom}>{children}</SideRoomContext>
+      <SideWidthContext value={sideRoom + columnRoom}>{children}</SideWidthContext>
     </View>
   );
 }
@@ -54,7 +54,7 @@ function BotThreadNavigation({ shown }: { shown: ShownThreads }) {
   const bot = useBotOfChat();
   const user = useChatState(({ detail }) => botOf(detail));
   const isPanelOpen = useChatState((state) => state.botThreadsOpen);
-  const { rows, unread, lastActivity } = useThreadFigures(shown);
+  const { rows, unread, lastActivity } = useThreadStats(shown);
   const idsInMessages = [...new Set(rows.flatMap((row) => (row.isDeleted ? [] : (row.threadId ?? []))))];
   const list = useBotThreads(user?.id ?? null, chatId, true, idsInMessages);
 
@@ -108,9 +108,9 @@ type FloatingThreadsProps = Omit<ComponentProps<typeof BotThreadRail>, 'onSwitch
 
 function FloatingThreads({ canCreate, ...shared }: FloatingThreadsProps) {
   const styles = useStyles();
-  const top = usePlayerRoom();
+  const top = usePlayerInset();
   const composerHeight = useChatState((state) => state.composerHeight);
-  const place = useThreadPlace();
+  const place = useThreadNavigationPosition();
   const hidden = useHiddenWhileMoving();
   const { setLayout } = useBotThreadsLayoutStore.getState();
   if (place === 'left') {

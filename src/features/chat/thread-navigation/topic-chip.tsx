@@ -1,14 +1,14 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Pressable, Text, View } from 'react-native';
 import { TopicIcon } from '@/features/groups/topics/topic-icon';
-import { GENERAL } from '@/features/groups/topics/topic-order';
+import { GENERAL_TOPIC_TITLE } from '@/features/groups/topics/topic-order';
 import type { ChatThread } from '@/model/types/groups';
 import { useBotThreadsStore } from '@/store/bot-threads-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { botOf } from '../people/use-chat-bots';
 import { chooseBotThread, chooseTopic } from '../threads/choose-topic';
 import { DashedRule } from './dashed-rule';
@@ -37,7 +37,7 @@ export function TopicChip({ topicId }: { topicId: string | null }) {
     >
       <TopicIcon topic={topic} size={14} />
       <Text style={styles.text} numberOfLines={1}>
-        {topic?.title ?? GENERAL}
+        {topic?.title ?? GENERAL_TOPIC_TITLE}
       </Text>
       <Feather name="chevron-right" size={13} color={colors.textSecondary} />
     </Pressable>

@@ -7,7 +7,7 @@ import type { GroupTopic } from '@/model/types/groups';
 import type { ConversationTimeline } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { openPage } from '../../../../tests/helpers/page';
-import { type ChatView, ChatViewContext } from '../contract';
+import { type ChatView, ChatViewContext } from '../chat-view';
 import type { Topics } from '../threads/use-topics';
 import { TopicList } from './topic-navigation';
 

@@ -3,16 +3,16 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { GroupTopicBar } from '@/features/groups/topics/group-topic-bar';
 import { GroupTopicList } from '@/features/groups/topics/group-topic-list';
 import type { GroupTopic } from '@/model/types/groups';
-import { mayManageTopic } from '@/store/group-topics-store';
+import { canManageTopic } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 import { ActionMenu } from '@/ui/action-menu';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { chooseTopic } from '../threads/choose-topic';
-import { lastMessages } from '../threads/thread-figures';
-import { openTopicEditor, topicItems } from '../threads/topic-actions';
+import { lastMessages } from '../threads/thread-stats';
+import { buildTopicMenuItems, openTopicEditor } from '../threads/topic-actions';
 import { mayHaveOlder } from '../threads/topic-view';
-import { useThreadFigures } from '../threads/use-thread-figures';
+import { useThreadStats } from '../threads/use-thread-stats';
 import type { Topics } from '../threads/use-topics';
 
 const TOPIC_LABELS = {
@@ -24,11 +24,15 @@ const TOPIC_LABELS = {
 
 /** Opens the menu of a topic over the chat, for users who can manage it. */
 function openTopicMenu(view: ChatView, topic: GroupTopic) {
-  if (!mayManageTopic(view.store.getState().detail, topic)) return;
+  if (!canManageTopic(view.store.getState().detail, topic)) return;
   const close = () => view.store.setState({ sheet: null });
   view.store.setState({
     sheet: (
-      <ActionMenu title={topic.title} items={topicItems(view.chatId, topic, TOPIC_LABELS)} onClose={close} />
+      <ActionMenu
+        title={topic.title}
+        items={buildTopicMenuItems(view.chatId, topic, TOPIC_LABELS)}
+        onClose={close}
+      />
     ),
   });
 }
@@ -36,7 +40,7 @@ function openTopicMenu(view: ChatView, topic: GroupTopic) {
 /** Topics as tabs above the messages. */
 export function TopicTabs({ topics }: { topics: Topics }) {
   const view = useChatView();
-  const { unread, lastActivity } = useThreadFigures(topics);
+  const { unread, lastActivity } = useThreadStats(topics);
   return (
     <GroupTopicBar
       topics={topics.topics}
@@ -56,7 +60,7 @@ export function TopicList({ topics, compact }: { topics: Topics; compact?: boole
   const view = useChatView();
   const { top } = useSafeAreaInsets();
   const names = useChatState(({ people }) => people.names);
-  const { rows, unread } = useThreadFigures(topics);
+  const { rows, unread } = useThreadStats(topics);
   const last = lastMessages(rows, topics.topics, (id) => names[id]);
   const timeline = useMessageStore((state) => state.byConversation[view.chatId]);
   const isEmpty = (topicId: string | null) =>

@@ -3,10 +3,10 @@ import { stripMarkup } from '@/model/markup';
 import type { BotInfo, BotThread } from '@/model/types/bots';
 import type { ConversationDetail } from '@/model/types/chats';
 import { botCardKey, useBotStore } from '@/store/bot-store';
-import { makeThreadInTime, useBotThreadsStore } from '@/store/bot-threads-store';
+import { createThreadWithTimeout, useBotThreadsStore } from '@/store/bot-threads-store';
 import { ALL_TOPICS, topicKeyOf } from '@/store/group-topics-store';
 import { type MessageStore, useMessageStore } from '@/store/message-store';
-import { type ChatView, useChatState, useChatView } from '../contract';
+import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { botOf } from '../people/use-chat-bots';
 import type { ShownThreads } from './topic-view';
 
@@ -41,17 +41,17 @@ export function useShownBotThreads(): ShownThreads | null {
 }
 
 /** Returns the bot thread to which the chat is currently limited. */
-export const openBotThreadOf = (view: ChatView): string | null =>
-  knownBotThread(view, view.store.getState().openBotThread);
+export const getOpenBotThread = (view: ChatView): string | null =>
+  findBotThread(view, view.store.getState().openBotThread);
 
 /** Returns null in chats without threads, and for deleted threads. */
-export const knownBotThread = ({ chatId, store }: ChatView, threadId?: string | null): string | null =>
+export const findBotThread = ({ chatId, store }: ChatView, threadId?: string | null): string | null =>
   cardOf(store.getState().detail) && topicKeyOf(threadId, useBotThreadsStore.getState().byChat[chatId]);
 
-type MessagePlace = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'threadInMaking'>;
+type MessagePlace = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'pendingThread'>;
 
 /** A message outside all threads of a bot starts a new one, unless it is a command or a reply. */
-export function placeAmongBotThreads(
+export function createBotThreadForMessage(
   { chatId, store }: ChatView,
   { text, replyToMessageId }: { text: string; replyToMessageId: string | null },
 ): MessagePlace {
@@ -65,5 +65,5 @@ export function placeAmongBotThreads(
   if (!mayCreate(card) || isAnswer || isCommand) return {};
   // Polls, files and the like are sent as texts that start with a space, and provide no title.
   const title = threadTitleFromText(text.startsWith(' ') ? '' : stripMarkup(text));
-  return { threadInMaking: makeThreadInTime(bot.id, chatId, title) };
+  return { pendingThread: createThreadWithTimeout(bot.id, chatId, title) };
 }

@@ -1,21 +1,21 @@
 import type { MessageRow } from '@/model/types/timeline';
-import { placeIn } from '@/store/draft-store';
+import { draftKeyFor } from '@/store/draft-store';
 import {
   ALL_TOPICS,
-  mayWriteInTopic,
+  canWriteInTopic,
   type TopicSelection,
   topicKeyOf,
   useGroupTopicsStore,
 } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
-import type { ChatView } from '../contract';
-import { unlessRecording } from '../unless-recording';
-import { knownBotThread, openBotThreadOf } from './bot-threads';
-import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
+import type { ChatView } from '../chat-view';
+import { confirmDiscardRecording } from '../confirm-discard-recording';
+import { findBotThread, getOpenBotThread } from './bot-threads';
+import { hasTopics, isOneTopic, resolveTopicView } from './topic-view';
 
 /** Opens a thread or, with null, the messages of all threads. */
 export function chooseBotThread(view: ChatView, openBotThread: string | null) {
-  unlessRecording(view, () => {
+  confirmDiscardRecording(view, () => {
     view.store.setState({ openBotThread });
     showNewest(view);
   });
@@ -23,7 +23,7 @@ export function chooseBotThread(view: ChatView, openBotThread: string | null) {
 
 export function chooseTopic(view: ChatView, topic: TopicSelection) {
   const { chatId } = view;
-  unlessRecording(view, () => {
+  confirmDiscardRecording(view, () => {
     const { unified, setUnified, select } = useGroupTopicsStore.getState();
     if (unified[chatId] && topic !== ALL_TOPICS) setUnified(chatId, false);
     select(chatId, topic);
@@ -46,9 +46,9 @@ export async function openTopicOf(
 ): Promise<boolean> {
   if (!isOneTopic(shown)) return false;
   const { chatId, store } = view;
-  if (openBotThreadOf(view)) {
+  if (getOpenBotThread(view)) {
     if (threadId === shown) return false;
-    store.setState({ openBotThread: threadId ?? null, waitingTarget: messageId });
+    store.setState({ openBotThread: threadId ?? null, pendingJumpTarget: messageId });
     return true;
   }
   const { byChat, load, select } = useGroupTopicsStore.getState();
@@ -56,7 +56,7 @@ export async function openTopicOf(
   const topicId = topicKeyOf(threadId, useGroupTopicsStore.getState().byChat[chatId]);
   if (topicId === shown) return false;
   select(chatId, topicId);
-  store.setState({ waitingTarget: messageId });
+  store.setState({ pendingJumpTarget: messageId });
   return true;
 }
 
@@ -69,10 +69,10 @@ export function threadOfNewMessage(view: ChatView, answeredId: string | null = n
   const rows = answeredId ? useMessageStore.getState().byConversation[chatId]?.rows : undefined;
   const answeredThread = rows?.find(({ messageId }) => messageId === answeredId)?.threadId;
   const { detail } = store.getState();
-  if (!hasTopics(detail)) return openBotThreadOf(view) ?? knownBotThread(view, answeredThread);
+  if (!hasTopics(detail)) return getOpenBotThread(view) ?? findBotThread(view, answeredThread);
   const { byChat, selection, unified } = useGroupTopicsStore.getState();
   const topics = byChat[chatId] ?? [];
-  const shown = topicViewOf({
+  const shown = resolveTopicView({
     layout: detail?.topicsLayout === 'list' ? 'list' : 'tabs',
     unified: unified[chatId] ?? false,
     selection: selection[chatId],
@@ -81,8 +81,8 @@ export function threadOfNewMessage(view: ChatView, answeredId: string | null = n
   });
   if (shown !== ALL_TOPICS) return shown;
   const topic = topics.find(({ id }) => id === answeredThread);
-  return topic && mayWriteInTopic(detail, topic) ? topic.id : null;
+  return topic && canWriteInTopic(detail, topic) ? topic.id : null;
 }
 
 /** Returns where the composer's text is kept until it is sent: each topic has its own draft. */
-export const draftPlace = (view: ChatView): string => placeIn(view.chatId, threadOfNewMessage(view));
+export const getDraftKey = (view: ChatView): string => draftKeyFor(view.chatId, threadOfNewMessage(view));

@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { deleteGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
 import type { GroupTopic } from '@/model/types/groups';
-import { appAlert, askBefore } from '@/store/alert-store';
+import { appAlert, confirmAction } from '@/store/alert-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
 
@@ -27,7 +27,7 @@ function askToDelete(chatId: string, { id, title }: GroupTopic) {
     }
   };
   const message = 'Сообщения не удалятся — они будут видны в General.';
-  askBefore(`Удалить тему «${title}»?`, message, 'Удалить', remove);
+  confirmAction(`Удалить тему «${title}»?`, message, 'Удалить', remove);
 }
 
 interface TopicItemLabels {
@@ -38,7 +38,11 @@ interface TopicItemLabels {
 }
 
 /** For users who can manage the topic. */
-export const topicItems = (chatId: string, topic: GroupTopic, labels: TopicItemLabels): ActionMenuItem[] => [
+export const buildTopicMenuItems = (
+  chatId: string,
+  topic: GroupTopic,
+  labels: TopicItemLabels,
+): ActionMenuItem[] => [
   { icon: 'edit-2', label: labels.edit, onPress: () => openTopicEditor(chatId, topic) },
   {
     icon: topic.closed ? 'unlock' : 'lock',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
 import type { ConversationTimeline } from '@/model/types/timeline';
-import { mayHaveOlder, topicViewOf } from './topic-view';
+import { mayHaveOlder, resolveTopicView } from './topic-view';
 
 const topics = [{ id: 'work' }] as GroupTopic[];
 
@@ -14,8 +14,8 @@ test.each([
   ['tabs', 'work', false, 'work'],
   ['tabs', 'gone', false, null],
 ] as const)('the layout %s with %s selected, wide: %s, shows %s', (layout, selection, wide, shown) => {
-  expect(topicViewOf({ layout, selection, wide, topics, unified: false })).toBe(shown);
-  expect(topicViewOf({ layout, selection, wide, topics, unified: true })).toBe('all');
+  expect(resolveTopicView({ layout, selection, wide, topics, unified: false })).toBe(shown);
+  expect(resolveTopicView({ layout, selection, wide, topics, unified: true })).toBe('all');
 });
 
 const dated = [{ id: 'new', title: 'Дача', createdAt: '2031-05-02T00:00:00.000Z' }];

@@ -32,7 +32,7 @@ interface TopicChoice {
 }
 
 /** Returns what a group with topics shows: a topic, the general thread (null), all messages or the list. */
-export function topicViewOf({ layout, unified, selection, topics, wide }: TopicChoice): TopicSelection {
+export function resolveTopicView({ layout, unified, selection, topics, wide }: TopicChoice): TopicSelection {
   if (unified) return ALL_TOPICS;
   const wanted = selection === undefined ? (layout === 'list' ? TOPIC_LIST : ALL_TOPICS) : selection;
   if (wanted === ALL_TOPICS || wanted === TOPIC_LIST) {
@@ -45,15 +45,17 @@ export function topicViewOf({ layout, unified, selection, topics, wide }: TopicC
 export const isOneTopic = (view: TopicSelection) => view !== ALL_TOPICS && view !== TOPIC_LIST;
 
 /** Returns the rows of a topic, or of the general thread (null). */
-export const rowsOfTopic = (
+export const filterRowsByTopic = (
   rows: MessageRow[],
   topicId: string | null,
   topics: readonly ChatThread[],
 ): MessageRow[] => rows.filter((row) => topicKeyOf(row.threadId, topics) === topicId);
 
 /** Returns the rows being displayed. */
-export const rowsInView = (rows: MessageRow[], { isByTopic, view, topics }: ShownThreads): MessageRow[] =>
-  isByTopic ? rowsOfTopic(rows, view, topics) : rows;
+export const filterRowsByThread = (
+  rows: MessageRow[],
+  { isByTopic, view, topics }: ShownThreads,
+): MessageRow[] => (isByTopic ? filterRowsByTopic(rows, view, topics) : rows);
 
 export type OpenThread = Pick<ShownThreads, 'topics' | 'view'>;
 

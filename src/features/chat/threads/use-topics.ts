@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
 import { TOPIC_COLUMN_WIDTH } from '@/features/groups/topics/group-topic-list';
 import type { GroupTopic } from '@/model/types/groups';
-import { onLineBack } from '@/session/server-events';
+import { onBackOnline } from '@/session/server-events';
 import { useDraftStore } from '@/store/draft-store';
 import { ALL_TOPICS, TOPIC_LIST, useGroupTopicsStore } from '@/store/group-topics-store';
 import { CHAT_PANE_MIN_WIDTH, useWideLayout, useWidePaneWidth } from '@/ui/wide-layout';
-import { type ChatViewState, useChatState, useChatView } from '../contract';
+import { type ChatViewState, useChatState, useChatView } from '../chat-view';
 import { chooseTopic } from './choose-topic';
-import { hasTopics, isOneTopic, topicViewOf } from './topic-view';
+import { hasTopics, isOneTopic, resolveTopicView } from './topic-view';
 
 const NO_TOPICS: readonly GroupTopic[] = [];
 
@@ -21,7 +21,7 @@ export function useTopics() {
   const topics = useGroupTopicsStore((state) => (isOn && state.byChat[chatId]) || NO_TOPICS);
   const unified = useGroupTopicsStore((state) => state.unified[chatId] ?? false);
   const selection = useGroupTopicsStore((state) => state.selection[chatId]);
-  const view = isOn ? topicViewOf({ layout, unified, selection, topics, wide }) : ALL_TOPICS;
+  const view = isOn ? resolveTopicView({ layout, unified, selection, topics, wide }) : ALL_TOPICS;
   const isByTopic = isOneTopic(view);
   const open = isByTopic ? (topics.find(({ id }) => id === view) ?? null) : null;
   return {
@@ -38,7 +38,7 @@ export function useTopics() {
 
 export type Topics = ReturnType<typeof useTopics>;
 
-export function useTopicsLoading() {
+export function useLoadTopics() {
   const { chatId, store } = useChatView();
   const isOn = useChatState(({ detail }) => hasTopics(detail));
   useEffect(() => {
@@ -46,13 +46,13 @@ export function useTopicsLoading() {
     const { load } = useGroupTopicsStore.getState();
     void load(chatId);
     // The store refreshes the topics of all chats one after another, but the open chat cannot wait.
-    return onLineBack(() => load(chatId, chatId in useGroupTopicsStore.getState().byChat));
+    return onBackOnline(() => load(chatId, chatId in useGroupTopicsStore.getState().byChat));
   }, [isOn, chatId]);
 
   // When a group disables topics, their drafts move to the general thread before its composer reads them.
   useEffect(() => {
     const keepTexts = ({ detail }: ChatViewState) => {
-      if (detail?.topicsEnabled === false) useDraftStore.getState().leaveTopics(chatId, []);
+      if (detail?.topicsEnabled === false) useDraftStore.getState().moveDraftsOfRemovedTopics(chatId, []);
     };
     keepTexts(store.getState());
     return store.subscribe((now, before) => {

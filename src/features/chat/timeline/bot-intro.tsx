@@ -5,12 +5,12 @@ import type { UserSummary } from '@/model/types/people';
 import { openInAppBrowser } from '@/platform/links';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 import { formatBotUsers } from '../header/header-texts';
-import { useEndRoom } from '../keyboard/use-end-room';
+import { useCoveredBottom } from '../keyboard/use-covered-bottom';
 import { botOf, useBotOfChat } from '../people/use-chat-bots';
-import { webAddress } from '../text/web-address';
-import { useCoveredTop } from '../thread-navigation/thread-place';
+import { toWebUrl } from '../text/to-web-url';
+import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
 
 const CARD_GAP = 14;
 
@@ -22,12 +22,12 @@ export function EmptyBotChat() {
   const styles = useStyles();
   const user = useChatState(({ detail }) => botOf(detail));
   const bot = useBotOfChat();
-  const paddingBottom = useEndRoom();
+  const paddingBottom = useCoveredBottom();
   const paddingTop = CARD_GAP + useCoveredTop();
   if (!user) return null;
   const username = bot?.username ?? user.username;
   const about = aboutOf(bot, user);
-  const policy = bot?.privacyPolicyUrl && webAddress(bot.privacyPolicyUrl);
+  const policy = bot?.privacyPolicyUrl && toWebUrl(bot.privacyPolicyUrl);
   return (
     <ScrollView style={styles.scroll} contentContainerStyle={[styles.content, { paddingTop, paddingBottom }]}>
       <View style={[styles.card, styles.largeCard]}>

@@ -2,33 +2,33 @@ import { View } from 'react-native';
 import { getAvatarColor } from '@/model/people';
 import type { MessageRow } from '@/model/types/timeline';
 import { Avatar } from '@/ui/avatar';
-import { FailsAlone } from '@/ui/fails-alone';
+import { ErrorBoundary } from '@/ui/error-boundary';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { openSenderChat } from '../actions/open-sender';
 import { BelowBubble } from '../bubble/below-bubble';
 import { BubbleButton } from '../bubble/bubble-button';
 import { AVATAR_SIZE } from '../bubble/bubble-width';
-import type { ContentView } from '../bubble/content-view';
 import { MessageBubble } from '../bubble/message-bubble';
+import type { MessageRenderer } from '../bubble/message-renderer';
 import { RowFrame } from '../bubble/row-frame';
 import { hasSenderLines } from '../bubble/sender-line';
 import { SideActions } from '../bubble/side-actions';
 import { SwipeToReply } from '../bubble/swipe-to-reply';
-import { contentView } from '../contents';
+import { useChatState, useChatView } from '../chat-view';
+import { getMessageRenderer } from '../contents';
 import { isBeingWritten } from '../contents/bot-draft';
-import { useChatState, useChatView } from '../contract';
 
 export function ConversationRow({ row }: { row: MessageRow }) {
   return (
-    <FailsAlone of={row} text="Не удалось показать сообщение">
+    <ErrorBoundary resetKey={row} text="Не удалось показать сообщение">
       <Row row={row} />
-    </FailsAlone>
+    </ErrorBoundary>
   );
 }
 
 function Row({ row }: { row: MessageRow }) {
-  const content = contentView(row);
+  const content = getMessageRenderer(row);
   if (content.isWholeRow) return <content.Body row={row} ownSide={false} />;
   if (!isBeingWritten(row)) return <MessageLine row={row} content={content} />;
   return (
@@ -38,7 +38,7 @@ function Row({ row }: { row: MessageRow }) {
   );
 }
 
-function MessageLine({ row, content }: { row: MessageRow; content: ContentView }) {
+function MessageLine({ row, content }: { row: MessageRow; content: MessageRenderer }) {
   const styles = useStyles();
   const isPost = useChatState(({ detail }) => Boolean(detail?.isChannel));
   const isGroup = useChatState(({ detail }) => hasSenderLines(detail));

@@ -3,8 +3,8 @@ import { Animated, Text } from 'react-native';
 import { formatDateSeparator } from '@/model/times';
 import { isOver } from '@/tools/is-over';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useCoveredTop } from '../thread-navigation/thread-place';
-import type { ViewReport } from './timeline-list-types';
+import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
+import type { ViewportReport } from './timeline-list-types';
 
 const SHOWN_MS = 1500;
 /** A chat that has just opened scrolls on its own, which does not show the pill. */
@@ -25,7 +25,7 @@ export function useDatePill() {
   const fade = (toValue: number, duration: number) =>
     Animated.timing(opacity, { toValue, duration, useNativeDriver: true }).start();
 
-  const notice = ({ visible, toStart }: ViewReport) => {
+  const notice = ({ visible, toStart }: ViewportReport) => {
     const [first] = visible;
     if (!first) return;
     // When older messages load, the topmost one stays in place: the user has not scrolled.

@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 import { ConversationRow } from './conversation-row';
 
 /** The post above its comments, as a read-only message without actions. */

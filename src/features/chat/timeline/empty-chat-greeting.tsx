@@ -4,7 +4,7 @@ import { StickerImage } from '@/features/emoji/stickers/sticker-image';
 import type { StickerLink } from '@/model/contents/sticker';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { handleSendSticker } from '../sends/send-media';
 import { chooseGreeting } from './choose-greeting';
 

@@ -5,11 +5,11 @@ import { getAvatarColor } from '@/model/people';
 import type { ConversationDetail } from '@/model/types/chats';
 import { Avatar } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useChatState } from '../chat-view';
 import { NoticePill } from '../contents/notice-pill';
-import { useChatState } from '../contract';
-import { useEndRoom } from '../keyboard/use-end-room';
+import { useCoveredBottom } from '../keyboard/use-covered-bottom';
 import { botOf } from '../people/use-chat-bots';
-import { useCoveredTop } from '../thread-navigation/thread-place';
+import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
 import { EmptyBotChat } from './bot-intro';
 import { DiscussionParentPost } from './discussion-parent-post';
 import { EmptyChatGreeting } from './empty-chat-greeting';
@@ -75,7 +75,7 @@ interface FreePlaceProps {
 /** The area not covered by the player, the composer and its emoji panel. Scrolls if it is too low. */
 function FreePlace({ style, children }: FreePlaceProps) {
   const styles = useStyles();
-  const room = { paddingTop: useCoveredTop() + 12, paddingBottom: useEndRoom() + 12 };
+  const room = { paddingTop: useCoveredTop() + 12, paddingBottom: useCoveredBottom() + 12 };
   return (
     <ScrollView
       style={styles.scroll}

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
 import type { TopicSelection } from '@/store/group-topics-store';
-import { useChatView } from '../contract';
+import { useChatView } from '../chat-view';
 import { useMatchJumps } from '../search/use-match-jumps';
 import type { TimelineListHandle } from './timeline-list-types';
-import { useJumps, useTarget, useWaitingTarget } from './use-jumps';
+import { useJumps, useJumpToTarget, usePendingJump } from './use-jumps';
 
 const nothing = () => {};
 
@@ -21,18 +21,18 @@ export function EmptyTopicJumps({ topic, target, jumpAt }: EmptyTopicJumpsProps)
   const jump = async (messageId: string) => {
     const isFound = await find(messageId);
     // The list that contains the message finishes the jump.
-    if (isFound) view.store.setState({ waitingTarget: messageId });
+    if (isFound) view.store.setState({ pendingJumpTarget: messageId });
     return isFound;
   };
-  useTarget(jump, target, jumpAt);
-  useWaitingTarget(jump);
+  useJumpToTarget(jump, target, jumpAt);
+  usePendingJump(jump);
   useMatchJumps(jump);
   useEffect(() => {
     view.timeline = {
       rows: [],
       scrollToMessage: jump,
       scrollToNewest: nothing,
-      readToEnd: nothing,
+      markReadToEnd: nothing,
     };
     return () => {
       view.timeline = null;

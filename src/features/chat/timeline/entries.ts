@@ -1,8 +1,8 @@
 import { formatDateSeparator, isSameCalendarDay } from '@/model/times';
 import type { MessageRow } from '@/model/types/timeline';
 import { stableKey } from '../rows/stable-key';
-import { isSameMarks, NO_MARKS, type TopicMarks } from '../threads/topic-marks';
-import type { RowMotions } from './row-motions';
+import { isSameTopicDividers, NO_TOPIC_DIVIDERS, type TopicDividers } from '../threads/topic-dividers';
+import type { RowAnimations } from './row-animations';
 
 /**
  * A message with everything displayed above it. It is a single entry: while older messages load, the list
@@ -17,7 +17,7 @@ export interface TimelineEntry {
   /** The first message of the chat, below the post it comments on or the card of the bot. */
   opensChat: boolean;
   motion: 'fold' | 'unfold' | null;
-  topic: TopicMarks;
+  topic: TopicDividers;
 }
 
 const entriesOfRows = new WeakMap<MessageRow, TimelineEntry>();
@@ -32,7 +32,7 @@ function entryOfRow(row: MessageRow, looks: Omit<TimelineEntry, 'key' | 'row'>):
     known.isFirstUnread === looks.isFirstUnread &&
     known.opensChat === looks.opensChat &&
     known.motion === looks.motion &&
-    isSameMarks(known.topic, looks.topic)
+    isSameTopicDividers(known.topic, looks.topic)
   ) {
     return known;
   }
@@ -46,8 +46,8 @@ export function buildTimelineEntries(
   rows: MessageRow[],
   unreadAnchorKey: string | null,
   isWhole: boolean,
-  { folding, unfolding }: RowMotions,
-  topicMarks?: ReadonlyMap<MessageRow, TopicMarks>,
+  { folding, unfolding }: RowAnimations,
+  topicDividers?: ReadonlyMap<MessageRow, TopicDividers>,
 ): TimelineEntry[] {
   const entries: TimelineEntry[] = [];
   for (let index = rows.length - 1; index >= 0; index--) {
@@ -61,7 +61,7 @@ export function buildTimelineEntries(
         isFirstUnread: row.key === unreadAnchorKey,
         opensChat: isWhole && !older,
         motion: folding.has(stableKey(row)) ? 'fold' : unfolding.has(stableKey(row)) ? 'unfold' : null,
-        topic: topicMarks?.get(row) ?? NO_MARKS,
+        topic: topicDividers?.get(row) ?? NO_TOPIC_DIVIDERS,
       }),
     );
   }

@@ -1,7 +1,7 @@
 import type { MessageRow } from '@/model/types/timeline';
 import { belowBubbleHeight } from '../bubble/below-bubble';
 import { BUBBLE_PADDING, bubbleMaxWidth } from '../bubble/bubble-width';
-import { contentView } from '../contents';
+import { getMessageRenderer } from '../contents';
 import { wholeMessageReactions } from '../rows/reactions';
 import type { TimelineEntry } from './entries';
 
@@ -10,7 +10,7 @@ const FAILURE_HEIGHT = 44;
 
 function bodyHeight(row: MessageRow, width: number): number {
   try {
-    return contentView(row).height(row, width);
+    return getMessageRenderer(row).height(row, width);
   } catch {
     return FAILURE_HEIGHT; // the error appears in the row itself, not in the whole timeline
   }
@@ -28,7 +28,7 @@ const CHIP_HEIGHT = 33;
 /** An estimate good enough for the scroll bar; the real height replaces it once the row is rendered. */
 export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: boolean): number {
   const { row } = entry;
-  const { isWholeRow, isBare } = contentView(row);
+  const { isWholeRow, isBare } = getMessageRenderer(row);
   const { begins, created, createdSince } = entry.topic;
   const chips = (begins === undefined ? 0 : 1) + created.length + createdSince.length;
   const above = (entry.date ? 40 : 0) + (entry.isFirstUnread ? 34 : 0) + chips * CHIP_HEIGHT;

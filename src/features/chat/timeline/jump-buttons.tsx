@@ -6,9 +6,9 @@ import { useMessageStore } from '@/store/message-store';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import type { useAttention } from './use-attention';
-import { arrivedBelow, useListedUnread } from './use-reading';
+import { countArrivedBelow, useListedUnread } from './use-read-tracking';
 
 const BUTTON_HEIGHT = 50;
 const GAP = 4;
@@ -19,7 +19,7 @@ const END_PADDING = 12;
 
 interface JumpButtonsProps {
   /** How much of the timeline the composer covers. */
-  endRoom: number;
+  coveredBottom: number;
   /** The rows end before the newest message. */
   isDetached: boolean;
   attention: ReturnType<typeof useAttention>;
@@ -27,19 +27,21 @@ interface JumpButtonsProps {
 }
 
 /** The buttons above the composer: to the newest message, and to mentions, reactions and comments. */
-export function JumpButtons({ endRoom, isDetached, attention, onGoDown }: JumpButtonsProps) {
+export function JumpButtons({ coveredBottom, isDetached, attention, onGoDown }: JumpButtonsProps) {
   const styles = useStyles();
   const { chatId } = useChatView();
   const isAbove = useChatState((state) => state.atLiveEnd === false) || isDetached;
   const unreadBelow = useChatState((state) => state.unreadBelow);
   const listedUnread = useListedUnread(chatId);
-  const arrived = useMessageStore(({ byConversation }) => arrivedBelow(byConversation[chatId], listedUnread));
+  const arrived = useMessageStore(({ byConversation }) =>
+    countArrivedBelow(byConversation[chatId], listedUnread),
+  );
   const hasMenu = useChatState((state) => state.menu !== null);
   const isCovered = useStickerSuggestionsOpen((state) => state.open);
   const { mentions, reactions, comments } = attention;
   if (hasMenu) return null;
   return (
-    <View pointerEvents="box-none" style={[styles.stack, { bottom: endRoom + RISE }]}>
+    <View pointerEvents="box-none" style={[styles.stack, { bottom: coveredBottom + RISE }]}>
       <JumpButton
         icon="message-circle"
         label="К новым комментариям"
@@ -72,7 +74,7 @@ export function JumpButtons({ endRoom, isDetached, attention, onGoDown }: JumpBu
 }
 
 /** Space below the newest message, so that the buttons do not cover it while the user reads at the end. */
-export function RoomForAttention({ attention }: Pick<JumpButtonsProps, 'attention'>) {
+export function JumpButtonsSpacer({ attention }: Pick<JumpButtonsProps, 'attention'>) {
   const shown = [attention.mentions, attention.reactions, attention.comments].filter(
     ({ length }) => length > 0,
   );

@@ -1,13 +1,13 @@
 import type { ConversationContext, ConversationTimeline } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { mayHaveOlder, type OpenThread } from '../threads/topic-view';
-import type { ViewReport } from './timeline-list-types';
+import type { ViewportReport } from './timeline-list-types';
 
 /** In viewport heights. More history loads when the user is this close to its edge. */
 const PAGE_AHEAD = 2.5;
 
 /** Returns how many messages fill two viewports. */
-export function historyPageLimit({ height, visible }: Pick<ViewReport, 'height' | 'visible'>): number {
+export function historyPageLimit({ height, visible }: Pick<ViewportReport, 'height' | 'visible'>): number {
   if (visible.length < 5 || height === 0) return 40;
   const average = visible.reduce((sum, { top, bottom }) => sum + bottom - top, 0) / visible.length;
   return Math.min(100, Math.max(30, Math.ceil((2 * height) / average)));
@@ -24,9 +24,9 @@ export const isUnreadSearchOver = ({
 
 export function loadMoreHistory(
   context: ConversationContext,
-  report: ViewReport,
+  report: ViewportReport,
   shown?: OpenThread,
-  lacksOlder = false,
+  needsOlderHistory = false,
 ) {
   const store = useMessageStore.getState();
   const timeline = store.byConversation[context.conversationId];
@@ -34,7 +34,7 @@ export function loadMoreHistory(
   const ahead = report.height * PAGE_AHEAD;
   const isNear = report.toStart < ahead && mayHaveOlder(timeline, shown);
   // How far a chat was read may only become clear above the start of the open topic.
-  const isWanted = isNear || (lacksOlder && !isUnreadSearchOver(timeline));
+  const isWanted = isNear || (needsOlderHistory && !isUnreadSearchOver(timeline));
   if (isWanted && !timeline.isLoadingOlder) {
     const limit = historyPageLimit(report);
     void store

@@ -11,12 +11,12 @@ export function slideIn(layer: HTMLElement, distance: number) {
 }
 
 /** Returns the distance that the rows still have to slide. */
-export const leftToSlide = (layer: HTMLElement): number =>
+export const getRemainingSlide = (layer: HTMLElement): number =>
   layer.getAnimations().length > 0 ? new DOMMatrix(getComputedStyle(layer).transform).m42 : 0;
 
 /** Stops the slide, and returns the distance that was left. */
 export function stopSliding(layer: HTMLElement): number {
-  const left = leftToSlide(layer);
+  const left = getRemainingSlide(layer);
   for (const animation of layer.getAnimations()) animation.cancel();
   return left;
 }

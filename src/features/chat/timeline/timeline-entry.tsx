@@ -2,15 +2,15 @@ import { useEffect, useRef } from 'react';
 import { Animated, Text, View } from 'react-native';
 import type { MessageRow } from '@/model/types/timeline';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useChatState } from '../contract';
+import { useChatState } from '../chat-view';
 import { shownMatchId } from '../search/use-match-jumps';
-import { useCoveredTop } from '../thread-navigation/thread-place';
+import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
 import { TopicChip, TopicCreated } from '../thread-navigation/topic-chip';
 import { BotIntro } from './bot-intro';
+import { CollapsibleRow } from './collapsible-row';
 import { ConversationRow } from './conversation-row';
 import { DiscussionParentPost } from './discussion-parent-post';
 import type { TimelineEntry } from './entries';
-import { FoldingRow } from './folding-row';
 
 const HIGHLIGHT_STAYS_MS = 3000;
 const HIGHLIGHT_FADES_MS = 3000;
@@ -25,9 +25,9 @@ export function renderTimelineEntry(entry: TimelineEntry) {
       {entry.topic.created.map(drawCreated)}
       {entry.topic.begins === undefined ? null : <TopicChip topicId={entry.topic.begins} />}
       {entry.motion ? (
-        <FoldingRow unfolds={entry.motion === 'unfold'}>
+        <CollapsibleRow expands={entry.motion === 'unfold'}>
           <ConversationRow row={entry.row} />
-        </FoldingRow>
+        </CollapsibleRow>
       ) : (
         <HighlightedRow row={entry.row} />
       )}

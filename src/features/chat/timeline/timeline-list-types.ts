@@ -1,12 +1,12 @@
 import type { ReactNode, Ref } from 'react';
 import type { TimelineEntry } from './entries';
-import type { ReaderMove } from './reader-moves';
+import type { ScrollPhase } from './scroll-activity';
 
 /** Within this distance of its end, the timeline counts as being at its end, and follows it. */
 export const AT_END_PX = 120;
 
 /** What is in view, measured after every scroll and every change of a height. */
-export interface ViewReport {
+export interface ViewportReport {
   /** Without the part that the composer covers. */
   height: number;
   /** From the bottom edge of the view to the end of the newest entry. */
@@ -33,14 +33,14 @@ export interface VisibleEntry {
  * Where to put an entry: with its top at a distance from the top of the view, or centred. If centred, an
  * entry taller than the view has its top in view, and one that is fully visible stays in place.
  */
-export type EntryPlace = { key: string; top: number } | { key: string; middle: true };
+export type EntryPosition = { key: string; top: number } | { key: string; middle: true };
 
 export interface TimelineListHandle {
   /** Animated only over short distances. With `yields`, does nothing while the user is scrolling. */
   scrollToEnd(options?: { animated?: boolean; yields?: boolean }): void;
-  place(place: EntryPlace): void;
+  place(place: EntryPosition): void;
   /** When the list was last put at a position, or else when it was first rendered. */
-  placedAt(): number;
+  positionedAt(): number;
   /** Nothing covers the entry, apart from what covers the top of the list. */
   isInSight(entry: VisibleEntry): boolean;
 }
@@ -54,7 +54,7 @@ export interface TimelineListProps {
   entries: TimelineEntry[];
   renderEntry(entry: TimelineEntry): ReactNode;
   /** Initial position of the list; null for its end. */
-  start: EntryPlace | null;
+  start: EntryPosition | null;
   /** False while the messages after the loaded history are missing. */
   followsEnd: boolean;
   /** Messages from others show the sender's name. */
@@ -62,10 +62,10 @@ export interface TimelineListProps {
   /** How much of the list the player and the bar with a bot's threads cover. */
   coveredTop: number;
   /** How much of the list the composer covers; the newest message is above it. */
-  endRoom: number;
+  coveredBottom: number;
   /** Displayed below the newest message. New ones are added above it. */
   footer: ReactNode;
-  onReport(report: ViewReport): void;
-  onReaderMove(move: ReaderMove): void;
+  onReport(report: ViewportReport): void;
+  onScrollPhase(move: ScrollPhase): void;
   ref?: Ref<TimelineListHandle>;
 }

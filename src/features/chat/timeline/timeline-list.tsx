@@ -4,10 +4,10 @@ import { useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { afterNextFrame } from '@/ui/after-next-frame';
 import { useIsCovered } from '@/ui/cover';
-import { hasGrownBelow } from './grown-below';
-import { middlePlace } from './middle-place';
-import type { ReaderMove } from './reader-moves';
-import type { EntryPlace, TimelineListProps, VisibleEntry } from './timeline-list-types';
+import { getCentredTop } from './centred-top';
+import { hasNewEntriesAtEnd } from './new-entries-at-end';
+import type { ScrollPhase } from './scroll-activity';
+import type { EntryPosition, TimelineListProps, VisibleEntry } from './timeline-list-types';
 
 const PADDING = 12;
 
@@ -21,10 +21,10 @@ export function TimelineList({
   start,
   followsEnd,
   coveredTop,
-  endRoom,
+  coveredBottom,
   footer,
   onReport,
-  onReaderMove,
+  onScrollPhase,
   ref,
 }: TimelineListProps) {
   const list = useRef<LegendListRef>(null);
@@ -37,10 +37,10 @@ export function TimelineList({
   const middle = (index: number) => {
     const state = list.current?.getState();
     if (!state) return coveredTop;
-    const height = state.scrollLength - coveredTop - endRoom;
-    return middlePlace(topOf(state, index), state.sizeAtIndex(index) ?? 0, coveredTop, height);
+    const height = state.scrollLength - coveredTop - coveredBottom;
+    return getCentredTop(topOf(state, index), state.sizeAtIndex(index) ?? 0, coveredTop, height);
   };
-  const place = async (wanted: EntryPlace) => {
+  const place = async (wanted: EntryPosition) => {
     const index = entries.findIndex((entry) => entry.key === wanted.key);
     if (index < 0) return;
     isHeld.current = false;
@@ -59,7 +59,7 @@ export function TimelineList({
       placement.at = Date.now();
       void place(wanted);
     },
-    placedAt: () => placement.at,
+    positionedAt: () => placement.at,
     isInSight: () => !isCovered,
   }));
 
@@ -67,7 +67,7 @@ export function TimelineList({
     const state = list.current?.getState();
     if (!state || state.scrollLength === 0) return;
     const { scroll, contentLength } = state;
-    const height = state.scrollLength - endRoom;
+    const height = state.scrollLength - coveredBottom;
     const visible: VisibleEntry[] = [];
     for (let index = Math.max(0, state.start); index <= state.end && index < entries.length; index++) {
       const entry = entries[index]!;
@@ -86,20 +86,20 @@ export function TimelineList({
 
   // Content at the bottom edge stays there when the composer grows or the keyboard opens. Phones scroll
   // before the new layout, and only as far as the old one allows, so the scroll waits for the next frames.
-  const lastEndRoom = useRef(endRoom);
+  const lastCoveredBottom = useRef(coveredBottom);
   /** The list has reached its initial position. Scrolling it earlier would keep it from getting there. */
   const isPlaced = useRef(false);
   useEffect(() => {
     const keepLowerEdge = () => {
-      const grown = endRoom - lastEndRoom.current;
-      lastEndRoom.current = endRoom;
+      const grown = coveredBottom - lastCoveredBottom.current;
+      lastCoveredBottom.current = coveredBottom;
       const state = list.current?.getState();
       if (grown !== 0 && state && isPlaced.current) {
         void list.current?.scrollToOffset({ offset: state.scroll + grown, animated: false });
       }
     };
-    return endRoom > lastEndRoom.current ? afterNextFrame(keepLowerEdge) : keepLowerEdge();
-  }, [endRoom]);
+    return coveredBottom > lastCoveredBottom.current ? afterNextFrame(keepLowerEdge) : keepLowerEdge();
+  }, [coveredBottom]);
 
   // While another screen covers the chat, Android detaches the list, and changes above move it. Back in
   // front, it scrolls to the offset it should have.
@@ -115,12 +115,12 @@ export function TimelineList({
   const hasArrivals = useRef(false);
   const shown = useRef(entries);
   useEffect(() => {
-    if (isHeld.current && hasGrownBelow(shown.current, entries)) hasArrivals.current = true;
+    if (isHeld.current && hasNewEntriesAtEnd(shown.current, entries)) hasArrivals.current = true;
     shown.current = entries;
   }, [entries]);
-  const tellMove = (move: ReaderMove) => {
+  const tellMove = (move: ScrollPhase) => {
     isHeld.current = move !== 'comes to rest';
-    onReaderMove(move);
+    onScrollPhase(move);
     if (isHeld.current || !hasArrivals.current) return;
     hasArrivals.current = false;
     if (list.current?.getState().isFollowingEnd) void list.current.scrollToEnd({ animated: true });
@@ -144,7 +144,7 @@ export function TimelineList({
       maintainScrollAtEnd={followsEnd && { animated: true }}
       maintainScrollAtEndThreshold={0.15}
       maintainVisibleContentPosition
-      contentContainerStyle={{ paddingTop: PADDING, paddingBottom: PADDING + endRoom }}
+      contentContainerStyle={{ paddingTop: PADDING, paddingBottom: PADDING + coveredBottom }}
       keyboardShouldPersistTaps="handled"
       ListFooterComponent={footer ? <View>{footer}</View> : null}
       onLoad={() => {

@@ -6,12 +6,12 @@ import { openPage } from '../../../../tests/helpers/page';
 import type { TimelineEntry } from './entries';
 import { stopSliding } from './slide-in.web';
 import { TimelineList } from './timeline-list.web';
-import type { TimelineListHandle, TimelineListProps, ViewReport } from './timeline-list-types';
+import type { TimelineListHandle, TimelineListProps, ViewportReport } from './timeline-list-types';
 import { useFollowsEnd } from './use-follows-end';
 
 vi.mock('expo-router', () => ({ useIsFocused: () => true }));
-vi.mock('@/ui/lost-focus.web', () => ({ useFocusHeir() {} }));
-vi.mock('./slide-in.web', () => ({ slideIn() {}, leftToSlide: () => 0, stopSliding: vi.fn(() => 0) }));
+vi.mock('@/ui/focus-recovery.web', () => ({ useFocusFallback() {} }));
+vi.mock('./slide-in.web', () => ({ slideIn() {}, getRemainingSlide: () => 0, stopSliding: vi.fn(() => 0) }));
 vi.mock('./estimate-height', () => ({ estimateHeight: () => 50 }));
 
 /** Has not reported any height yet. */
@@ -68,7 +68,7 @@ function openList() {
     requestAnimationFrame(() => this.dispatchEvent(new Event('scroll')));
   } as typeof Element.prototype.scrollTo;
   const list = createRef<TimelineListHandle>();
-  const onReport = vi.fn<(report: ViewReport) => void>();
+  const onReport = vi.fn<(report: ViewportReport) => void>();
   const draw = (count: number, isDetached = false, first = 0) => {
     const entries = Array.from(
       { length: count },
@@ -83,9 +83,9 @@ function openList() {
           isDetached,
           hasSenders: false,
           coveredTop: 0,
-          endRoom: 0,
+          coveredBottom: 0,
         },
-        ...{ footer: null, renderEntry: () => null, onReport, onReaderMove() {} },
+        ...{ footer: null, renderEntry: () => null, onReport, onScrollPhase() {} },
       }),
     );
   };

@@ -10,19 +10,24 @@ import {
   useRef,
   useState,
 } from 'react';
-import { useFocusHeir } from '@/ui/lost-focus.web';
+import { useFocusFallback } from '@/ui/focus-recovery.web';
 import { isUncovered } from '@/ui/uncovered.web';
-import { useIsShown } from '@/ui/use-is-shown';
+import { useHasRendered } from '@/ui/use-has-rendered';
+import { getCentredTop } from './centred-top';
 import type { TimelineEntry } from './entries';
 import { estimateHeight } from './estimate-height';
-import { hasGrownBelow } from './grown-below';
-import { middlePlace } from './middle-place';
-import { observePlace } from './observe-place.web';
-import { leftToSlide, slideIn, stopSliding } from './slide-in.web';
-import { AT_END_PX, type EntryPlace, type TimelineListProps, type ViewReport } from './timeline-list-types';
-import { hasRoom, useLowerEdge } from './use-lower-edge.web';
-import { type ListPlace, useOwnWay } from './use-own-way.web';
-import { useReaderHand } from './use-reader-hand.web';
+import { hasNewEntriesAtEnd } from './new-entries-at-end';
+import { observeScrollOffset } from './observe-scroll-offset.web';
+import { getRemainingSlide, slideIn, stopSliding } from './slide-in.web';
+import {
+  AT_END_PX,
+  type EntryPosition,
+  type TimelineListProps,
+  type ViewportReport,
+} from './timeline-list-types';
+import { hasRoom, useBottomEdgeShift } from './use-bottom-edge-shift.web';
+import { type ListPosition, useProgrammaticScroll } from './use-programmatic-scroll.web';
+import { useUserScroll } from './use-user-scroll.web';
 import '@/ui/sideways-swipes.css';
 import './timeline-list.css';
 
@@ -44,10 +49,10 @@ export function TimelineList({
   followsEnd,
   hasSenders,
   coveredTop,
-  endRoom,
+  coveredBottom,
   footer,
   onReport,
-  onReaderMove,
+  onScrollPhase,
   ref,
 }: TimelineListProps) {
   'use no memo'; // the virtualizer is a single mutable object
@@ -57,11 +62,11 @@ export function TimelineList({
   const foot = useRef<HTMLDivElement>(null);
   const [footerHeight, setFooterHeight] = useState(0);
   const width = useRef(window.innerWidth);
-  const last = useRef<ViewReport | null>(null);
+  const last = useRef<ViewportReport | null>(null);
   const [placement] = useState(() => ({ at: Date.now() }));
 
   /** A chat opens with what is in view; the entries around it render right after. */
-  const overscan = useIsShown() ? OVERSCAN : 0;
+  const overscan = useHasRendered() ? OVERSCAN : 0;
   const heightOf = (entry: TimelineEntry) => estimateHeight(entry, width.current, hasSenders);
 
   const measured = useRef(new WeakSet<Element>());
@@ -76,11 +81,11 @@ export function TimelineList({
     initialOffset: () => guessOffset(entries, start, heightOf),
     initialRect: { width: width.current, height: window.innerHeight },
     paddingStart: PADDING,
-    paddingEnd: PADDING + endRoom + footerHeight,
+    paddingEnd: PADDING + coveredBottom + footerHeight,
     overscan,
     anchorTo: 'end', // older messages do not move the view
     scrollEndThreshold: -1, // `staysAtEnd` decides that
-    observeElementOffset: observePlace,
+    observeElementOffset: observeScrollOffset,
     measureElement: (row, entry, of) => {
       isJustDrawn.current = !measured.current.has(row);
       if (entry) measured.current.add(row);
@@ -96,7 +101,7 @@ export function TimelineList({
     if (!element || !hasRoom(element)) return;
     const held = ownWay.heldAt();
     if (held) put(held);
-    const height = element.clientHeight - endRoom;
+    const height = element.clientHeight - coveredBottom;
     // If there are only a few messages, they are at the bottom edge, with space above them.
     const offset = element.scrollTop - Math.max(0, element.clientHeight - list.getTotalSize());
     const inView = list
@@ -113,7 +118,7 @@ export function TimelineList({
       isByHand: hand.isOn(),
       isSettling:
         hasUndrawn.current || inView.some(({ key, size }) => !isAsHigh(list.elementsCache.get(key), size)),
-      isSliding: leftToSlide(layer.current!) > HALF_ROW_PX,
+      isSliding: getRemainingSlide(layer.current!) > HALF_ROW_PX,
       toStart: offset - PADDING,
       toEnd: Math.max(0, list.getTotalSize() - offset - element.clientHeight - PADDING),
     };
@@ -129,7 +134,7 @@ export function TimelineList({
     });
   };
 
-  const put = (place: ListPlace): boolean => {
+  const put = (place: ListPosition): boolean => {
     const element = scroller.current;
     if (!element || !hasRoom(element)) return false; // a hidden list goes there once it is shown
     if (place === 'end') {
@@ -139,11 +144,12 @@ export function TimelineList({
     const index = entries.findIndex((entry) => entry.key === place.key);
     const item = list.measurementsCache[index];
     if (!item) return false;
-    const height = element.clientHeight - coveredTop - endRoom;
+    const height = element.clientHeight - coveredTop - coveredBottom;
     // A list at its end moves on to new messages, unless the entry would leave the view.
     const isAtEnd = followsEnd && last.current?.toEnd === 0;
     const offset = isAtEnd ? Math.max(0, list.getTotalSize() - element.clientHeight) : element.scrollTop;
-    const top = 'top' in place ? place.top : middlePlace(item.start - offset, item.size, coveredTop, height);
+    const top =
+      'top' in place ? place.top : getCentredTop(item.start - offset, item.size, coveredTop, height);
     list.scrollToOffset(Math.max(0, item.start - top));
     return true;
   };
@@ -155,13 +161,13 @@ export function TimelineList({
     if (isInFront && current?.scrollTop === 0) current.scrollTop = list.scrollOffset ?? 0;
   }, [isInFront, list]);
 
-  const ownWay = useOwnWay(start, put);
-  const standAt = (place: ListPlace) => {
+  const ownWay = useProgrammaticScroll(start, put);
+  const standAt = (place: ListPosition) => {
     hand.takeOff();
     ownWay.holdAt(place);
   };
 
-  const hand = useReaderHand({
+  const hand = useUserScroll({
     onTouch: () => {
       const isGliding = ownWay.isGliding();
       ownWay.letGo();
@@ -176,8 +182,8 @@ export function TimelineList({
     },
     onMove: () => {
       // Nothing reports when the wheel stops: each step counts as a short fling.
-      onReaderMove('begins');
-      onReaderMove('comes to rest');
+      onScrollPhase('begins');
+      onScrollPhase('comes to rest');
     },
     onLeave: () => {
       followArrivals();
@@ -232,7 +238,7 @@ export function TimelineList({
   const hasUndrawn = useRef(false);
   const shown = useRef(entries);
   const showEntries = useEffectEvent(() => {
-    const hasGrown = hasGrownBelow(shown.current, entries);
+    const hasGrown = hasNewEntriesAtEnd(shown.current, entries);
     hasUndrawn.current ||= hasGrown;
     hasArrivals.current ||= hasGrown;
     passDateOn(shown.current[0]);
@@ -244,7 +250,7 @@ export function TimelineList({
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every new list of entries
   useLayoutEffect(() => showEntries(), [entries, followsEnd]);
 
-  useLowerEdge(scroller, endRoom, footerHeight, (sunk) => {
+  useBottomEdgeShift(scroller, coveredBottom, footerHeight, (sunk) => {
     width.current = scroller.current!.clientWidth;
     if (ownWay.heldAt()) ownWay.settle();
     else if (staysAtEnd()) standAt('end');
@@ -258,7 +264,7 @@ export function TimelineList({
   useEffect(() => () => cancelAnimationFrame(frame.current), []);
 
   // When the focused message is scrolled out of the rendered rows, the list takes the focus.
-  useFocusHeir(scroller, (lost) => {
+  useFocusFallback(scroller, (lost) => {
     const cell = lost.closest<HTMLElement>('[data-entry]');
     const isThere = cell !== null && entries.some(({ key }) => key === cell.dataset.entry);
     if (isThere) scroller.current?.focus({ preventScroll: true });
@@ -279,7 +285,7 @@ export function TimelineList({
       stopSliding(layer.current!); // messages that are sliding in are not in their final position
       standAt(place);
     },
-    placedAt: () => placement.at,
+    positionedAt: () => placement.at,
     isInSight: ({ top, bottom }) => {
       const from = Math.max(top, coveredTop);
       const to = Math.min(bottom, last.current?.height ?? 0);
@@ -291,7 +297,7 @@ export function TimelineList({
     <div
       ref={scroller}
       // Elements focused with the Tab key are scrolled clear of the header and the composer.
-      style={{ ...SCROLLER, scrollPaddingTop: coveredTop, scrollPaddingBottom: endRoom }}
+      style={{ ...SCROLLER, scrollPaddingTop: coveredTop, scrollPaddingBottom: coveredBottom }}
       {...hand.events}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: needed for scrolling with the keyboard
       tabIndex={0}
@@ -319,7 +325,7 @@ export function TimelineList({
           })}
         </div>
         {footer ? (
-          <div ref={foot} style={{ ...FOOTER, bottom: endRoom + PADDING }}>
+          <div ref={foot} style={{ ...FOOTER, bottom: coveredBottom + PADDING }}>
             {footer}
           </div>
         ) : null}
@@ -335,7 +341,7 @@ const isAsHigh = (row: HTMLElement | undefined, height: number) =>
 /** Estimates the initial offset, so that the first rows to render are those that will be in view. */
 function guessOffset(
   entries: TimelineEntry[],
-  start: EntryPlace | null,
+  start: EntryPosition | null,
   heightOf: (entry: TimelineEntry) => number,
 ): number {
   const heightOfAll = (above: TimelineEntry[]) =>

@@ -7,15 +7,15 @@ import type { MessageRow } from '@/model/types/timeline';
 import { useConnectionStore } from '@/store/connection-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
-import { FRESH_TIMELINE } from '@/store/message-store/timeline/rows';
+import { EMPTY_TIMELINE } from '@/store/message-store/timeline/rows';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { openPage } from '../../../../tests/helpers/page';
-import { ChatViewContext } from '../contract';
+import { ChatViewContext } from '../chat-view';
 import type { ShownThreads } from '../threads/topic-view';
 import { createChatView } from '../view/create-chat-view';
-import { savePosition } from './positions';
+import { saveScrollPosition } from './scroll-positions';
 import { Timeline } from './timeline';
-import { useWayPastTopics } from './use-way-past-topics';
+import { useJumpFromTopicList } from './use-jump-from-topic-list';
 
 vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../../../tests/helpers/safe-area'));
@@ -24,14 +24,14 @@ vi.mock('@/ui/theme/host-scheme', () => ({}));
 vi.mock('react-native-reanimated', () => ({ default: {} }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/features/emoji/reactions/effects', () => ({ noteReactionScrollActivity() {} }));
-vi.mock('../contents/bot-draft', () => ({ useDraftRows: () => [] }));
+vi.mock('../contents/bot-draft', () => ({ useBotDraftRows: () => [] }));
 vi.mock('../thread-navigation/new-thread-card', () => ({}));
-vi.mock('./use-panel-closing', () => ({ usePanelClosing: () => ({}) }));
-vi.mock('../keyboard/use-end-room', () => ({ useEndRoom: () => 0 }));
-vi.mock('../thread-navigation/thread-place', () => ({ useCoveredTop: () => 0 }));
+vi.mock('./use-close-panel-on-touch', () => ({ useClosePanelOnTouch: () => ({}) }));
+vi.mock('../keyboard/use-covered-bottom', () => ({ useCoveredBottom: () => 0 }));
+vi.mock('../thread-navigation/thread-navigation-position', () => ({ useCoveredTop: () => 0 }));
 vi.mock('./timeline-list', () => ({ TimelineList: () => null }));
 vi.mock('./timeline-entry', () => ({ renderTimelineEntry: () => null }));
-vi.mock('./jump-buttons', () => ({ JumpButtons: () => null, RoomForAttention: () => null }));
+vi.mock('./jump-buttons', () => ({ JumpButtons: () => null, JumpButtonsSpacer: () => null }));
 vi.mock('./empty-chat', () => ({ EmptyChat: () => null }));
 vi.mock('./date-pill', () => ({ DatePill: () => null, useDatePill: () => ({ notice() {} }) }));
 
@@ -47,7 +47,7 @@ test('offline, a jump finds a message that is on the device, even from a topic w
   useGroupTopicsStore.setState({ byChat: { chat: [FOOD] } });
   const { createdAt } = FOOD;
   const row: Partial<MessageRow> = { ...PLAIN_ROW, key: 'a', messageId: 'a', threadId: FOOD.id, createdAt };
-  const timeline = { ...FRESH_TIMELINE, rows: [row as MessageRow], isLoadingInitial: false };
+  const timeline = { ...EMPTY_TIMELINE, rows: [row as MessageRow], isLoadingInitial: false };
   useMessageStore.setState({ byConversation: { chat: timeline }, loadOlderHistory: async () => {} });
   const value = createChatView({ chatId: 'chat', embedded: false });
   value.store.setState({ isOpened: true });
@@ -63,7 +63,7 @@ test('while the user reads older messages, new ones get the unread divider immed
     return row as MessageRow;
   });
   const tell = (rows: MessageRow[]) => {
-    const timeline = { ...FRESH_TIMELINE, rows, isLoadingInitial: false };
+    const timeline = { ...EMPTY_TIMELINE, rows, isLoadingInitial: false };
     useMessageStore.setState({ byConversation: { chat: timeline } });
   };
   tell([older!]);
@@ -78,16 +78,16 @@ test('while the user reads older messages, new ones get the unread divider immed
 
 const wish = { target: 'a', jumpAt: '1' };
 function Topics() {
-  useWayPastTopics(wish);
+  useJumpFromTopicList(wish);
   return null;
 }
 
 test('a jump from the list of topics does not wait for the position at which one of them was left', async () => {
   const row: Partial<MessageRow> = { ...PLAIN_ROW, key: 'a', messageId: 'a', createdAt: FOOD.createdAt };
-  const timeline = { ...FRESH_TIMELINE, opening: 1, rows: [row as MessageRow], isLoadingInitial: false };
+  const timeline = { ...EMPTY_TIMELINE, opening: 1, rows: [row as MessageRow], isLoadingInitial: false };
   const jumpToMessage = () => new Promise<null>(() => {});
   useMessageStore.setState({ byConversation: { chat: timeline }, jumpToMessage });
-  savePosition(`chat/${MAIN_THREAD_KEY}`, { key: 'left', top: 0, messageId: 'left' });
+  saveScrollPosition(`chat/${MAIN_THREAD_KEY}`, { key: 'left', top: 0, messageId: 'left' });
   const value = createChatView({ chatId: 'chat', embedded: false });
   value.store.setState({ isOpened: true, atLiveEnd: true, lastShown: { opening: 1, wish: ',' } });
   show(createElement(ChatViewContext, { value }, createElement(Topics)));

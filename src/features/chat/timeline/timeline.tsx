@@ -1,55 +1,60 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, View, type ViewStyle } from 'react-native';
-import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-plays';
+import { setVisibleAnimatedEmojiMessages } from '@/features/emoji/emoji-playback';
 import { noteReactionScrollActivity } from '@/features/emoji/reactions/effects';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useConnectionStore } from '@/store/connection-store';
 import { ALL_TOPICS } from '@/store/group-topics-store';
-import { awayArrivalKeys, justWritten, keepReaderPlace, useMessageStore } from '@/store/message-store';
+import {
+  awayArrivalKeys,
+  justSentClientIds,
+  preserveScrollPosition,
+  useMessageStore,
+} from '@/store/message-store';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { hapticTap } from '@/ui/haptics';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { hasSenderLines } from '../bubble/sender-line';
-import { useDraftRows } from '../contents/bot-draft';
+import { useChatState, useChatView } from '../chat-view';
+import { useBotDraftRows } from '../contents/bot-draft';
 import { NoticePill } from '../contents/notice-pill';
-import { useChatState, useChatView } from '../contract';
-import { useEndRoom } from '../keyboard/use-end-room';
+import { useCoveredBottom } from '../keyboard/use-covered-bottom';
 import { stableKey } from '../rows/stable-key';
-import { shownRows } from '../rows/visible-rows';
+import { filterVisibleRows } from '../rows/visible-rows';
 import { useMatchJumps } from '../search/use-match-jumps';
 import { NewThreadCard } from '../thread-navigation/new-thread-card';
-import { useCoveredTop } from '../thread-navigation/thread-place';
-import { topicMarks } from '../threads/topic-marks';
-import { mayHaveOlder, rowsInView, type ShownThreads } from '../threads/topic-view';
+import { useCoveredTop } from '../thread-navigation/thread-navigation-position';
+import { topicDividers } from '../threads/topic-dividers';
+import { filterRowsByThread, mayHaveOlder, type ShownThreads } from '../threads/topic-view';
 import { DatePill, useDatePill } from './date-pill';
 import { EmptyChat } from './empty-chat';
 import { EmptyTopicJumps } from './empty-topic-jumps';
 import { buildTimelineEntries } from './entries';
-import { JumpButtons, RoomForAttention } from './jump-buttons';
+import { JumpButtons, JumpButtonsSpacer } from './jump-buttons';
 import { loadMoreHistory } from './load-more-history';
-import { type ChatPosition, savePosition } from './positions';
-import { type ReaderMove, useReaderMoves } from './reader-moves';
-import { SpokenNews, useNewKeys } from './spoken-news';
-import { chooseStart, hasUnreadInTopic, type TimelineStart, UNREAD_GAP } from './start';
+import { NewMessageAnnouncer, useRecentMessageKeys } from './new-message-announcer';
+import { type ScrollPhase, useScrollActivity } from './scroll-activity';
+import { type ChatScrollPosition, saveScrollPosition } from './scroll-positions';
 import { renderTimelineEntry } from './timeline-entry';
 import { TimelineList } from './timeline-list';
-import { AT_END_PX, type TimelineListHandle, type ViewReport } from './timeline-list-types';
+import { AT_END_PX, type TimelineListHandle, type ViewportReport } from './timeline-list-types';
+import { getTimelineStart, hasUnreadInTopic, type TimelineStart, UNREAD_GAP } from './timeline-start';
 import { useArrivals } from './use-arrivals';
 import { useAttention } from './use-attention';
-import { useFirstRows } from './use-first-rows';
+import { useClosePanelOnTouch } from './use-close-panel-on-touch';
 import { useFollowsEnd } from './use-follows-end';
-import { type JumpWish, useJumps, useTarget, useWaitingTarget, wishOf } from './use-jumps';
-import { useIsOutdated, useLeftPlace } from './use-left-place';
-import { usePageByPage } from './use-page-by-page';
-import { usePanelClosing } from './use-panel-closing';
-import { useReading } from './use-reading';
-import { useRowMotions } from './use-row-motions';
+import { getJumpKey, type JumpRequest, useJumps, useJumpToTarget, usePendingJump } from './use-jumps';
+import { useLoadFirstRows } from './use-load-first-rows';
+import { useLoadPageByPage } from './use-load-page-by-page';
+import { useReadTracking } from './use-read-tracking';
+import { useRowAnimations } from './use-row-animations';
+import { useHasStaleRows, useSavedScrollPosition } from './use-saved-scroll-position';
 
 /** Within this distance, the user can see the edge of the loaded history. */
 const EDGE_PX = 60;
 
-interface TimelineProps extends JumpWish {
+interface TimelineProps extends JumpRequest {
   topics: ShownThreads;
   onPositioned?(): void;
 }
@@ -72,7 +77,7 @@ function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
     const { atLiveEnd, lastShown, unreadInChat } = store.getState();
     return atLiveEnd === null ? null : { ...lastShown, unreadCount: unreadInChat };
   });
-  const wish = wishOf(wishes);
+  const wish = getJumpKey(wishes);
   const props = wish === before?.wish ? { ...wishes, target: undefined } : wishes;
   // After search results or another topic, return to the user's position, not to where the chat opens.
   const isBack = before && loaded?.opening === before.opening;
@@ -80,17 +85,17 @@ function OpenedTimeline({ loaded, ...wishes }: OpenedTimelineProps) {
     isBack && loaded ? { ...loaded, unreadAnchorSequence: null, unreadCount: before.unreadCount } : loaded;
   const detail = useChatState((state) => state.detail);
   const { topics } = props;
-  const rows = rowsInView(shownRows(timeline?.rows ?? [], detail), topics);
-  const isLedOn = useChatState(({ waitingTarget }) => waitingTarget !== null);
+  const rows = filterRowsByThread(filterVisibleRows(timeline?.rows ?? [], detail), topics);
+  const isLedOn = useChatState(({ pendingJumpTarget }) => pendingJumpTarget !== null);
   const hasTarget = props.target !== undefined;
-  const left = useLeftPlace(timeline, rows, placeOf(chatId, topics), hasTarget || isLedOn, () =>
+  const left = useSavedScrollPosition(timeline, rows, placeOf(chatId, topics), hasTarget || isLedOn, () =>
     hasUnreadInTopic(view, topics),
   );
-  const isOutdated = useIsOutdated(hasTarget);
+  const isOutdated = useHasStaleRows(hasTarget);
 
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const isFinding = useChatState((state) => state.isFinding);
-  const isSearching = useFirstRows(timeline, rows.length === 0, topics, isFinding);
+  const isLocatingMessage = useChatState((state) => state.isLocatingMessage);
+  const isSearching = useLoadFirstRows(timeline, rows.length === 0, topics, isLocatingMessage);
 
   const hasJumps = topics.isByTopic && rows.length === 0 && timeline?.isLoadingInitial === false;
   const jumps = hasJumps ? (
@@ -148,7 +153,7 @@ type MessageTimelineProps = TimelineProps & {
   wish: string;
   timeline: ConversationTimeline;
   rows: MessageRow[];
-  left: ChatPosition | null;
+  left: ChatScrollPosition | null;
 };
 
 function MessageTimeline(props: MessageTimelineProps) {
@@ -160,8 +165,8 @@ function MessageTimeline(props: MessageTimelineProps) {
   const followsEnd = useFollowsEnd(isDetached);
   const list = useRef<TimelineListHandle>(null);
   const coveredTop = useCoveredTop();
-  const endRoom = useEndRoom();
-  const [start] = useState(() => chooseStart(chatId, timeline, topics, rows, left, coveredTop));
+  const coveredBottom = useCoveredBottom();
+  const [start] = useState(() => getTimelineStart(chatId, timeline, topics, rows, left, coveredTop));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
   // Users who have scrolled on from an estimated position are not taken back: only the unread divider moves.
@@ -169,27 +174,27 @@ function MessageTimeline(props: MessageTimelineProps) {
   const unreadAnchorKey = guessed
     ? (rows.find(({ sequence }) => sequence === guessed)?.key ?? null)
     : knownAnchorKey;
-  const [drawnRows, motions] = useRowMotions(rows, timeline.rows);
-  const shown = [...rowsInView(useDraftRows(rows, isDetached), topics), ...drawnRows];
+  const [drawnRows, motions] = useRowAnimations(rows, timeline.rows);
+  const shown = [...filterRowsByThread(useBotDraftRows(rows, isDetached), topics), ...drawnRows];
   const hasMarks = topics.isOn && topics.view === ALL_TOPICS;
-  const marks = hasMarks ? topicMarks(shown, topics) : undefined;
+  const marks = hasMarks ? topicDividers(shown, topics) : undefined;
   const entries = buildTimelineEntries(shown, unreadAnchorKey, !timeline.hasMoreOlder, motions, marks);
   const detail = useChatState((state) => state.detail);
-  const allRows = shownRows(timeline.rows, detail);
-  const { jump, isOnWay } = useJumps(list, topics.view);
-  const lastReport = useRef<ViewReport | null>(null);
+  const allRows = filterVisibleRows(timeline.rows, detail);
+  const { jump, isJumpPending } = useJumps(list, topics.view);
+  const lastReport = useRef<ViewportReport | null>(null);
   const isInView = (messageId: string) =>
     Boolean(lastReport.current?.visible.some(({ entry }) => entry.row.messageId === messageId));
   const attention = useAttention(allRows, start.readTo, jump, isInView);
-  const reading = useReading(allRows, topics, timeline, start, {
-    ...{ list, isOnWay },
+  const reading = useReadTracking(allRows, topics, timeline, start, {
+    ...{ list, isJumpPending },
     goToUnread: (key) => list.current?.place({ key, top: coveredTop + UNREAD_GAP }),
     onLook: attention.seeInView,
   });
   const datePill = useDatePill();
-  const noticeReaderMove = useReaderMoves();
-  const noticeMove = (move: ReaderMove) => {
-    keepReaderPlace(chatId);
+  const noticeReaderMove = useScrollActivity();
+  const noticeMove = (move: ScrollPhase) => {
+    preserveScrollPosition(chatId);
     noticeReaderMove(move);
   };
   const [edge, setEdge] = useState<'start' | 'end' | null>(null);
@@ -198,8 +203,8 @@ function MessageTimeline(props: MessageTimelineProps) {
     setVisibleAnimatedEmojiMessages(lastReport.current?.visible.map(({ entry }) => entry.key) ?? []);
 
   useSettledStart(start, timeline.opening, wish, onPositioned);
-  useTarget(jump, target, jumpAt);
-  useWaitingTarget(jump);
+  useJumpToTarget(jump, target, jumpAt);
+  usePendingJump(jump);
   useMatchJumps(jump);
 
   const goToEnd = async (animated: boolean) => {
@@ -218,19 +223,19 @@ function MessageTimeline(props: MessageTimelineProps) {
       rows,
       scrollToMessage: jump,
       scrollToNewest: ({ animated = true } = {}) => void goToEnd(animated),
-      readToEnd: reading.readToEnd,
+      markReadToEnd: reading.markReadToEnd,
     };
     return () => {
       view.timeline = null;
     };
   });
 
-  const [newKeys, setNewKeys] = useNewKeys();
+  const [newKeys, setNewKeys] = useRecentMessageKeys();
   useArrivals(rows, isDetached, {
     onWritten: () => {
       setNewKeys([stableKey(rows[0]!)]);
       list.current?.scrollToEnd({ animated: true });
-      reading.readToEnd();
+      reading.markReadToEnd();
     },
     onArrival: (arrived) => {
       setNewKeys(arrived.map(stableKey));
@@ -246,7 +251,7 @@ function MessageTimeline(props: MessageTimelineProps) {
     },
   });
 
-  const report = (seen: ViewReport) => {
+  const report = (seen: ViewportReport) => {
     lastReport.current = seen;
     const atLiveEnd = seen.toEnd <= AT_END_PX && !isDetached;
     view.store.setState((state) => (state.atLiveEnd === atLiveEnd ? state : { atLiveEnd }));
@@ -261,20 +266,20 @@ function MessageTimeline(props: MessageTimelineProps) {
     reading.noticeView(seen);
     noteReactionScrollActivity();
     datePill.notice(seen);
-    loadMoreHistory(view.context(), seen, topics, reading.lacksOlder());
+    loadMoreHistory(view.context(), seen, topics, reading.needsOlderHistory());
   };
   // Retries a page that failed to load.
   const isOnline = useConnectionStore((state) => state.isOnline);
   const continueLoading = useEffectEvent(() => {
     if (!lastReport.current) return;
-    loadMoreHistory(view.context(), lastReport.current, topics, reading.lacksOlder());
+    loadMoreHistory(view.context(), lastReport.current, topics, reading.needsOlderHistory());
   });
   useEffect(() => {
     if (isOnline) continueLoading();
   }, [isOnline]);
   // A page without messages of the open topic does not change the list, whose reports trigger the next page.
-  usePageByPage(timeline, topics.isByTopic, continueLoading);
-  const closesPanel = usePanelClosing();
+  useLoadPageByPage(timeline, topics.isByTopic, continueLoading);
+  const closesPanel = useClosePanelOnTouch();
 
   return (
     <View style={styles.timeline} {...closesPanel}>
@@ -286,27 +291,29 @@ function MessageTimeline(props: MessageTimelineProps) {
         followsEnd={followsEnd}
         hasSenders={hasSenders}
         coveredTop={coveredTop}
-        endRoom={endRoom}
+        coveredBottom={coveredBottom}
         footer={
           <>
             {hasMarks && topics.canCreate && !isDetached ? <NewThreadCard /> : null}
-            <RoomForAttention attention={attention} />
+            <JumpButtonsSpacer attention={attention} />
           </>
         }
         onReport={report}
-        onReaderMove={noticeMove}
+        onScrollPhase={noticeMove}
       />
-      <SpokenNews rows={rows.filter((row) => newKeys.includes(stableKey(row)))} />
+      <NewMessageAnnouncer rows={rows.filter((row) => newKeys.includes(stableKey(row)))} />
       {timeline.isLoadingOlder && edge === 'start' ? (
         <PageSpinner place={{ top: coveredTop + 16, transform: BESIDE_DATE }} />
       ) : null}
-      {timeline.isLoadingNewer && edge === 'end' ? <PageSpinner place={{ bottom: endRoom + 8 }} /> : null}
+      {timeline.isLoadingNewer && edge === 'end' ? (
+        <PageSpinner place={{ bottom: coveredBottom + 8 }} />
+      ) : null}
       <DatePill pill={datePill} />
       <JumpButtons
-        endRoom={endRoom}
+        coveredBottom={coveredBottom}
         isDetached={isDetached}
         attention={attention}
-        onGoDown={() => void goToEnd(false).then(reading.readToEnd)}
+        onGoDown={() => void goToEnd(false).then(reading.markReadToEnd)}
       />
     </View>
   );
@@ -342,17 +349,17 @@ function useSettledStart(
     settle();
     return () => {
       // The next opening must not treat these messages as new.
-      justWritten.clear();
+      justSentClientIds.clear();
       awayArrivalKeys.clear();
     };
   }, []);
   useEffect(() => store.setState({ lastShown: { opening, wish } }), [store, opening, wish]);
 }
 
-function rememberPosition(place: string, { visible }: ViewReport, atLiveEnd: boolean) {
+function rememberPosition(place: string, { visible }: ViewportReport, atLiveEnd: boolean) {
   const [first] = visible;
-  if (atLiveEnd || !first) return savePosition(place, null);
-  savePosition(place, { key: first.entry.key, top: first.top, messageId: first.entry.row.messageId });
+  if (atLiveEnd || !first) return saveScrollPosition(place, null);
+  saveScrollPosition(place, { key: first.entry.key, top: first.top, messageId: first.entry.row.messageId });
 }
 
 const useStyles = makeStyles((colors) => ({

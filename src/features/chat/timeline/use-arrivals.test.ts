@@ -2,7 +2,7 @@ import { act, createElement } from 'react';
 import { createRoot } from 'test-renderer';
 import { expect, test, vi } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
-import { justWritten } from '@/store/message-store';
+import { justSentClientIds } from '@/store/message-store';
 import { useArrivals } from './use-arrivals';
 
 const told = { onWritten: vi.fn(), onArrival: vi.fn() };
@@ -19,7 +19,7 @@ test('only a message written just now scrolls to the end, not a file that has lo
   await show(first);
   await show(file, first);
   expect(told.onWritten).not.toHaveBeenCalled();
-  justWritten.add('text');
+  justSentClientIds.add('text');
   await show(text, file, first);
   expect(told.onWritten).toHaveBeenCalledOnce();
   expect(told.onArrival).not.toHaveBeenCalled();

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
-import { justWritten } from '@/store/message-store';
+import { justSentClientIds } from '@/store/message-store';
 import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
 
@@ -23,7 +23,7 @@ export function useArrivals(rows: MessageRow[], isDetached: boolean, { onWritten
     const last = before?.rows[0];
     if (!newest) return;
     const key = stableKey(newest);
-    const isJustWritten = justWritten.delete(key);
+    const isJustWritten = justSentClientIds.delete(key);
     if (!last || stableKey(last) === key || before.rows.some((row) => stableKey(row) === key)) return;
     if (isJustWritten) return written();
     // More history, or the user's own message that had long been waiting: neither is new.

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { getUnseenReactionMessageIds, markConversationReactionsSeen } from '@/api/conversations-api';
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import { queueReactionEffectsUntilSettled } from '@/features/emoji/reactions/effects';
 import type { MessageRow } from '@/model/types/timeline';
 import { isDecoyConversationId } from '@/session/decoy-data';
@@ -8,7 +8,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ownReadMark, unreadReactionMessageIds, useMessageStore } from '@/store/message-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import {
   type AttentionInputs,
   type AttentionRows,
@@ -20,7 +20,7 @@ import {
 const log = createDevLogger('attention');
 const NOTHING: AttentionRows = { mentions: [], reactions: [], comments: [] };
 
-const worldChats = perWorld(() => new Map<string, ChatAttention>());
+const worldChats = perAccountAndMode(() => new Map<string, ChatAttention>());
 
 function attentionOf(chatId: string): ChatAttention {
   const known = worldChats().get(chatId) ?? new ChatAttention();

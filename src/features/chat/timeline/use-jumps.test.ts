@@ -5,12 +5,12 @@ import { createStore } from 'zustand/vanilla';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { ALL_TOPICS } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
-import { beginOpening } from '@/store/message-store/opening/openings';
+import { startOpening } from '@/store/message-store/opening/openings';
 import { openPage } from '../../../../tests/helpers/page';
 import { goToMessage } from '../actions/go-to-message';
-import { type ChatView, ChatViewContext } from '../contract';
+import { type ChatView, ChatViewContext } from '../chat-view';
 import type { TimelineListHandle } from './timeline-list-types';
-import { useJumps, useWaitingTarget } from './use-jumps';
+import { useJumps, usePendingJump } from './use-jumps';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
@@ -20,14 +20,14 @@ const list = createRef<TimelineListHandle>();
 let jumps: ReturnType<typeof useJumps>;
 function Messages() {
   jumps = useJumps(list, ALL_TOPICS);
-  useWaitingTarget(jumps.jump);
+  usePendingJump(jumps.jump);
   return null;
 }
 
 function openChat() {
   const rows = [{ messageId: 'a', key: 'a' }] as MessageRow[];
   useMessageStore.setState({ byConversation: { chat: { rows } as ConversationTimeline } });
-  const store = createStore(() => ({ detail: null, search: null, highlight: null, waitingTarget: null }));
+  const store = createStore(() => ({ detail: null, search: null, highlight: null, pendingJumpTarget: null }));
   const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
   const showMessages = () => show(createElement(ChatViewContext, { value: view }, createElement(Messages)));
   return { store, view, showMessages };
@@ -37,20 +37,20 @@ test('a jump requested before the chat displays any messages still happens', asy
   const { store, view, showMessages } = openChat();
   goToMessage(view, 'a');
   await act(async () => showMessages());
-  expect(store.getState()).toMatchObject({ highlight: { messageId: 'a' }, waitingTarget: null });
+  expect(store.getState()).toMatchObject({ highlight: { messageId: 'a' }, pendingJumpTarget: null });
 });
 
 test('a jump is in progress while its message loads, even in a chat that is still opening', async () => {
   const { showMessages } = openChat();
   showMessages();
-  const { mayPaint } = beginOpening('chat');
+  const { mayPaint } = startOpening('chat');
   const loading = Promise.withResolvers<null>();
   useMessageStore.setState({ jumpToMessage: () => loading.promise });
   const gone = jumps.jump('elsewhere');
-  expect([jumps.isOnWay(), mayPaint()]).toEqual([true, false]);
+  expect([jumps.isJumpPending(), mayPaint()]).toEqual([true, false]);
   loading.resolve(null);
   await gone;
-  expect(jumps.isOnWay()).toBe(false);
+  expect(jumps.isJumpPending()).toBe(false);
 });
 
 test('the highlight of a jump disappears along with its messages', async () => {

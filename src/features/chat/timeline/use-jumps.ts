@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
 import type { TopicSelection } from '@/store/group-topics-store';
-import { keepReaderPlace, useMessageStore } from '@/store/message-store';
-import { useChatState, useChatView } from '../contract';
+import { preserveScrollPosition, useMessageStore } from '@/store/message-store';
+import { useChatState, useChatView } from '../chat-view';
 import { stableKey } from '../rows/stable-key';
 import { openTopicOf } from '../threads/choose-topic';
 import type { TimelineListHandle } from './timeline-list-types';
@@ -13,7 +13,7 @@ const HIGHLIGHT_MS = 6100;
 /** The only way to jump to a message of the chat, shared by quotes, search results, pins and links. */
 export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic: TopicSelection) {
   const view = useChatView();
-  const isOnWay = useRef(false);
+  const isJumpPending = useRef(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(
     () => () => {
@@ -36,41 +36,45 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
 
   /** If the message is in another topic, that topic continues the jump. */
   const find = async (messageId: string): Promise<MessageRow | 'in its topic' | null> => {
-    view.store.setState({ isFinding: true });
+    view.store.setState({ isLocatingMessage: true });
     try {
       if (!rowOf(messageId)) await useMessageStore.getState().jumpToMessage(view.context(), messageId);
       const row = rowOf(messageId);
       return row && (await openTopicOf(view, row, topic)) ? 'in its topic' : (row ?? null);
     } finally {
-      view.store.setState({ isFinding: false });
+      view.store.setState({ isLocatingMessage: false });
     }
   };
 
   const jump = async (messageId: string): Promise<boolean> => {
-    if (isOnWay.current) return false;
-    isOnWay.current = true;
-    keepReaderPlace(view.chatId); // otherwise a chat that is still opening would show another position, in another list
+    if (isJumpPending.current) return false;
+    isJumpPending.current = true;
+    preserveScrollPosition(view.chatId); // otherwise a chat that is still opening would show another position, in another list
     const found = await find(messageId).catch(() => null);
     if (found === 'in its topic') return true; // the jump is still in progress
-    isOnWay.current = false;
+    isJumpPending.current = false;
     if (!found) return false;
     list.current?.place({ key: stableKey(found), middle: true });
     highlight(messageId);
     return true;
   };
-  return { jump, isOnWay: () => isOnWay.current };
+  return { jump, isJumpPending: () => isJumpPending.current };
 }
 
-export interface JumpWish {
+export interface JumpRequest {
   /** A message to jump to once the chat is displayed, and again whenever `jumpAt` changes. */
   target?: string;
   jumpAt?: string;
 }
 
 /** Identifies a requested jump, which happens once, even if the messages reappear later. */
-export const wishOf = ({ target, jumpAt }: JumpWish) => [target, jumpAt].join();
+export const getJumpKey = ({ target, jumpAt }: JumpRequest) => [target, jumpAt].join();
 
-export function useTarget(jump: (messageId: string) => Promise<boolean>, target?: string, jumpAt?: string) {
+export function useJumpToTarget(
+  jump: (messageId: string) => Promise<boolean>,
+  target?: string,
+  jumpAt?: string,
+) {
   const goThere = useEffectEvent(() => target && void jump(target));
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new `jumpAt` repeats the jump to the same message
   useEffect(() => {
@@ -79,14 +83,14 @@ export function useTarget(jump: (messageId: string) => Promise<boolean>, target?
 }
 
 /** Finishes a jump that had to open another topic first, or started before any message was loaded. */
-export function useWaitingTarget(jump: (messageId: string) => Promise<boolean>) {
+export function usePendingJump(jump: (messageId: string) => Promise<boolean>) {
   const { store } = useChatView();
-  const waitingTarget = useChatState((state) => state.waitingTarget);
+  const pendingJumpTarget = useChatState((state) => state.pendingJumpTarget);
   const goThere = useEffectEvent((messageId: string) => {
-    store.setState({ waitingTarget: null });
+    store.setState({ pendingJumpTarget: null });
     void jump(messageId);
   });
   useEffect(() => {
-    if (waitingTarget) goThere(waitingTarget);
-  }, [waitingTarget]);
+    if (pendingJumpTarget) goThere(pendingJumpTarget);
+  }, [pendingJumpTarget]);
 }

@@ -12,52 +12,52 @@ import { setPhoneMenuBlurTarget } from '@/store/phone-menu-store';
 import { useLayerFocus } from '@/ui/back-press';
 import { ConnectionBanner } from '@/ui/connection-banner';
 import { ErrorLine } from '@/ui/error-line';
-import { useFocusHeir } from '@/ui/lost-focus';
+import { useFocusFallback } from '@/ui/focus-recovery';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import type { ChatOrigin } from '../actions/leave-chat';
-import { BelowPlayer } from '../bars/below-player';
 import { BottomSlot } from '../bars/bottom-slot';
-import { useNoComposer } from '../bars/floating-composer';
+import { useResetComposerHeight } from '../bars/floating-composer';
 import { PinnedBanner } from '../bars/pinned-banner';
-import { useOthersPins } from '../bars/use-pins';
+import { PlayerInset } from '../bars/player-inset';
+import { usePinUpdates } from '../bars/use-pins';
+import { ChatViewContext, useChatState, useChatView } from '../chat-view';
 import { NoticePill } from '../contents/notice-pill';
-import { ChatViewContext, useChatState, useChatView } from '../contract';
 import { focusComposer } from '../focus-composer';
 import { HeaderBlock } from '../header/header-block';
-import { useEndRoom } from '../keyboard/use-end-room';
+import { useCoveredBottom } from '../keyboard/use-covered-bottom';
 import { MessageMenuLayer } from '../message-menu/message-menu-layer';
-import { useBotsLoading } from '../people/use-chat-bots';
+import { useLoadBots } from '../people/use-chat-bots';
 import { useChatPeople } from '../people/use-chat-people';
 import { SearchResults } from '../search/search-results';
-import { pasteFiles, takesDroppedFiles } from '../sends/staging';
-import { AmongBotThreads } from '../thread-navigation/bot-thread-navigation';
+import { acceptsDroppedFiles, pasteFiles } from '../sends/staging';
+import { BotThreadLayout } from '../thread-navigation/bot-thread-navigation';
 import { TopicList, TopicTabs } from '../thread-navigation/topic-navigation';
 import { useShownBotThreads } from '../threads/bot-threads';
 import { chooseTopic } from '../threads/choose-topic';
-import { ThreadMarks } from '../threads/use-thread-figures';
-import { type Topics, useTopics, useTopicsLoading } from '../threads/use-topics';
+import { ThreadReadTracker } from '../threads/use-thread-stats';
+import { type Topics, useLoadTopics, useTopics } from '../threads/use-topics';
 import { Timeline } from '../timeline/timeline';
-import { wishOf } from '../timeline/use-jumps';
-import { useWayPastTopics } from '../timeline/use-way-past-topics';
-import { ChatSounds } from './chat-sounds';
+import { useJumpFromTopicList } from '../timeline/use-jump-from-topic-list';
+import { getJumpKey } from '../timeline/use-jumps';
+import { ChatPlaylist } from './chat-playlist';
 import { DropHint } from './drop-hint';
-import { DiscardQuestion, RecordingCover } from './recording-guard';
-import { useAnsweredRows } from './use-answered-rows';
+import { DiscardRecordingDialog, RecordingCover } from './recording-guard';
 import { useChatDetail } from './use-chat-detail';
-import { useChatFocus, useOpening } from './use-chat-focus';
-import { useChatSurroundings } from './use-chat-surroundings';
-import { useCommentsEnd } from './use-comments-end';
+import { useChatFocus, useOpenConversation } from './use-chat-focus';
 import { useDiscussionParent } from './use-discussion-parent';
-import { useEndBelow } from './use-end-below';
 import { useFileDrop } from './use-file-drop';
-import { useGoneMessages } from './use-gone-messages';
 import { useHardwareBack } from './use-hardware-back';
 import { useHiddenChatGuard } from './use-hidden-chat-guard';
-import { useOneView } from './use-one-view';
-import { useRemoval } from './use-removal';
-import { useViewerRenewal } from './use-viewer-renewal';
+import { useLeaveClosedComments } from './use-leave-closed-comments';
+import { useOfferUnsentText } from './use-offer-unsent-text';
+import { useRefreshViewerActions } from './use-refresh-viewer-actions';
+import { useRemoveDeletedMessages } from './use-remove-deleted-messages';
+import { useReplyOriginals } from './use-reply-originals';
+import { useSharedChatView } from './use-shared-chat-view';
+import { useSkipInaccessibleChat } from './use-skip-inaccessible-chat';
+import { useSyncAppWithChat } from './use-sync-app-with-chat';
 
 interface ConversationMessageViewProps {
   chatId: string;
@@ -74,7 +74,7 @@ interface ConversationMessageViewProps {
 /** A chat: the whole screen on a phone, the right pane of a wide window. */
 export function ConversationMessageView(props: ConversationMessageViewProps) {
   const { chatId, embedded = false, startInSearch, targetMessageId: target, jumpAt } = props;
-  const view = useOneView({ chatId, embedded, startInSearch }, wishOf({ target, jumpAt }));
+  const view = useSharedChatView({ chatId, embedded, startInSearch }, getJumpKey({ target, jumpAt }));
   return (
     <ChatViewContext value={view}>
       <ShownChat {...props} />
@@ -100,23 +100,23 @@ function ShownChat({
   };
 
   useChatDetail();
-  useCommentsEnd(useDiscussionParent(), origin);
-  useRemoval();
-  useEndBelow();
-  useOpening(target !== undefined);
+  useLeaveClosedComments(useDiscussionParent(), origin);
+  useOfferUnsentText();
+  useSkipInaccessibleChat();
+  useOpenConversation(target !== undefined);
   useChatFocus();
   useChatPeople();
-  useChatSurroundings(origin);
-  useAnsweredRows();
-  useGoneMessages();
-  useOthersPins();
-  useBotsLoading();
+  useSyncAppWithChat(origin);
+  useReplyOriginals();
+  useRemoveDeletedMessages();
+  usePinUpdates();
+  useLoadBots();
   useHardwareBack(origin);
   const isLocked = useHiddenChatGuard();
-  useViewerRenewal();
+  useRefreshViewerActions();
   const { ref: layer, isOver } = useFileDrop(isLocked ? null : (files) => void pasteFiles(view, files));
   useLayerFocus(layer, `chat-row-${chatId}`);
-  useFocusHeir(layer, () => {
+  useFocusFallback(layer, () => {
     if (!view.composer || view.store.getState().isRecording) return false;
     focusComposer(view);
     return true;
@@ -140,9 +140,9 @@ function ShownChat({
             </View>
           </View>
           <MessageMenuLayer />
-          <DiscardQuestion />
+          <DiscardRecordingDialog />
           <ChatSheet />
-          {isOver && takesDroppedFiles(view) ? <DropHint /> : null}
+          {isOver && acceptsDroppedFiles(view) ? <DropHint /> : null}
         </>
       )}
     </BlurTargetView>
@@ -168,7 +168,7 @@ function ChatTop({ origin }: { origin: ChatOrigin }) {
       </View>
       <AudioOverlayStrip top={height} />
       <RecordingCover top={height} />
-      <ChatSounds />
+      <ChatPlaylist />
     </>
   );
 }
@@ -191,7 +191,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   const botThreads = useShownBotThreads();
   const shown = botThreads ?? topics;
   const hasPins = useChatState(({ detail }) => Boolean(detail?.pinnedMessages?.length));
-  useTopicsLoading();
+  useLoadTopics();
   const hasTimeline = useMessageStore((state) => state.byConversation[chatId] !== undefined);
 
   if (loadError) {
@@ -213,11 +213,11 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   }
   return (
     <>
-      {shown.isOn ? <ThreadMarks /> : null}
-      <BelowPlayer onlyMessages={!hasPins && !topics.hasTabs && !showsResults}>
+      {shown.isOn ? <ThreadReadTracker /> : null}
+      <PlayerInset onlyMessages={!hasPins && !topics.hasTabs && !showsResults}>
         <PinnedBanner />
         {topics.hasTabs ? <TopicTabs topics={topics} /> : null}
-        <AmongBotThreads shown={botThreads}>
+        <BotThreadLayout shown={botThreads}>
           {showsResults ? (
             <SearchResults />
           ) : (
@@ -229,9 +229,9 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
               onPositioned={onPositioned}
             />
           )}
-        </AmongBotThreads>
+        </BotThreadLayout>
         <ActionError />
-      </BelowPlayer>
+      </PlayerInset>
       <BottomSlot />
     </>
   );
@@ -244,7 +244,7 @@ interface TopicChoiceProps extends ChatBodyProps {
 /** On a narrow screen the topics come before the messages, unless a particular message was requested. */
 function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps) {
   const view = useChatView();
-  useWayPastTopics({ target, jumpAt }, onPositioned);
+  useJumpFromTopicList({ target, jumpAt }, onPositioned);
   const isSearching = useChatState(({ search }) => search !== null);
   useEffect(() => {
     if (isSearching) chooseTopic(view, null); // matches are displayed among the messages, each in its own topic
@@ -254,13 +254,13 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
   useEffect(() => {
     if (isAway) void useMessageStore.getState().returnToLiveTail(view.context());
   }, [isAway, view]);
-  useNoComposer();
+  useResetComposerHeight();
   const { bottom } = useSafeAreaInsets();
   return (
-    <BelowPlayer>
+    <PlayerInset>
       <TopicList topics={topics} />
       <ActionError inset={bottom} />
-    </BelowPlayer>
+    </PlayerInset>
   );
 }
 
@@ -268,8 +268,8 @@ function TopicChoice({ topics, target, jumpAt, onPositioned }: TopicChoiceProps)
 function ActionError({ inset = 0 }) {
   const styles = useStyles();
   const text = useChatState((state) => state.errorLine);
-  const endRoom = useEndRoom();
-  return <ErrorLine text={text} style={[styles.errorLine, { bottom: endRoom + inset }]} />;
+  const coveredBottom = useCoveredBottom();
+  return <ErrorLine text={text} style={[styles.errorLine, { bottom: coveredBottom + inset }]} />;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { chat } from '@/storage/test-records';
+import { chat } from '@/storage/test-fixtures';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createChatView } from './create-chat-view';
 

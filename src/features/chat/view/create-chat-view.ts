@@ -3,11 +3,11 @@ import { getPreparedConversationOpenDetail } from '@/features/navigation/open-ch
 import { contextOfDetail } from '@/messaging/chat-context';
 import { conversationDetailFromRecord } from '@/storage/conversation-detail';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
+import type { ChatView, ChatViewState } from '../chat-view';
 import { lastComposerHeight } from '../composer/composer-height';
-import { isSameUnfinished, keepUnfinished, unfinishedIn } from '../composer/unfinished';
-import type { ChatView, ChatViewState } from '../contract';
-import { peopleAtHand } from '../people/use-chat-people';
+import { getComposerState, isSameComposerState, saveComposerState } from '../composer/composer-state';
+import { getInitialPeople } from '../people/use-chat-people';
 import { newSearch } from '../search/open-search';
 
 export interface ChatViewInputs {
@@ -24,11 +24,11 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     groupTitle: listedChat(chatId)?.decryptedTitle ?? null,
     loadError: null,
     errorLine: null,
-    people: peopleAtHand(detail),
+    people: getInitialPeople(detail),
     isOpened: false,
     isLeaving: false,
     discussionParent: null,
-    ...unfinishedIn(chatId),
+    ...getComposerState(chatId),
     isRecording: false,
     discardRequest: null,
     emojiPanelOpen: false,
@@ -36,12 +36,12 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     panelHeight: 0,
     sheet: null,
     search: startInSearch ? newSearch() : null,
-    answeredRows: {},
+    replyOriginals: {},
     menu: null,
     selectedIds: null,
     highlight: null,
-    waitingTarget: null,
-    isFinding: false,
+    pendingJumpTarget: null,
+    isLocatingMessage: false,
     openBotThread: null,
     botThreadsOpen: false,
     isMoving: false,
@@ -56,14 +56,14 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     place: chatId,
     embedded,
     store,
-    details: createFreshAnswers(),
+    details: createStaleResponseGuard(),
     timeline: null,
     composer: null,
     context: () => contextOfDetail(store.getState().detail ?? { id: chatId, type: 'direct' }),
   };
   store.subscribe((state, before) => {
     // Only after a change: any other late update would restore the replies and files of a deleted chat.
-    if (!isSameUnfinished(state, before)) keepUnfinished(view.place, state);
+    if (!isSameComposerState(state, before)) saveComposerState(view.place, state);
   });
   return view;
 }

@@ -1,21 +1,21 @@
 import { View } from 'react-native';
+import { Backdrop } from '@/ui/backdrop';
 import { ConfirmDialog } from '@/ui/confirm-dialog';
 import { seeThrough } from '@/ui/layer-mark';
-import { Outside } from '@/ui/outside';
-import { useUnsaved } from '@/ui/unsaved';
-import { useChatState, useChatView } from '../contract';
-import { unlessRecording } from '../unless-recording';
+import { useUnsavedGuard } from '@/ui/unsaved-guard';
+import { useChatState, useChatView } from '../chat-view';
+import { confirmDiscardRecording } from '../confirm-discard-recording';
 
 /** While a voice message is being recorded, a tap on the messages asks whether to discard it. */
 export function RecordingCover({ top }: { top: number }) {
   const view = useChatView();
   const isRecording = useChatState((state) => state.isRecording);
   const bottom = useChatState((state) => state.composerHeight);
-  useUnsaved(isRecording, (leave) => unlessRecording(view, leave));
+  useUnsavedGuard(isRecording, (leave) => confirmDiscardRecording(view, leave));
   if (!isRecording) return null;
   return (
     <View style={{ position: 'absolute', top, right: 0, bottom, left: 0, zIndex: 20 }} {...seeThrough}>
-      <Outside
+      <Backdrop
         label="Прекратить запись"
         onPress={() => view.store.setState({ discardRequest: { onDiscard() {} } })}
       />
@@ -23,7 +23,7 @@ export function RecordingCover({ top }: { top: number }) {
   );
 }
 
-export function DiscardQuestion() {
+export function DiscardRecordingDialog() {
   const view = useChatView();
   const request = useChatState((state) => state.discardRequest);
   if (!request) return null;

@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { ConversationDetail } from '@/model/types/chats';
-import { chat } from '@/storage/test-records';
+import { chat } from '@/storage/test-fixtures';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { createFreshAnswers } from '@/tools/fresh-answers';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import { setPins } from '../actions/pin';
-import type { ChatView } from '../contract';
+import type { ChatView } from '../chat-view';
 import { loadDetail } from './use-chat-detail';
 
 vi.mock('expo-router', () => ({ router: {} }));
@@ -18,7 +18,7 @@ const viewOf = (detail: ConversationDetail | null) =>
   ({
     chatId: 'chat',
     store: createStore(() => ({ detail, loadError: null })),
-    details: createFreshAnswers(),
+    details: createStaleResponseGuard(),
   }) as unknown as ChatView;
 const answer = (status: number, body: object = {}) => new Response(JSON.stringify(body), { status });
 

@@ -1,29 +1,29 @@
 import { useEffect } from 'react';
 import { getConversation, upgradeGroupMetadataIfNeeded } from '@/api/conversations-api';
-import { accountGuard } from '@/core/this-account';
-import { openWithChatKeys } from '@/crypto/chat-keys';
+import { createAccountGuard } from '@/core/current-account';
+import { decryptOnChatKeysChange } from '@/crypto/chat-keys';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import { prepareConversationOpenDetail } from '@/features/navigation/open-chat';
 import type { ConversationDetail } from '@/model/types/chats';
 import { isRetriableRequestFailure } from '@/session/api-client';
-import { onServerEvent, whenChanged } from '@/session/server-events';
+import { onEventOrReconnect, onServerEvent } from '@/session/server-events';
 import { setLocalConversationDiscussionsEnabled, setLocalConversationTopics } from '@/storage/conversations';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
-import { isRenamed, showPerson, useConversationListStore } from '@/store/conversation-list-store';
+import { isRenamed, updatePersonInLists, useConversationListStore } from '@/store/conversation-list-store';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
-import { personOf } from '../actions/may-write';
-import { type ChatView, useChatState, useChatView } from '../contract';
-import { LISTED_SETTINGS, useListedSettings } from './use-listed-settings';
+import { getOtherPerson } from '../actions/may-write';
+import { type ChatView, useChatState, useChatView } from '../chat-view';
+import { SYNCED_CHAT_SETTINGS, useSyncChatSettings } from './use-sync-chat-settings';
 
 const LOAD_FAILED = 'Не удалось загрузить чат';
 
 /** Settings that the user and others can change while the chat is open. */
-const SETTINGS = [...LISTED_SETTINGS, 'pinnedMessages'] as const;
+const SETTINGS = [...SYNCED_CHAT_SETTINGS, 'pinnedMessages'] as const;
 
 /** Updates the details of the chat: from the device, then from the server. */
 export async function loadDetail(view: ChatView): Promise<void> {
   const { chatId, store } = view;
-  const guard = accountGuard();
+  const guard = createAccountGuard();
   const prepared = await prepareConversationOpenDetail(chatId).catch(() => null);
   if (prepared) {
     store.setState(({ detail }) => ({ detail: withLocalMembers(detail, prepared), loadError: null }));
@@ -75,10 +75,10 @@ function withLocalMembers(
 async function keepOnDevice(detail: ConversationDetail, guard: () => void) {
   const ignore = () => {};
   void upgradeGroupMetadataIfNeeded(detail).catch(ignore);
-  const person = personOf(detail);
+  const person = getOtherPerson(detail);
   const { conversations } = useConversationListStore.getState();
   const listed = conversations.find(({ conversationId }) => conversationId === detail.id);
-  if (person && listed && isRenamed(listed, person)) await showPerson(person);
+  if (person && listed && isRenamed(listed, person)) await updatePersonInLists(person);
   if (detail.type !== 'group') return;
   if (detail.discussionsEnabled !== undefined) {
     await setLocalConversationDiscussionsEnabled(detail.id, detail.discussionsEnabled).catch(ignore);
@@ -102,12 +102,12 @@ const useListedVersion = (chatId: string, name: 'metadataVersion' | 'groupStateV
 /** Reloads the details whenever the connection returns, and keeps the title decrypted. */
 export function useChatDetail() {
   const view = useChatView();
-  useListedSettings(() => void loadDetail(view));
+  useSyncChatSettings(() => void loadDetail(view));
 
   // A group may enable or disable topics, or display them differently.
   useEffect(
     () =>
-      whenChanged(
+      onEventOrReconnect(
         'conversation.topics_changed',
         () => void loadDetail(view),
         ({ conversationId }) => conversationId === view.chatId,
@@ -120,7 +120,7 @@ export function useChatDetail() {
     () =>
       onServerEvent('presence.offline', ({ userId }) => {
         const { detail } = view.store.getState();
-        if (personOf(detail)?.id === userId) void loadDetail(view);
+        if (getOtherPerson(detail)?.id === userId) void loadDetail(view);
       }),
     [view],
   );
@@ -131,7 +131,7 @@ export function useChatDetail() {
       onServerEvent('person.changed', ({ userId }) => {
         const { detail } = view.store.getState();
         const isHere = detail?.members?.some((member) => member.userId === userId);
-        if (isHere || personOf(detail)?.id === userId) void loadDetail(view);
+        if (isHere || getOtherPerson(detail)?.id === userId) void loadDetail(view);
       }),
     [view],
   );
@@ -152,7 +152,7 @@ export function useChatDetail() {
   useEffect(() => {
     if (!sealedTitle) return view.store.setState({ groupTitle: null });
     let dropped = false;
-    const stop = openWithChatKeys(view.chatId, () =>
+    const stop = decryptOnChatKeysChange(view.chatId, () =>
       decryptGroupTitle(view.chatId, sealedTitle).then(
         (groupTitle) => !dropped && view.store.setState({ groupTitle }),
         () => {}, // the plain title, or "Группа", is displayed instead

@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useIsCovered } from '@/ui/cover';
-import { LAYERS } from '@/ui/layer-mark';
+import { LAYER_SELECTOR } from '@/ui/layer-mark';
 
 /** Handles Escape, the keyboard's back button. Ignores it if a dialog has already handled it. */
 export function useChatEscape(onEscape: () => void) {
   const press = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
-    if (document.querySelector(LAYERS)) return;
+    if (document.querySelector(LAYER_SELECTOR)) return;
     onEscape();
   });
   const isCovered = useIsCovered();

@@ -5,7 +5,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ConversationTimeline } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { openPage } from '../../../../tests/helpers/page';
-import { type ChatView, ChatViewContext } from '../contract';
+import { type ChatView, ChatViewContext } from '../chat-view';
 import { useChatFocus } from './use-chat-focus';
 
 let isInFront = true;

@@ -2,11 +2,11 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { dismissNotificationsForConversation, setActiveConversation } from '@/session/notifications';
 import { useMessageStore } from '@/store/message-store';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { loadDetail } from './use-chat-detail';
 
 /** Requests the chat's messages once, as soon as its details are known. */
-export function useOpening(hasTarget: boolean) {
+export function useOpenConversation(hasTarget: boolean) {
   const view = useChatView();
   const isKnown = useChatState(({ detail }) => detail !== null);
   const open = useEffectEvent(() => {

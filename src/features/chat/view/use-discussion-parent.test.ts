@@ -3,8 +3,8 @@ import { createRoot, type Root } from 'test-renderer';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { notifyInboxApplied } from '@/messaging/inbox-sync';
-import { tellChannelEvent } from '@/session/server-events';
-import { useVanishedPlaces } from '@/shell/use-vanished-places';
+import { emitChannelEvent } from '@/session/server-events';
+import { useCloseRemovedChats } from '@/shell/use-close-removed-chats';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import {
@@ -14,16 +14,16 @@ import {
   upsertMessages,
   writeViews,
 } from '@/storage/messages';
-import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useDraftStore } from '@/store/draft-store';
 import { useWidePaneStore } from '@/store/layout-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { viewOf } from '@/store/message-store/decode';
-import { type ChatView, ChatViewContext, type ChatViewState } from '../contract';
-import { useCommentsEnd } from './use-comments-end';
+import { type ChatView, ChatViewContext, type ChatViewState } from '../chat-view';
 import { useDiscussionParent } from './use-discussion-parent';
-import { useRemoval } from './use-removal';
+import { useLeaveClosedComments } from './use-leave-closed-comments';
+import { useOfferUnsentText } from './use-offer-unsent-text';
 
 vi.mock('expo-router', () => ({
   router: {},
@@ -38,9 +38,9 @@ const post = message(1, { cryptoFormat: 'STUB_V1', discussionConversationId: 'co
 const write = (renderText: string) => writeViews([viewOf(post, { renderText, decodeStatus: 'decoded' })]);
 
 function Comments() {
-  useVanishedPlaces();
-  useCommentsEnd(useDiscussionParent(), { fromPush: false, fromFeed: false });
-  useRemoval();
+  useCloseRemovedChats();
+  useLeaveClosedComments(useDiscussionParent(), { fromPush: false, fromFeed: false });
+  useOfferUnsentText();
   return null;
 }
 
@@ -49,7 +49,7 @@ let view: ChatView;
 const shownPost = () => view.store.getState().discussionParent?.row.renderText;
 
 beforeEach(async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertMessages([post]);
   await write('Встреча в шесть');
   useWidePaneStore.getState().select('comments');
@@ -79,7 +79,7 @@ test('comments show the current version of their post', async () => {
 async function deleteUnheard() {
   const db = await getLocalDb();
   await db.run('UPDATE local_messages SET deletedAt = ? WHERE messageId = ?', ['2026', post.messageId]);
-  tellChannelEvent('connected', undefined);
+  emitChannelEvent('connected', undefined);
 }
 
 test.each([

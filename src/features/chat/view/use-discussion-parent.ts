@@ -1,14 +1,14 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { MessageRow } from '@/model/types/timeline';
-import { onLineBack } from '@/session/server-events';
+import { onBackOnline } from '@/session/server-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { getMessageByDiscussionConversationId, onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
 import { useAuthStore } from '@/store/auth-store';
-import { loadAnsweredRows, loadStandaloneMessageRow } from '@/store/message-store';
-import { dropFromViewers } from '@/store/viewer-stores';
-import { parentPlace } from '../actions/leave-chat';
-import { useChatState, useChatView } from '../contract';
+import { loadReplyOriginals, loadStandaloneMessageRow } from '@/store/message-store';
+import { removeFromViewers } from '@/store/viewer-stores';
+import { getParentPost } from '../actions/leave-chat';
+import { useChatState, useChatView } from '../chat-view';
 
 /** Keeps the post above its comments up to date. Returns true once it is deleted or they are closed. */
 export function useDiscussionParent(): boolean {
@@ -30,7 +30,7 @@ export function useDiscussionParent(): boolean {
     const { discussionParent: before } = view.store.getState();
     // A device that was offline may not know yet that the post has comments.
     const hadThese = before?.row.discussionConversationId === view.chatId;
-    if (row.isDeleted) dropFromViewers(before?.row.attachments ?? []);
+    if (row.isDeleted) removeFromViewers(before?.row.attachments ?? []);
     if (row.isDeleted || (hadThese && row.discussionConversationId !== view.chatId)) setGone(true);
     else view.store.setState({ discussionParent: { chatId, chat, row } });
   };
@@ -39,7 +39,7 @@ export function useDiscussionParent(): boolean {
     if (!view.store.getState().detail?.isDiscussionThread) return;
     const stored = await getMessageByDiscussionConversationId(view.chatId).catch(() => null);
     // If the post is not on the device, the server's ids lead to it.
-    const place = parentPlace(view.store.getState());
+    const place = getParentPost(view.store.getState());
     const chatId = stored?.conversationId ?? place?.chatId;
     const messageId = stored?.messageId ?? place?.messageId;
     if (!chatId || !messageId) return;
@@ -50,14 +50,14 @@ export function useDiscussionParent(): boolean {
     if (!isKnown) return;
     void load();
     // The post's own chat is not open, so nothing else checks how the post has changed while offline.
-    return onLineBack(() => load());
+    return onBackOnline(() => load());
   }, [isKnown]);
 
   const follow = useEffectEvent(({ messageIds, conversationIds }: LocalMessagesChange) => {
-    const { chatId, messageId } = parentPlace(view.store.getState()) ?? {};
+    const { chatId, messageId } = getParentPost(view.store.getState()) ?? {};
     if (!chatId || !messageId) return;
     if (!messageIds?.includes(messageId) && !conversationIds?.includes(chatId)) return;
-    const reading = loadAnsweredRows({ conversationId: chatId, conversationType: 'group' }, [messageId]);
+    const reading = loadReplyOriginals({ conversationId: chatId, conversationType: 'group' }, [messageId]);
     const post = reading.then(([row]) => row);
     void show(chatId, post);
   });

@@ -1,6 +1,6 @@
 import { type ComponentRef, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { View } from 'react-native';
-import { carriedFiles } from '@/features/media/picking/carried-files';
+import { getDataTransferFiles } from '@/features/media/picking/data-transfer-files';
 
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') ?? false;
 
@@ -14,10 +14,10 @@ export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
   const ref = useRef<ComponentRef<typeof View>>(null);
   const [isOver, setIsOver] = useState(false);
   const drop = useEffectEvent((files: File[]) => onDrop?.(files));
-  const takesFiles = onDrop !== null;
+  const acceptsFiles = onDrop !== null;
 
   useEffect(() => {
-    if (!takesFiles) return;
+    if (!acceptsFiles) return;
     const area = ref.current as unknown as HTMLElement;
     const stops = new AbortController();
     const { signal } = stops;
@@ -30,13 +30,13 @@ export function useFileDrop(onDrop: ((files: File[]) => void) | null) {
     };
     const take = (event: DragEvent) => {
       setIsOver(false);
-      const files = event.dataTransfer ? carriedFiles(event.dataTransfer) : [];
+      const files = event.dataTransfer ? getDataTransferFiles(event.dataTransfer) : [];
       if (files.length > 0) drop(files);
     };
     area.addEventListener('dragenter', enter, { signal });
     area.addEventListener('dragleave', leave, { signal });
     area.addEventListener('drop', take, { signal });
     return () => stops.abort();
-  }, [takesFiles]);
+  }, [acceptsFiles]);
   return { ref, isOver };
 }

@@ -5,7 +5,7 @@ import { useEscapeKey } from '@/ui/back-press';
 import { hapticTap } from '@/ui/haptics';
 import { isMouseDevice } from '@/ui/pointer';
 import { type ChatOrigin, leaveChat } from '../actions/leave-chat';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 import { closeChatSearch } from '../search/open-search';
 import { useReturnToTopics } from '../threads/use-topics';
 import { useChatEscape } from './use-chat-escape';

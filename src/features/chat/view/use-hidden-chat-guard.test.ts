@@ -2,7 +2,7 @@ import { act, createElement } from 'react';
 import { createRoot, type Root } from 'test-renderer';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore, useStore } from 'zustand';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -13,7 +13,7 @@ const returnToList = vi.hoisted(() => vi.fn());
 vi.mock('../actions/leave-chat', () => ({ returnToList }));
 const store = createStore<{ detail: Partial<ConversationDetail> }>(() => ({ detail: { secret: true } }));
 const view = { chatId: 'chat', store };
-vi.mock('../contract', () => ({
+vi.mock('../chat-view', () => ({
   useChatView: () => view,
   useChatState: (select: (state: object) => unknown) => useStore(store, select),
 }));
@@ -53,7 +53,7 @@ test('a hidden chat stays open while its folder is revealed', async () => {
 test.each([
   ['of the open chat', true, ['song']],
   ['from elsewhere', false, []],
-])('a song %s that plays for a long time keeps the folder revealed: %s', async (_where, stays, order) => {
+])('a song %s that plays for a long time keeps the folder revealed: %s', async (_where, keepsOpen, order) => {
   vi.useFakeTimers();
   noteHiddenChatsActivity();
   useHiddenChatsStore.setState({ revealed: true });
@@ -62,7 +62,7 @@ test.each([
     useAudioPlaybackStore.setState({ isPlaying: true, playingAttachmentId: 'song', order, currentTime });
     await act(async () => vi.advanceTimersByTimeAsync(10_000));
   }
-  expect(useHiddenChatsStore.getState().revealed).toBe(stays);
+  expect(useHiddenChatsStore.getState().revealed).toBe(keepsOpen);
 });
 
 test('a chat stays open if it was removed from the hidden folder', async () => {

@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { useIsChatVisible } from '@/store/chat-visibility';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
-import { useShownChats } from '@/store/shown-chats';
 import { returnToList } from '../actions/leave-chat';
-import { useChatState, useChatView } from '../contract';
+import { useChatState, useChatView } from '../chat-view';
 
 /**
  * Closes a hidden chat along with its folder, and keeps URLs from opening real chats behind the decoy PIN.
@@ -12,7 +12,7 @@ import { useChatState, useChatView } from '../contract';
  */
 export function useHiddenChatGuard(): boolean {
   const view = useChatView();
-  const isShown = useShownChats();
+  const isShown = useIsChatVisible();
   /** Comments are hidden along with their channel. */
   const parentId = useChatState(
     ({ detail, discussionParent }) => discussionParent?.chatId ?? detail?.discussionParentConversationId,

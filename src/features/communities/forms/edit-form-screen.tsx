@@ -3,11 +3,11 @@ import { ActivityIndicator, Pressable, View } from 'react-native';
 import { Avatar } from '@/ui/avatar';
 import { Card, CardTextInput } from '@/ui/cards';
 import { IconButton } from '@/ui/icon-button';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { pressFade } from '@/ui/press-fill';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Waiting } from '@/ui/waiting';
 import { FormScreen } from './form-screen';
 import type { EditForm } from './use-edit-form';
 
@@ -36,7 +36,7 @@ export function EditFormScreen({ form, children, ...placeholders }: EditFormScre
           {children}
         </>
       ) : (
-        <Waiting {...form.missing} style={styles.waiting} />
+        <LoadingPlaceholder {...form.missing} style={styles.waiting} />
       )}
     </FormScreen>
   );
@@ -51,7 +51,7 @@ function SaveControl({ form }: { form: EditForm }) {
       icon="check"
       size={24}
       color={colors.accent}
-      room={12}
+      hitSlop={12}
       disabled={!form.canSave}
       label="Сохранить"
       onPress={() => void form.save()}

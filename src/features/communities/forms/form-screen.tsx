@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '@/ui/button';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { ErrorLine } from '@/ui/error-line';
-import { KeyboardRoom } from '@/ui/keyboard-room';
+import { KeyboardAvoidingArea } from '@/ui/keyboard-avoiding-area';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useDetailPopupLayout } from '@/ui/wide-layout';
@@ -28,7 +28,7 @@ export function FormScreen({ title, pageTitle, headerRight, error, button, child
   const hasBar = Boolean(error || button);
   return (
     <DetailPopupFrame title={title} headerRight={headerRight}>
-      <KeyboardRoom style={styles.screen}>
+      <KeyboardAvoidingArea style={styles.screen}>
         {isPopup || pageTitle === undefined ? null : (
           <PhoneScreenHeader title={pageTitle} right={headerRight} />
         )}
@@ -45,7 +45,7 @@ export function FormScreen({ title, pageTitle, headerRight, error, button, child
             {button ? <Button {...button} /> : null}
           </View>
         ) : null}
-      </KeyboardRoom>
+      </KeyboardAvoidingArea>
     </DetailPopupFrame>
   );
 }

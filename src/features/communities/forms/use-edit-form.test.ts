@@ -4,9 +4,9 @@ import { expect, test, vi } from 'vitest';
 import { useEditForm } from './use-edit-form';
 
 const letGo = vi.hoisted(() => vi.fn());
-const useUnsavedScreen = vi.hoisted(() => vi.fn((_isActive: boolean) => letGo));
-vi.mock('@/ui/unsaved', () => ({ useUnsavedScreen }));
-vi.mock('@/ui/back-button', () => ({ useGoBackFromHere: () => () => {} }));
+const useUnsavedScreenGuard = vi.hoisted(() => vi.fn((_isActive: boolean) => letGo));
+vi.mock('@/ui/unsaved-guard', () => ({ useUnsavedScreenGuard }));
+vi.mock('@/ui/back-button', () => ({ useGoBackIfFocused: () => () => {} }));
 vi.mock('@/features/media/avatar/pick-avatar', () => ({}));
 vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
@@ -23,7 +23,7 @@ function Screen() {
 }
 
 test('leaving with an edited description asks for confirmation until it is saved', async () => {
-  const asks = () => useUnsavedScreen.mock.lastCall![0];
+  const asks = () => useUnsavedScreenGuard.mock.lastCall![0];
   const root = createRoot();
   await act(async () => root.render(createElement(Screen)));
   expect(asks()).toBe(false);

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
-import { useGoBackFromHere } from '@/ui/back-button';
-import { useUnsavedScreen } from '@/ui/unsaved';
-import { useContents } from '@/ui/use-contents';
+import { useGoBackIfFocused } from '@/ui/back-button';
+import { useUnsavedScreenGuard } from '@/ui/unsaved-guard';
+import { usePageQuery } from '@/ui/use-page-query';
 import { useRequest } from '@/ui/use-request';
 import { useAvatarChoice } from './use-avatar-choice';
 
@@ -12,7 +12,7 @@ interface Texts {
 }
 
 /** A group or space with its decrypted texts. */
-export interface Opened<Subject> {
+export interface DecryptedSubject<Subject> {
   subject: Subject;
   texts: Texts;
 }
@@ -20,7 +20,7 @@ export interface Opened<Subject> {
 const NO_TEXTS: Texts = { name: '', description: '' };
 
 interface EditFormOptions<Subject> {
-  load(id: string): Promise<Opened<Subject>>;
+  load(id: string): Promise<DecryptedSubject<Subject>>;
   loadFailure: string;
   /** Provides the initials while there is no name. */
   unnamed: string;
@@ -33,8 +33,8 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   id: string,
   { load, loadFailure, unnamed, send }: EditFormOptions<Subject>,
 ) {
-  const goBack = useGoBackFromHere();
-  const { value: opened, missing, change: changeOpened } = useContents(id, () => load(id), loadFailure);
+  const goBack = useGoBackIfFocused();
+  const { value: opened, loadError, change: changeOpened } = usePageQuery(id, () => load(id), loadFailure);
   const { subject = null, texts: saved = NO_TEXTS } = opened ?? {};
   /** Null until edited. */
   const [typed, setTyped] = useState<Record<keyof Texts, string | null>>({ name: null, description: null });
@@ -53,7 +53,7 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   const isChanged = Object.values(changes).some((value) => value !== undefined);
   const breaksRule = changes.name !== undefined && !hasAlnumEdges(typedName);
   const canSave = !isSaving && subject !== null && isChanged && !breaksRule;
-  const letGo = useUnsavedScreen(changes.description !== undefined);
+  const letGo = useUnsavedScreenGuard(changes.description !== undefined);
 
   const save = async () => {
     if (!canSave) return;
@@ -64,7 +64,7 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
     }, 'Не удалось сохранить изменения');
   };
   return {
-    ...{ subject, missing, name, description, pickAvatar },
+    ...{ subject, missing: loadError, name, description, pickAvatar },
     setName: (text: string) => setTyped((before) => ({ ...before, name: text })),
     setDescription: (text: string) => setTyped((before) => ({ ...before, description: text })),
     /** Applies a subject returned by another request, which also saved the typed name if `withName`. */

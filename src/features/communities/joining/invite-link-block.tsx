@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import type { InviteLink } from '@/api/group-invites-api';
 import { shareLink } from '@/features/people/share-link';
-import { appAlert, askBefore } from '@/store/alert-store';
+import { appAlert, confirmAction } from '@/store/alert-store';
 import type { Icon } from '@/ui/glyph';
 import { QrGlyph } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useContents } from '@/ui/use-contents';
-import { Waiting } from '@/ui/waiting';
+import { usePageQuery } from '@/ui/use-page-query';
 
 /** Requests for the invite links of groups or spaces. */
 export interface InviteLinks {
@@ -29,7 +29,7 @@ interface InviteLinkBlockProps {
 export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { value, missing, reload, change } = useContents(
+  const { value, loadError, reload, change } = usePageQuery(
     id,
     () => links.get(id),
     'Не удалось загрузить ссылку',
@@ -49,7 +49,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
     setResetting(false);
   };
   const askToRenew = () =>
-    askBefore(
+    confirmAction(
       'Обновить ссылку-приглашение?',
       'Старая ссылка перестанет работать — все, у кого она есть, больше не смогут ей воспользоваться.',
       'Обновить',
@@ -72,7 +72,7 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
           )}
         </View>
       ) : (
-        <Waiting {...missing} />
+        <LoadingPlaceholder {...loadError} />
       )}
     </View>
   );
@@ -86,7 +86,7 @@ interface LinkButtonProps {
 
 function LinkButton({ icon, label, onPress }: LinkButtonProps) {
   const { colors } = useTheme();
-  return <IconButton icon={icon} color={colors.accent} room={8} label={label} onPress={onPress} />;
+  return <IconButton icon={icon} color={colors.accent} hitSlop={8} label={label} onPress={onPress} />;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -2,16 +2,16 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { stashPendingInvite } from '@/features/navigation/pending-invite';
-import { ifRefused } from '@/session/api-client';
+import { fallbackIfRefused } from '@/session/api-client';
 import { NO_CONNECTION } from '@/session/request-errors';
 import { useAuthStore } from '@/store/auth-store';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useContents } from '@/ui/use-contents';
-import { Waiting } from '@/ui/waiting';
+import { usePageQuery } from '@/ui/use-page-query';
 
 interface InvitePageProps<Invite> {
   kind: 'group' | 'space';
@@ -29,7 +29,7 @@ export function InvitePage<Invite extends { revokedAt?: string | null }>(props: 
       {!token ? (
         <ErrorLine text="Ссылка повреждена" style={styles.error} />
       ) : session === 'bootstrapping' ? (
-        <Waiting />
+        <LoadingPlaceholder />
       ) : session === 'unauthenticated' ? (
         <SignInFirst kind={props.kind} token={token} />
       ) : (
@@ -45,7 +45,7 @@ function SignInFirst(invite: { kind: 'group' | 'space'; token: string }) {
     stashPendingInvite(invite);
     router.push('/login');
   };
-  return <InviteEnd text="Войдите в аккаунт, чтобы принять приглашение" label="Войти" onPress={signIn} />;
+  return <InviteResult text="Войдите в аккаунт, чтобы принять приглашение" label="Войти" onPress={signIn} />;
 }
 
 function Invitation<Invite extends { revokedAt?: string | null }>({
@@ -54,15 +54,15 @@ function Invitation<Invite extends { revokedAt?: string | null }>({
   children,
 }: InvitePageProps<Invite> & { token: string }) {
   const styles = useStyles();
-  const { value, missing } = useContents<Invite | 'invalid'>(
+  const { value, loadError } = usePageQuery<Invite | 'invalid'>(
     token,
-    () => ifRefused(load(token), 'invalid'),
+    () => fallbackIfRefused(load(token), 'invalid'),
     NO_CONNECTION,
   );
 
   if (value === 'invalid')
     return <ErrorLine text="Ссылка недействительна или отозвана" style={styles.error} />;
-  if (!value) return <Waiting {...missing} />;
+  if (!value) return <LoadingPlaceholder {...loadError} />;
   if (value.revokedAt) return <ErrorLine text="Эта ссылка была отозвана" style={styles.error} />;
   return children(token, value);
 }
@@ -89,14 +89,14 @@ export function InviteCard({ name, avatarUri, kind, count, children }: InviteCar
   );
 }
 
-interface InviteEndProps {
+interface InviteResultProps {
   text: string;
   label: string;
   onPress(): void;
 }
 
 /** Shown when there is nothing left to decide. */
-export function InviteEnd({ text, label, onPress }: InviteEndProps) {
+export function InviteResult({ text, label, onPress }: InviteResultProps) {
   const styles = useStyles();
   return (
     <>
@@ -120,7 +120,13 @@ export function InviteChoice({ error, acceptLabel, isBusy, onAccept, onDecline }
     <>
       <ErrorLine text={error} style={styles.error} />
       <View style={styles.choice}>
-        <Button label="Отказаться" look="quiet" disabled={isBusy} style={styles.half} onPress={onDecline} />
+        <Button
+          label="Отказаться"
+          variant="quiet"
+          disabled={isBusy}
+          style={styles.half}
+          onPress={onDecline}
+        />
         <Button label={acceptLabel} busy={isBusy} style={styles.half} onPress={() => void onAccept()} />
       </View>
     </>

@@ -1,4 +1,4 @@
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 

@@ -41,7 +41,7 @@ export function BotsSection(props: BotsSectionProps) {
         <Text style={styles.title} accessibilityRole="header">
           {`Боты (${bots.length})`}
         </Text>
-        {canManage ? <Button look="link" small label="+ Добавить" onPress={onAdd} /> : null}
+        {canManage ? <Button variant="link" small label="+ Добавить" onPress={onAdd} /> : null}
       </View>
       {bots.length === 0 ? <Text style={styles.hint}>{hint}</Text> : null}
       {bots.map(({ userId, user, role }) => (
@@ -59,7 +59,7 @@ export function BotsSection(props: BotsSectionProps) {
               icon="sliders"
               size={18}
               color={colors.textSecondary}
-              room={6}
+              hitSlop={6}
               style={styles.button}
               label="Права бота"
               onPress={() => onManage(userId)}
@@ -70,7 +70,7 @@ export function BotsSection(props: BotsSectionProps) {
               icon="x"
               size={18}
               color={colors.danger}
-              room={6}
+              hitSlop={6}
               style={styles.button}
               label="Убрать бота"
               onPress={() => onRemove(userId)}

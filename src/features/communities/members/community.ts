@@ -12,15 +12,15 @@ export interface BotRightsProps<M extends Member, Right extends string> {
   onCancel(): void;
 }
 
-export const WHOSE = { group: 'группы', channel: 'канала', space: 'пространства' };
+export const KIND_GENITIVE = { group: 'группы', channel: 'канала', space: 'пространства' };
 
 /** Member management of a group, channel or space. */
 export interface Community<M extends Member, Right extends string> {
-  kind: keyof typeof WHOSE;
+  kind: keyof typeof KIND_GENITIVE;
   /** Space for direct chats with the members. */
   spaceId: string | null | undefined;
   /** Whether the user is an owner or admin. */
-  manages: boolean;
+  canManage: boolean;
   setTag(userId: string, tag: string | null): Promise<M>;
   setRole(userId: string, role: MemberRole, botRights?: Right[]): Promise<M>;
   remove(userId: string): Promise<void>;

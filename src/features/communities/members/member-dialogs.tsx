@@ -2,10 +2,10 @@ import type { ReactElement } from 'react';
 import { confirmRemoveContact } from '@/features/people/remove-contact';
 import { useOpenProfile } from '@/features/people/use-open-profile';
 import { formatContactLabel } from '@/model/people';
-import { askBefore } from '@/store/alert-store';
+import { confirmAction } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { type BotRightsProps, type Community, type Member, WHOSE } from './community';
+import { type BotRightsProps, type Community, KIND_GENITIVE, type Member } from './community';
 import { MemberTagSheet } from './member-tag-sheet';
 import type { MemberActions } from './use-member-actions';
 
@@ -51,11 +51,15 @@ export function MemberDialogs<M extends Member, Right extends string>(props: Mem
 }
 
 /** Removes the member after confirmation. */
-export function confirmRemoval({ userId, user }: Member, from: keyof typeof WHOSE, actions: MemberActions) {
+export function confirmRemoveMember(
+  { userId, user }: Member,
+  from: keyof typeof KIND_GENITIVE,
+  actions: MemberActions,
+) {
   const alias = useContactsStore.getState().contactsById[userId]?.displayAlias;
-  askBefore(
-    `Удалить ${user.isBot ? 'бота' : 'пользователя'} из ${WHOSE[from]}?`,
-    `${formatContactLabel(user, alias)} будет удалён${user.isBot ? '' : '(а)'} из ${WHOSE[from]}.`,
+  confirmAction(
+    `Удалить ${user.isBot ? 'бота' : 'пользователя'} из ${KIND_GENITIVE[from]}?`,
+    `${formatContactLabel(user, alias)} будет удалён${user.isBot ? '' : '(а)'} из ${KIND_GENITIVE[from]}.`,
     'Удалить',
     () => actions.remove(userId),
   );
@@ -68,7 +72,7 @@ type MemberMenuProps<M extends Member, Right extends string> = Omit<
 
 function MemberMenu<M extends Member, Right extends string>(props: MemberMenuProps<M, Right>) {
   const { community, actions, member, setTarget } = props;
-  const { kind, manages } = community;
+  const { kind, canManage } = community;
   const { userId, user, role } = member;
   const openProfile = useOpenProfile();
   const contact = useContactsStore((state) => state.contactsById[userId]);
@@ -84,19 +88,19 @@ function MemberMenu<M extends Member, Right extends string>(props: MemberMenuPro
           label: 'Добавить в контакты',
           onPress: () => void actions.addContact(userId),
         },
-    manages && {
+    canManage && {
       icon: 'tag',
       label: member.tag ? 'Изменить тег' : 'Назначить тег',
       onPress: () => setTarget({ member, dialog: 'tag' }),
     },
-    manages &&
+    canManage &&
       user.isBot === true &&
       role === 'ADMIN' && {
         icon: 'sliders',
         label: 'Права бота',
         onPress: () => setTarget({ member, dialog: 'rights' }),
       },
-    manages &&
+    canManage &&
       role === 'MEMBER' && {
         icon: 'user-check',
         label: 'Назначить администратором',
@@ -105,18 +109,18 @@ function MemberMenu<M extends Member, Right extends string>(props: MemberMenuPro
           else void actions.changeRole(userId, 'ADMIN');
         },
       },
-    manages &&
+    canManage &&
       role === 'ADMIN' && {
         icon: 'user-minus',
         label: 'Снять права администратора',
         onPress: () => void actions.changeRole(userId, 'MEMBER'),
       },
-    manages &&
+    canManage &&
       role !== 'OWNER' && {
         icon: 'user-x',
-        label: `Удалить из ${WHOSE[kind]}`,
+        label: `Удалить из ${KIND_GENITIVE[kind]}`,
         destructive: true,
-        onPress: () => confirmRemoval(member, kind, actions),
+        onPress: () => confirmRemoveMember(member, kind, actions),
       },
   ];
   const label = formatContactLabel(user, contact?.displayAlias);

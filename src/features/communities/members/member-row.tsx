@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { formatContactLabel } from '@/model/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { hitArea } from '@/ui/hit-area';
@@ -9,7 +9,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { UserListItem } from '@/ui/user-row';
 import type { Member } from './community';
-import { drawnMemberTag, resolveEffectiveMemberTag } from './member-tags';
+import { resolveEffectiveMemberTag, withTagColor } from './member-tags';
 
 interface MemberRowProps {
   member: Member;
@@ -25,7 +25,7 @@ export function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: Mem
   const alias = useContactsStore((state) => state.contactsById[member.userId]?.displayAlias);
   const tag = resolveEffectiveMemberTag(member, spaceTag);
   const [isOwn] = useState(() => member.userId === ownUserId());
-  const drawn = tag && drawnMemberTag(tag, colors);
+  const drawn = tag && withTagColor(tag, colors);
   return (
     <View style={[styles.row, (isBusy || drawn) && styles.marked]}>
       <View style={styles.person}>

@@ -1,12 +1,12 @@
 import { Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { drawnMemberTag, type MemberTag } from './member-tags';
+import { type MemberTag, withTagColor } from './member-tags';
 
 /** Tag beside a member's name, in its own colour unless another one is given. */
 export function MemberTagChip({ tag, color: given }: { tag: MemberTag; color?: string }) {
   const styles = useStyles();
-  const { text, color: own } = drawnMemberTag(tag, useTheme().colors);
+  const { text, color: own } = withTagColor(tag, useTheme().colors);
   const color = given ?? own;
   return (
     <View style={[styles.chip, { backgroundColor: `${color}2E` }]}>

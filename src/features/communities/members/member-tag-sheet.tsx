@@ -45,7 +45,7 @@ export function MemberTagSheet<M extends Member>(props: MemberTagSheetProps<M>) 
         <Text style={styles.title} accessibilityRole="header">
           Тег участника
         </Text>
-        <IconButton icon="x" color={colors.textSecondary} room={10} label="Закрыть" onPress={onCancel} />
+        <IconButton icon="x" color={colors.textSecondary} hitSlop={10} label="Закрыть" onPress={onCancel} />
       </View>
       <Preview member={{ ...member, tag }} label={label} />
       <View style={styles.field}>
@@ -65,7 +65,7 @@ export function MemberTagSheet<M extends Member>(props: MemberTagSheetProps<M>) 
             icon="trash-2"
             size={18}
             color={colors.danger}
-            room={10}
+            hitSlop={10}
             label="Удалить тег"
             onPress={isSaving ? undefined : () => setText('')}
           />

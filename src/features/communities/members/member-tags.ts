@@ -24,7 +24,7 @@ export function resolveMemberTag({ role, tag }: TaggedMember): MemberTag | null 
 export const resolveEffectiveMemberTag = ({ role, tag }: TaggedMember, spaceTag?: string | null) =>
   resolveMemberTag({ role, tag: tag ?? spaceTag });
 
-export const drawnMemberTag = ({ text, color }: MemberTag, colors: ThemePalette): ResolvedMemberTag => ({
+export const withTagColor = ({ text, color }: MemberTag, colors: ThemePalette): ResolvedMemberTag => ({
   text,
   color: colors[color],
 });

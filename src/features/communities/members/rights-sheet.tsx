@@ -10,10 +10,10 @@ import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
-import { type BotRightsProps, type Member, WHOSE } from './community';
+import { type BotRightsProps, KIND_GENITIVE, type Member } from './community';
 
 interface RightsSheetProps<M extends Member, Right extends string> extends BotRightsProps<M, Right> {
-  kind: keyof typeof WHOSE;
+  kind: keyof typeof KIND_GENITIVE;
   rights: readonly { key: Right; label: string; hint?: string }[];
   /** Rights that are initially switched on. */
   chosen: readonly Right[];
@@ -56,12 +56,12 @@ export function RightsSheet<M extends Member, Right extends string>(props: Right
         <Text style={styles.title} accessibilityRole="header">
           Права бота
         </Text>
-        <IconButton icon="x" color={colors.textSecondary} room={10} label="Закрыть" onPress={onCancel} />
+        <IconButton icon="x" color={colors.textSecondary} hitSlop={10} label="Закрыть" onPress={onCancel} />
       </View>
       <Text style={styles.hint}>
         {isAdmin
-          ? `${bot} — администратор ${WHOSE[kind]}. Что ему можно делать:`
-          : `Сделать ${bot} администратором ${WHOSE[kind]}. ${offer}`}
+          ? `${bot} — администратор ${KIND_GENITIVE[kind]}. Что ему можно делать:`
+          : `Сделать ${bot} администратором ${KIND_GENITIVE[kind]}. ${offer}`}
       </Text>
       {hasCounter ? <Text style={styles.counter}>{`${chosen.length}/${rights.length}`}</Text> : null}
       <ScrollView style={styles.list}>
@@ -93,7 +93,7 @@ export function RightsSheet<M extends Member, Right extends string>(props: Right
       {isAdmin ? (
         <Button
           label="Снять права администратора"
-          look="danger"
+          variant="danger"
           disabled={state === 'saving'}
           onPress={onDemote}
         />

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { LateAnswerError } from '@/core/this-account';
+import { AccountChangedError } from '@/core/current-account';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { MemberRole } from '@/model/types/chats';
 import { useContactsStore } from '@/store/contacts-store';
@@ -19,7 +19,7 @@ export function useMemberActions<M extends Member, Right extends string>(communi
     setError(null);
     if (id) setBusyId(id);
     await act().catch((reason) => {
-      if (reason instanceof LateAnswerError) return;
+      if (reason instanceof AccountChangedError) return;
       const text = typeof failure === 'function' ? failure(reason) : failure;
       setError(text);
       toast(text); // the error line above the list may be scrolled out of view

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useThemeStore } from '@/store/theme-store';
-import { MovingPicture } from '@/ui/moving-picture';
-import { markAnimatedEmojiPlayed, useShouldPlayAnimatedEmoji } from '../emoji-plays';
+import { AnimatedImage } from '@/ui/animated-image';
+import { markAnimatedEmojiPlayed, useShouldPlayAnimatedEmoji } from '../emoji-playback';
 import { NOTO_ANIMATION_DURATIONS } from '../noto-animations';
 import { notoEmojiWebpUrl, splitNotoEmojiOnlyText } from '../noto-emoji';
-import { EMOJI_GAP, EMOJI_GAP_BY_MOUSE, emojiBox, emojiSize } from './emoji-size';
+import { DESKTOP_EMOJI_GAP, EMOJI_GAP, emojiBox, emojiSize } from './emoji-size';
 import { useNotoEmojiOnceUri } from './once-animation';
 import { StaticNotoEmoji } from './static-emoji';
 
@@ -46,7 +46,7 @@ export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMes
     stop();
   };
   return (
-    <View style={[styles.line, { gap: desktop ? EMOJI_GAP_BY_MOUSE : EMOJI_GAP }]}>
+    <View style={[styles.line, { gap: desktop ? DESKTOP_EMOJI_GAP : EMOJI_GAP }]}>
       {emojis.map((emoji, index) => {
         const key = `${index} ${emoji}`;
         return mayMove && NOTO_ANIMATION_DURATIONS[emoji] ? (
@@ -98,7 +98,7 @@ function AnimatedNotoEmoji({ emoji, size, play, onStarted, onFinished }: Animate
     <View style={{ width: side, height: side }}>
       {isReady ? null : <StaticNotoEmoji emoji={emoji} size={side} />}
       {source && !hasFailed ? (
-        <MovingPicture
+        <AnimatedImage
           source={source}
           playing={isMoving}
           run={run}

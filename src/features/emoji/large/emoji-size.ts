@@ -4,7 +4,7 @@ const SIZES = { one: 52, few: 26, many: 14 };
 const SIZES_BY_MOUSE = { one: 56, few: 30, many: 17 };
 
 export const EMOJI_GAP = 2;
-export const EMOJI_GAP_BY_MOUSE = 4;
+export const DESKTOP_EMOJI_GAP = 4;
 
 /** The fewer emoji a message has, the larger they are. */
 export function emojiSize(count: number, desktop: boolean): number {

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { cachePath, fileExists, listFolder, readBytes, writeText } from '@/platform/files';
 import { buildOnceUri } from './once-animation';
 
-const PICTURE = readFileSync(path.resolve('server/demo/moving/emoji/1f600.webp'));
+const PICTURE = readFileSync(path.resolve('server/demo/animated/emoji/1f600.webp'));
 const ADDRESS = 'https://emoji.example/s/e/notoemoji/latest/1f600/512.webp';
 const COPY = cachePath('noto-once-v2/1f600_512_webp_1_0.webp');
 

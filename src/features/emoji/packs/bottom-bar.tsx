@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { makeStyles } from '@/ui/theme/make-styles';
 
 /** Padding that lets the end of a list scroll clear of the bar. */
-export const BOTTOM_BAR_ROOM = 96;
+export const BOTTOM_BAR_INSET = 96;
 
 export function BottomBar({ children }: { children: ReactNode }) {
   const { bottom } = useSafeAreaInsets();

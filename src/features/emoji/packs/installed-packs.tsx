@@ -11,7 +11,7 @@ import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { StickerImage } from '../stickers/sticker-image';
-import { stickerCountText, tellChangeFailed } from './pack-texts';
+import { alertPackChangeFailed, stickerCountText } from './pack-texts';
 
 interface InstalledPacksProps {
   packs: StickerPack[];
@@ -61,7 +61,7 @@ function movePack(packs: StickerPack[], place: number, step: 1 | -1) {
   const ids = packs.map(({ id }) => id);
   const [moved] = ids.splice(place, 1);
   ids.splice(place + step, 0, moved!);
-  useStickersStore.getState().reorder(ids).catch(tellChangeFailed);
+  useStickersStore.getState().reorder(ids).catch(alertPackChangeFailed);
 }
 
 function PackRow({ pack, children }: { pack: StickerPack; children: ReactNode }) {
@@ -106,8 +106,8 @@ function RowButton({ icon, label, disabled = false, onPress }: RowButtonProps) {
     <IconButton
       icon={icon}
       color={colors.textSecondary}
-      disc={32}
-      room={4}
+      backgroundSize={32}
+      hitSlop={4}
       disabled={disabled}
       onPress={onPress}
       label={label}

@@ -1,14 +1,14 @@
 /** Emoji that a new sticker can stand for. */
 export const QUICK_EMOJIS = '🥰 ❤️ 👍 👎 🔥 👏 😁'.split(' ');
 
-export const FURTHER_EMOJIS = [
+export const MORE_EMOJIS = [
   '🤔 🤣 😢 ☺️ 😊 😇 🙂 🙃 😉 😌 😍 😘 😗 😙 😚 😋 😛 😝 😜 🤪 🤨 🧐 🤓 😎 🥳 😏 😒 😞 😔 😟 😕 🙁 😣 😖 😫 😩 🥺 😭 😤 😠 😡',
   '🤬 🤯 😳 😱 😨 😰 🤗 🤭 🤫 🤥 😶 😐 😑 😬 🙄 😯 😦 😧 😮 😲 🥱 😴 🤤 😵 🤐 🥴 🤢 🤮 🤧 😷 🤒 🤕 🤑 🤠 😈 👿 🤡 💩 👻 💀 👽',
   '🤖 🎃 😺 😸 😹 😻 😼 😽 🙀 😿 😾 👋 👌 ✌️ 🤞 🤟 🤘 🤙 👈 👉 👆 👇 ✋ 🙏 💪 🎉 ✨ 💯 💔 💤',
 ].flatMap((line) => line.split(' '));
 
-const MOST_EMOJIS = 3;
+const MAX_EMOJIS = 3;
 
 /** Removes the emoji, or adds it at the end, where it may push out the one chosen first. */
 export const toggleEmoji = (chosen: string[], emoji: string): string[] =>
-  chosen.includes(emoji) ? chosen.filter((other) => other !== emoji) : [...chosen, emoji].slice(-MOST_EMOJIS);
+  chosen.includes(emoji) ? chosen.filter((other) => other !== emoji) : [...chosen, emoji].slice(-MAX_EMOJIS);

@@ -1,14 +1,14 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { pickSquarePicture } from '@/platform/pickers';
+import { encodeSquareAsBase64 } from '@/platform/image-processing';
+import { pickSquareImage } from '@/platform/pickers';
 import { isDrawable } from '@/platform/pickers-types';
-import { encodeSquareAsText } from '@/platform/pictures';
 import { appAlert } from '@/store/alert-store';
 import { useStickersStore } from '@/store/stickers-store';
 import { toast } from '@/store/toast';
-import { useGoBackFromHere } from '@/ui/back-button';
-import { useUnsavedScreen } from '@/ui/unsaved';
+import { useGoBackIfFocused } from '@/ui/back-button';
+import { useUnsavedScreenGuard } from '@/ui/unsaved-guard';
 import { toggleEmoji } from './sticker-emojis';
-import { useFreshPacks } from './use-fresh-packs';
+import { useRefreshPacks } from './use-refresh-packs';
 
 /** Target of a sticker that gets a new pack. */
 export const NEW_PACK = 'new';
@@ -19,25 +19,25 @@ const firstOwnPack = () => useStickersStore.getState().packs.find(({ isOwn }) =>
 
 /** The image, emoji and pack of a sticker being created. */
 export function useNewSticker() {
-  const goBack = useGoBackFromHere();
+  const goBack = useGoBackIfFocused();
   const [picture, setPicture] = useState<string | null>(null);
   const [emojis, setEmojis] = useState<string[]>([]);
   const [target, setTarget] = useState(firstOwnPack);
   const [title, setTitle] = useState('');
   const [isSaving, setSaving] = useState(false);
-  const letGo = useUnsavedScreen(picture !== null || title.trim() !== '');
+  const letGo = useUnsavedScreenGuard(picture !== null || title.trim() !== '');
 
-  const pickPicture = async () => {
-    const picked = await pickSquarePicture().catch(() => null); // an unreadable image counts as not chosen
+  const pickStickerPhoto = async () => {
+    const picked = await pickSquareImage().catch(() => null); // an unreadable image counts as not chosen
     if (!picked) return false;
     if (isDrawable(picked)) setPicture(picked.uri);
     else toast('Не удалось загрузить изображение');
     return true;
   };
   const begin = useEffectEvent(async () => {
-    if (!(await pickPicture())) goBack();
+    if (!(await pickStickerPhoto())) goBack();
   });
-  useFreshPacks();
+  useRefreshPacks();
   useEffect(() => void begin(), []);
 
   async function targetId(): Promise<string> {
@@ -57,7 +57,7 @@ export function useNewSticker() {
     }
     setSaving(true);
     try {
-      const image = await encodeSquareAsText(picture, STICKER_SIDE);
+      const image = await encodeSquareAsBase64(picture, STICKER_SIDE);
       if (!image) throw new Error('the image could not be encoded');
       await useStickersStore.getState().addSticker(await targetId(), image, emojis.join(''));
       letGo();
@@ -70,7 +70,7 @@ export function useNewSticker() {
 
   return {
     picture,
-    pickPicture,
+    pickStickerPhoto,
     emojis,
     toggleEmoji: (emoji: string) => setEmojis((chosen) => toggleEmoji(chosen, emoji)),
     target,

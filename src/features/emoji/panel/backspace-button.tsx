@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { useLatest } from '@/ui/use-latest';
+import { useStableCallback } from '@/ui/use-stable-callback';
 import { PanelCornerButton } from './panel-corner-button';
 
 const HOLD_MS = 350;
@@ -7,7 +7,7 @@ const REPEAT_MS = 70;
 
 /** Deletes once, or repeatedly while held. */
 export function BackspaceButton({ onBackspace }: { onBackspace(): void }) {
-  const erase = useLatest(onBackspace);
+  const erase = useStableCallback(onBackspace);
   const timer = useRef<ReturnType<typeof setInterval>>(undefined);
   const stop = () => clearInterval(timer.current);
   useEffect(() => () => clearInterval(timer.current), []);

@@ -3,7 +3,7 @@ import { EMOJI_CATEGORIES } from '../emoji-table';
 import { PANEL_EMOJIS } from '../noto-emoji';
 
 /** Left and right padding of each row. */
-export const SIDE_PAD = 8;
+export const SIDE_PADDING = 8;
 export const CELL_SIZE = 46;
 const FREQUENT_ROWS = 2;
 
@@ -17,9 +17,10 @@ const HEADINGS: Readonly<Record<string, string>> = {
 /** A row of the emoji list. */
 export type EmojiEntry = { key: string; heading: string } | { key: string; emojis: string[] };
 
-export const emojiColumns = (width: number) => Math.max(1, Math.floor((width - 2 * SIDE_PAD) / CELL_SIZE));
+export const emojiColumns = (width: number) =>
+  Math.max(1, Math.floor((width - 2 * SIDE_PADDING) / CELL_SIZE));
 
-export function browsedEmojis(columns: number, frequent: readonly string[]): EmojiEntry[] {
+export function buildEmojiEntries(columns: number, frequent: readonly string[]): EmojiEntry[] {
   const known = frequent.filter((emoji) => PANEL_EMOJIS.has(emoji)).slice(0, FREQUENT_ROWS * columns);
   return [
     ...section('frequent', 'Часто используемые', known, columns),
@@ -34,7 +35,7 @@ export function browsedEmojis(columns: number, frequent: readonly string[]): Emo
   ];
 }
 
-export function foundEmojis(columns: number, query: string): EmojiEntry[] {
+export function buildEmojiSearchEntries(columns: number, query: string): EmojiEntry[] {
   const found = new Set(searchEmojis(query).map(({ emoji }) => emoji)); // some are in two categories
   return rows(
     'found',

@@ -2,7 +2,7 @@ import { Image } from 'expo-image';
 import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { hitArea } from '@/ui/hit-area';
-import { LOCAL_NOTO_EMOJI } from '../noto-pictures';
+import { LOCAL_NOTO_EMOJI } from '../noto-images';
 import { CELL_SIZE } from './emoji-entries';
 import type { EmojiRowProps } from './emoji-row-props';
 

@@ -1,8 +1,8 @@
 import { memo } from 'react';
-import { useFetchedValue, valueFetchedLater } from '@/ui/fetched-later';
 import { keepFocusOnPress } from '@/ui/keep-focus';
+import { lazyValue, useLazyValue } from '@/ui/lazy-component';
 import type { EmojiRowProps } from './emoji-row-props';
-import { EMOJI_SHEET, SHEET_COLUMNS, SHEET_EMOJIS, SHEET_ROWS } from './emoji-sheet';
+import { EMOJI_SHEET, SHEET_COLUMNS, SHEET_EMOJIS, SHEET_ROWS } from './emoji-sprite-sheet';
 import './emoji-row.css';
 
 const PICTURE_SIZE = 32;
@@ -13,7 +13,7 @@ document.body.style.setProperty(
   `${SHEET_COLUMNS * PICTURE_SIZE}px ${SHEET_ROWS * PICTURE_SIZE}px`,
 );
 /** Emoji are text until the sprite sheet has loaded. */
-const sheet = valueFetchedLater(async () => {
+const sheet = lazyValue(async () => {
   const picture = new Image();
   picture.src = EMOJI_SHEET.uri;
   await picture.decode();
@@ -35,7 +35,7 @@ const places = new Map(
 
 /** Plain elements, because all rows of the panel are rendered together, within a frame or two. */
 export const EmojiRow = memo(function EmojiRow({ emojis, onSelect, sidePad, cellSize }: EmojiRowProps) {
-  const hasSheet = useFetchedValue(sheet) !== null;
+  const hasSheet = useLazyValue(sheet) !== null;
   const isPicture = (emoji: string) => hasSheet && places.has(emoji);
   return (
     <div className="emoji-row" style={{ paddingLeft: sidePad, paddingRight: sidePad }}>

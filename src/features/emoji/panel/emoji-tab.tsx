@@ -3,12 +3,18 @@ import { Keyboard, Text, View } from 'react-native';
 import { getFrequentlyUsedEmojis, recordEmojiUsage } from '@/storage/reaction-usage';
 import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { browsedEmojis, type EmojiEntry, emojiColumns, foundEmojis, SIDE_PAD } from './emoji-entries';
+import {
+  buildEmojiEntries,
+  buildEmojiSearchEntries,
+  type EmojiEntry,
+  emojiColumns,
+  SIDE_PADDING,
+} from './emoji-entries';
 import { EmojiList } from './emoji-list';
 import { EmojiRow } from './emoji-row';
 import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
-import { PanelNote } from './panel-note';
+import { PanelPlaceholder } from './panel-placeholder';
 
 const FREQUENT = 16;
 
@@ -37,7 +43,9 @@ export function EmojiTab(props: EmojiTabProps) {
 
   const columns = emojiColumns(width);
   const isSearching = query.trim() !== '';
-  const entries = isSearching ? foundEmojis(columns, query) : browsedEmojis(columns, frequent);
+  const entries = isSearching
+    ? buildEmojiSearchEntries(columns, query)
+    : buildEmojiEntries(columns, frequent);
 
   const select = (emoji: string) => {
     recordEmojiUsage(emoji).catch(() => {}); // this use is then not counted
@@ -52,8 +60,8 @@ export function EmojiTab(props: EmojiTabProps) {
       <EmojiRow
         emojis={entry.emojis}
         onSelect={select}
-        sidePad={SIDE_PAD}
-        cellSize={(width - 2 * SIDE_PAD) / columns}
+        sidePad={SIDE_PADDING}
+        cellSize={(width - 2 * SIDE_PADDING) / columns}
       />
     );
   return (
@@ -69,7 +77,7 @@ export function EmojiTab(props: EmojiTabProps) {
       />
       <View style={styles.tab} {...measured}>
         {width === 0 ? null : isSearching && entries.length === 0 ? (
-          <PanelNote text="Ничего не нашли" />
+          <PanelPlaceholder text="Ничего не нашли" />
         ) : (
           <EmojiList
             entries={entries}

@@ -1,8 +1,13 @@
 import { expect, test } from 'vitest';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { Sticker, StickerPack } from '@/model/types/stickers';
-import { browsedEmojis, type EmojiEntry, emojiColumns, foundEmojis } from './emoji-entries';
-import { browsedStickers, foundStickers, type StickerListEntry, stickerGrid } from './sticker-entries';
+import { buildEmojiEntries, buildEmojiSearchEntries, type EmojiEntry, emojiColumns } from './emoji-entries';
+import {
+  buildStickerEntries,
+  buildStickerSearchEntries,
+  type StickerListEntry,
+  stickerGrid,
+} from './sticker-entries';
 
 test.each([
   [50, 1],
@@ -16,14 +21,16 @@ const emojiLine = (entry: EmojiEntry | undefined) =>
 
 test('frequent emoji come first, in at most two rows, and all keys are unique', () => {
   const frequent = ['🔥', 'a', '😀', '😂', '👍', '🎉'];
-  const entries = browsedEmojis(2, frequent);
+  const entries = buildEmojiEntries(2, frequent);
   expect(entries.slice(0, 4).map(emojiLine)).toEqual(['Часто используемые', '🔥😀', '😂👍', 'Смайлы и люди']);
   expect(new Set(entries.map(({ key }) => key)).size).toBe(entries.length);
-  expect(emojiLine(browsedEmojis(2, [])[0])).toBe('Смайлы и люди');
+  expect(emojiLine(buildEmojiEntries(2, [])[0])).toBe('Смайлы и люди');
 });
 
 test('an emoji in two categories is found once', () => {
-  const found = foundEmojis(100, 'cat').flatMap((entry) => ('emojis' in entry ? entry.emojis : []));
+  const found = buildEmojiSearchEntries(100, 'cat').flatMap((entry) =>
+    'emojis' in entry ? entry.emojis : [],
+  );
   expect(found).toContain('😻');
   expect(new Set(found).size).toBe(found.length);
 });
@@ -61,7 +68,7 @@ test.each([
   ],
 ])('sticker list when browsing: %j', ({ recent, ...state }, expected) => {
   const all = { columns: 5, packs: [], loaded: true, unavailable: false, ...state, recent: links(recent) };
-  expect(browsedStickers(all).map(stickerLine)).toEqual(expected);
+  expect(buildStickerEntries(all).map(stickerLine)).toEqual(expected);
 });
 
 test.each([
@@ -75,6 +82,6 @@ test.each([
   [0, 0, 'success' as const, ['Ничего не нашли']],
   [0, 0, 'error' as const, ['Не удалось выполнить поиск. Проверьте подключение.']],
 ])('search results with %d stickers and %d GIFs, status %s', (own, gifs, status, expected) => {
-  const entries = foundStickers({ own: links(own), gifs: links(gifs) }, status, 5);
+  const entries = buildStickerSearchEntries({ own: links(own), gifs: links(gifs) }, status, 5);
   expect(entries.map(stickerLine)).toEqual(expected);
 });

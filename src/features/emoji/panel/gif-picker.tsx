@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, FlatList, Keyboard, type ScrollViewProps, Text, View } from 'react-native';
 import { useStore } from 'zustand';
 import type { GifResult } from '@/model/types/stickers';
-import { onLineBack } from '@/session/server-events';
+import { onBackOnline } from '@/session/server-events';
 import { loadRecentGifs } from '@/store/recent-gifs';
 import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -10,11 +10,11 @@ import { GifAttribution } from './gif-attribution';
 import { createGifResults } from './gif-results';
 import { GifRowView } from './gif-row-view';
 import { GIF_GAP, type GifRow, layoutRows } from './gif-rows';
-import { useListDrags } from './list-drags';
 import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
-import { PanelNote } from './panel-note';
-import type { PanelTabBody } from './panel-tab-body';
+import { PanelPlaceholder } from './panel-placeholder';
+import type { PanelTabProps } from './panel-tab-props';
+import { useListDragEvents } from './use-list-drag-events';
 
 const TYPING_MS = 450;
 /** Distance from the end of the list at which the next page is requested. */
@@ -22,7 +22,7 @@ const MORE_WITHIN = 400;
 
 type GifEntry = { key: string; label: string } | { key: string; row: GifRow };
 
-export function GifPicker(props: PanelTabBody<GifResult>) {
+export function GifPicker(props: PanelTabProps<GifResult>) {
   const { onSelect, onScrollY, bottomPad = 0, bottomInset = 0, onSearchFocusChange } = props;
   const styles = useStyles();
   const [text, setText] = useState('');
@@ -32,13 +32,13 @@ export function GifPicker(props: PanelTabBody<GifResult>) {
   const { width, measured } = useMeasuredWidth();
   const [height, setHeight] = useState(0);
   const top = useRef(0);
-  const drags = useListDrags(props);
+  const drags = useListDragEvents(props);
   const entries = gifEntries(gifs, query === '' ? recent : [], width);
 
   useEffect(() => {
     void results.search('');
     void loadRecentGifs().then(setRecent);
-    return onLineBack(() => results.store.getState().hasFailed && results.retry());
+    return onBackOnline(() => results.store.getState().hasFailed && results.retry());
   }, [results]);
   useEffect(() => {
     const timer = setTimeout(() => {
@@ -136,9 +136,11 @@ function Footer({ results }: { results: ReturnType<typeof createGifResults> }) {
   const { isLoading, hasFailed, gifs } = useStore(results.store);
   if (isLoading) return <ActivityIndicator style={styles.spinner} />;
   if (hasFailed) {
-    return <PanelNote text="Не удалось загрузить — нажмите, чтобы повторить" onPress={results.retry} />;
+    return (
+      <PanelPlaceholder text="Не удалось загрузить — нажмите, чтобы повторить" onPress={results.retry} />
+    );
   }
-  return gifs.length === 0 ? <PanelNote text="Ничего не нашли" /> : null;
+  return gifs.length === 0 ? <PanelPlaceholder text="Ничего не нашли" /> : null;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -2,7 +2,7 @@ import { memo, useEffect, useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { gifMediaUrl } from '@/api/gifs-api';
 import type { GifResult } from '@/model/types/stickers';
-import { Picture } from '@/ui/picture';
+import { ImageView } from '@/ui/image-view';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { GIF_GAP, type GifRow } from './gif-rows';
 
@@ -42,7 +42,7 @@ function GifTile({ gif }: { gif: GifResult }) {
   return (
     <>
       {isCovered ? null : <MediaBlurPlaceholder seed={gif.id} />}
-      <Picture
+      <ImageView
         uri={gifMediaUrl(gif.previewUrl)}
         recyclingKey={gif.id}
         fadeMs={FADE_MS}

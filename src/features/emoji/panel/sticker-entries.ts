@@ -1,10 +1,10 @@
 import { stickerToLink } from '@/api/stickers-api';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { StickerPack } from '@/model/types/stickers';
-import { type AnswerStatus, LOADING_FAILED, SEARCH_FAILED } from '@/ui/answer-status';
+import { LOADING_FAILED, type QueryStatus, SEARCH_FAILED } from '@/ui/query-status';
 
 /** Left and right padding of the list. */
-export const SIDE_PAD = 6;
+export const SIDE_PADDING = 6;
 const LEAST_COLUMNS = 5;
 /** Wide windows get more columns instead of larger stickers. */
 const MOST_CELL = 110;
@@ -18,7 +18,7 @@ export interface StickerGrid {
 }
 
 export function stickerGrid(listWidth: number): StickerGrid {
-  const width = listWidth - 2 * SIDE_PAD;
+  const width = listWidth - 2 * SIDE_PADDING;
   const columns = Math.max(LEAST_COLUMNS, Math.ceil(width / MOST_CELL));
   return { columns, cell: Math.floor(width / columns) };
 }
@@ -50,7 +50,7 @@ interface Browsed {
   hasFailed?: boolean;
 }
 
-export function browsedStickers(browsed: Browsed): StickerListEntry[] {
+export function buildStickerEntries(browsed: Browsed): StickerListEntry[] {
   const { columns, recent, packs, loaded, unavailable, hasFailed } = browsed;
   const entries: StickerListEntry[] = [
     { kind: 'header', key: 'recent', section: 'recent', title: 'Недавние', clearable: recent.length > 0 },
@@ -82,7 +82,11 @@ export interface FoundStickers {
   gifs: StickerLink[];
 }
 
-export function foundStickers({ own, gifs }: FoundStickers, status: AnswerStatus, columns: number) {
+export function buildStickerSearchEntries(
+  { own, gifs }: FoundStickers,
+  status: QueryStatus,
+  columns: number,
+) {
   const entries: StickerListEntry[] = [];
   if (status === 'loading') entries.push({ kind: 'spinner', key: 'spinner' });
   if (own.length > 0) {

@@ -8,22 +8,22 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { StickerSkeleton } from '../stickers/sticker-skeleton';
 import { StickerVisibilityContext, useStickerVisibilityController } from '../stickers/sticker-visibility';
-import { type ListDragListeners, useListDrags } from './list-drags';
-import { PanelNote } from './panel-note';
+import { PanelPlaceholder } from './panel-placeholder';
 import {
   entryHeight,
-  SIDE_PAD,
+  SIDE_PADDING,
   SKELETON_ROWS,
   type StickerGrid,
   type StickerListEntry,
 } from './sticker-entries';
 import { StickerRow } from './sticker-row';
+import { type ListDragHandlers, useListDragEvents } from './use-list-drag-events';
 
 export interface StickerListHandle {
   jumpTo(section: string): void;
 }
 
-interface StickerListProps extends ListDragListeners {
+interface StickerListProps extends ListDragHandlers {
   ref: Ref<StickerListHandle>;
   entries: StickerListEntry[];
   grid: StickerGrid;
@@ -51,7 +51,7 @@ export function StickerList(props: StickerListProps) {
   const list = useRef<FlatList<StickerListEntry>>(null);
   const { cell } = grid;
   const visibility = useStickerVisibilityController();
-  const drags = useListDrags(props);
+  const drags = useListDragEvents(props);
   const offsets = entryOffsets(entries, cell);
   // The list does not accept a different listener later.
   const [tellSection] = useState(() => ({ viewableItems }: { viewableItems: ListViewToken[] }) => {
@@ -94,7 +94,7 @@ export function StickerList(props: StickerListProps) {
           length: (offsets[index + 1] ?? 0) - (offsets[index] ?? 0),
         })}
         style={{ flex: 1, marginTop: 6 }}
-        contentContainerStyle={{ paddingHorizontal: SIDE_PAD, paddingBottom: bottomPad }}
+        contentContainerStyle={{ paddingHorizontal: SIDE_PADDING, paddingBottom: bottomPad }}
         keyboardShouldPersistTaps="handled"
         nestedScrollEnabled
         showsVerticalScrollIndicator={SHOW_DESKTOP_SCROLLBAR}
@@ -146,7 +146,7 @@ function Line({ entry, grid, onClearRecent }: LineProps) {
               icon="x"
               size={18}
               color={colors.textSecondary}
-              room={8}
+              hitSlop={8}
               label="Очистить недавние"
               onPress={onClearRecent}
             />
@@ -159,7 +159,7 @@ function Line({ entry, grid, onClearRecent }: LineProps) {
       return <ActivityIndicator />;
     case 'text':
       return (
-        <PanelNote
+        <PanelPlaceholder
           text={entry.text}
           onPress={entry.opensPacks ? () => router.push('/stickers/settings') : undefined}
         />

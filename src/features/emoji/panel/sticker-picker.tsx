@@ -5,21 +5,21 @@ import { useStickersStore } from '@/store/stickers-store';
 import { IconButton } from '@/ui/icon-button';
 import { ListSearchField } from '@/ui/list-search-field';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useFreshPacks } from '../packs/use-fresh-packs';
+import { useRefreshPacks } from '../packs/use-refresh-packs';
 import { useMeasuredWidth } from './measured-width';
 import { PanelBottomFade } from './panel-bottom-fade';
-import type { PanelTabBody } from './panel-tab-body';
-import { browsedStickers, foundStickers, stickerGrid } from './sticker-entries';
+import type { PanelTabProps } from './panel-tab-props';
+import { buildStickerEntries, buildStickerSearchEntries, stickerGrid } from './sticker-entries';
 import { StickerList, type StickerListHandle } from './sticker-list';
+import { StickerPackTabs } from './sticker-pack-tabs';
 import { StickerPreview } from './sticker-preview';
 import { StickerQuickFilters } from './sticker-quick-filters';
-import { StickerStrip } from './sticker-strip';
 import { useRecentStickers } from './use-recent-stickers';
 import { useStickerSearch } from './use-sticker-search';
 
 const TYPING_MS = 400;
 
-interface StickerPickerProps extends PanelTabBody<StickerLink> {
+interface StickerPickerProps extends PanelTabProps<StickerLink> {
   expanded?: boolean;
 }
 
@@ -33,7 +33,7 @@ export function StickerPicker(props: StickerPickerProps) {
   const [section, setSection] = useState('recent');
   const [previewed, setPreviewed] = useState<StickerLink | null>(null);
   const { packs, loaded, unavailable, hasFailed } = useStickersStore();
-  useFreshPacks();
+  useRefreshPacks();
   const { recent, clearRecent } = useRecentStickers();
   const query = filter ?? typed;
   const { found, status } = useStickerSearch(query);
@@ -42,8 +42,8 @@ export function StickerPicker(props: StickerPickerProps) {
   const grid = stickerGrid(Math.round(width || window.width));
   const { columns } = grid;
   const entries = query
-    ? foundStickers(found, status, columns)
-    : browsedStickers({ columns, recent, packs, loaded, unavailable, hasFailed });
+    ? buildStickerSearchEntries(found, status, columns)
+    : buildStickerEntries({ columns, recent, packs, loaded, unavailable, hasFailed });
 
   useEffect(() => {
     const timer = setTimeout(() => setTyped(text.trim()), TYPING_MS);
@@ -65,7 +65,7 @@ export function StickerPicker(props: StickerPickerProps) {
   return (
     <View style={{ flex: 1 }} {...measured}>
       {query || expanded ? null : (
-        <StickerStrip packs={packs} current={section} onJump={(target) => list.current?.jumpTo(target)} />
+        <StickerPackTabs packs={packs} current={section} onJump={(target) => list.current?.jumpTo(target)} />
       )}
       <ListSearchField
         value={text}
@@ -81,7 +81,7 @@ export function StickerPicker(props: StickerPickerProps) {
               icon="clock"
               size={16}
               color={colors.textSecondary}
-              room={8}
+              hitSlop={8}
               label="Недавние"
               onPress={browse}
             />

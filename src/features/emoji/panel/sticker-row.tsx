@@ -3,9 +3,9 @@ import { memo } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import type { StickerLink } from '@/model/contents/sticker';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
+import { suppressClickAfterPress } from '@/ui/suppress-click';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { endPressWithoutClick } from '@/ui/without-click';
 import { StickerImage } from '../stickers/sticker-image';
 
 const HOLD_MS = 300;
@@ -40,7 +40,7 @@ export const StickerRow = memo(function StickerRow(props: StickerRowProps) {
           delayLongPress={HOLD_MS}
           onPress={() => onSelect(sticker)}
           onLongPress={() => {
-            endPressWithoutClick(); // a click would close the preview again
+            suppressClickAfterPress(); // a click would close the preview again
             onPreview(sticker);
           }}
         >

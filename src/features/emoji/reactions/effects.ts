@@ -26,7 +26,7 @@ export function triggerReactionEffect(messageId: string, emoji: string, attachme
   if (!emoji) return;
   lastRun += 1;
   marks.set(effectKey(messageId, emoji, attachmentId), { run: lastRun, at: Date.now() });
-  due.tell();
+  due.emit();
 }
 
 /** Returns a number that grows with every effect due on the reaction, and never falls while displayed. */

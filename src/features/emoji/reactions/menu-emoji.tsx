@@ -1,8 +1,8 @@
 import { type StyleProp, Text, type TextStyle } from 'react-native';
 import { useThemeStore } from '@/store/theme-store';
-import { useFetchedValue } from '@/ui/fetched-later';
-import { PictureOrText } from './picture-or-text';
-import { reactionPictures, stillPictures } from './pictures';
+import { useLazyValue } from '@/ui/lazy-component';
+import { EmojiImage } from './emoji-image';
+import { lazyEmojiImages, lazyReactionImages } from './lazy-images';
 
 interface ReactionMenuEmojiProps {
   emoji: string;
@@ -14,12 +14,12 @@ interface ReactionMenuEmojiProps {
 /** A reaction in a menu, animated if the user has enabled that. */
 export function ReactionMenuEmoji({ emoji, size = 26, textStyle }: ReactionMenuEmojiProps) {
   const mayMove = useThemeStore((state) => state.animateReactionMenu);
-  const moving = useFetchedValue(reactionPictures)?.REACTION_ANIMATED_EMOJI[emoji]?.menu;
-  const still = useFetchedValue(stillPictures)?.[emoji];
+  const moving = useLazyValue(lazyReactionImages)?.REACTION_ANIMATED_EMOJI[emoji]?.menu;
+  const still = useLazyValue(lazyEmojiImages)?.[emoji];
   const moves = mayMove && moving !== undefined;
   return (
-    <PictureOrText source={moves ? moving : still} moves={moves} playing={moves} label={emoji} size={size}>
+    <EmojiImage source={moves ? moving : still} moves={moves} playing={moves} label={emoji} size={size}>
       <Text style={textStyle}>{emoji}</Text>
-    </PictureOrText>
+    </EmojiImage>
   );
 }

@@ -9,16 +9,16 @@ import Animated, {
   withSequence,
   withTiming,
 } from 'react-native-reanimated';
-import { fetchedLater, Nothing, useFetchedValue } from '@/ui/fetched-later';
-import { MovingPicture } from '@/ui/moving-picture';
+import { AnimatedImage } from '@/ui/animated-image';
+import { lazyComponent, NoFallback, useLazyValue } from '@/ui/lazy-component';
 import { useReactionEffectRun } from './effects';
-import { PictureOrText } from './picture-or-text';
-import { reactionPictures } from './pictures';
-import type { ReactionEffectSpec } from './reaction-pictures';
+import { EmojiImage } from './emoji-image';
+import { lazyReactionImages } from './lazy-images';
+import type { ReactionEffectSpec } from './reaction-images';
 
-const UniversalReactionEffect = fetchedLater(
+const UniversalReactionEffect = lazyComponent(
   () => import('./universal-effect').then((file) => file.UniversalReactionEffect),
-  Nothing,
+  NoFallback,
 );
 const UNIVERSAL_EFFECT_MS = 1150;
 /** How long an effect stays after its animation has ended. */
@@ -42,12 +42,12 @@ interface ReactionPillEmojiProps {
 export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
   const { messageId, emoji, attachmentId, size = 16, textStyle } = props;
   const run = useReactionEffectRun(messageId, emoji, attachmentId);
-  const pictures = useFetchedValue(reactionPictures);
+  const pictures = useLazyValue(lazyReactionImages);
   const moving = pictures?.REACTION_ANIMATED_EMOJI[emoji];
   const side = Math.round(size * 1.25);
   return (
     <View>
-      <PictureOrText
+      <EmojiImage
         source={run > 0 ? moving?.pill : moving?.menu}
         moves
         playing={run > 0}
@@ -56,7 +56,7 @@ export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
         size={side}
       >
         <ReactionTextEmoji emoji={emoji} textStyle={textStyle} run={run} />
-      </PictureOrText>
+      </EmojiImage>
       {run > 0 && pictures ? (
         <ReactionEffect key={run} emoji={emoji} own={pictures.REACTION_EFFECTS[emoji]} side={side} />
       ) : null}
@@ -86,7 +86,7 @@ function ReactionEffect({
   const { effect, effectSize = EFFECT_SIZE } = own;
   const edge = (side - effectSize) / 2;
   const place = { left: edge, top: edge, width: effectSize, height: effectSize };
-  return <MovingPicture source={effect} playing run={1} style={[styles.effect, place]} />;
+  return <AnimatedImage source={effect} playing run={1} style={[styles.effect, place]} />;
 }
 
 interface ReactionTextEmojiProps {

@@ -9,14 +9,14 @@ import Animated, {
   useAnimatedStyle,
   useSharedValue,
 } from 'react-native-reanimated';
-import { useFetchedValue, valueFetchedLater } from '@/ui/fetched-later';
 import { hitArea } from '@/ui/hit-area';
+import { lazyValue, useLazyValue } from '@/ui/lazy-component';
 import { ListSearchField } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ReactionMenuEmoji } from './menu-emoji';
 import { REACTION_ROW_HEIGHT } from './picker-measures';
-import { isReactionEmoji, REACTION_EMOJIS, reactionsBeside } from './vocabulary';
+import { getRemainingReactions, isReactionEmoji, REACTION_EMOJIS } from './reaction-emojis';
 
 const CELL_SIZE = 42;
 const CELLS_PER_ROW = 7;
@@ -24,7 +24,7 @@ const CELLS_PER_ROW = 7;
 const TOP_ROW_HEIGHT = 49;
 
 /** Search keywords of all emoji. */
-const emojiSearch = valueFetchedLater(() => import('../emoji-search'));
+const emojiSearch = lazyValue(() => import('../emoji-search'));
 
 /** The quick row, which expands to the full picker. Its parent keeps the state and animates the parts. */
 export interface ReactionPickerTopRow {
@@ -53,7 +53,7 @@ export function ReactionEmojiPicker({ onSelect, topRow }: ReactionEmojiPickerPro
 
 /** Returns the reactions that match the text, or null without a search. */
 function useFound(text: string): string[] | null {
-  const search = useFetchedValue(emojiSearch, true);
+  const search = useLazyValue(emojiSearch, true);
   if (!search || !text.trim()) return null;
   return [...new Set(search.searchEmojis(text).map(({ emoji }) => emoji))].filter(isReactionEmoji);
 }
@@ -93,7 +93,7 @@ function GrowingPicker({ onSelect, topRow }: GrowingPickerProps) {
   const styles = useStyles();
   const [text, setText] = useState('');
   const { emojis, ownReactionEmoji, expanded, showExpandedContent, onReactTopRow } = topRow;
-  const { next, grid } = reactionsBeside(emojis);
+  const { next, grid } = getRemainingReactions(emojis);
 
   const list = useAnimatedRef<Animated.ScrollView>();
   const scrollY = useSharedValue(0);

@@ -1,6 +1,6 @@
 import { isOwnStickerFile } from '@/model/contents/sticker';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
-import { isStillThere, lottieFile } from './lottie-file';
+import { fetchLottie, isLottieAvailable } from './fetch-lottie';
 
 const TGS_MIME = 'application/x-tgsticker';
 const LOTTIE_CACHE_MAX = 120;
@@ -14,14 +14,14 @@ export const isLottieSticker = (mime: string | null | undefined, address: string
 
 export function cachedLottie(address: string): LottieAnimation | undefined {
   const animation = known.get(address);
-  return animation && isStillThere(animation) ? animation : undefined;
+  return animation && isLottieAvailable(animation) ? animation : undefined;
 }
 
 /** Loads an animation, ready to play. Concurrent callers share one download. */
 export async function loadLottie(address: string): Promise<LottieAnimation> {
   const there = cachedLottie(address) ?? loading.get(address);
   if (there) return there;
-  const load = lottieFile(address, download);
+  const load = fetchLottie(address, download);
   loading.set(address, load);
   try {
     const animation = await load;

@@ -14,7 +14,7 @@ import { useIsCovered } from '@/ui/cover';
 import { LottiePlayer } from '@/ui/lottie-player';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
 import { cachedLottie, isLottieSticker, loadLottie } from './lottie-loading';
-import { StickerPicture } from './sticker-picture';
+import { RasterSticker } from './raster-sticker';
 import { StickerSkeleton } from './sticker-skeleton';
 import { StickerVisibilityContext, useInViewport } from './sticker-visibility';
 
@@ -46,9 +46,9 @@ function PlainSticker({ uri, onLoad, onError, ...boxProps }: StickerImageProps) 
   const [isLoaded, setLoaded] = useState(false);
   return (
     <StickerBox {...boxProps} box={box} isWaiting={!isLoaded}>
-      <StickerPicture
+      <RasterSticker
         address={gifMediaUrl(uri)}
-        mayFetch={wasSeen}
+        canFetch={wasSeen}
         onLoad={() => {
           setLoaded(true);
           onLoad?.();

@@ -25,7 +25,7 @@ export function createStickerVisibilityController(): StickerVisibilityController
     clearTimeout(quiet);
     clearTimeout(deadline);
     deadline = undefined;
-    moves.tell();
+    moves.emit();
   };
   return {
     ctx: { subscribe: moves.on },

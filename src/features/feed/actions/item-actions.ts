@@ -66,7 +66,7 @@ export async function sendFeedReply(
     threadId: string | null = null,
   ) => {
     const context = { ...to, groupStateVersion: null };
-    const options = { isKeptEnough: true, ...(threadId && { threadId }) };
+    const options = { resolvesOnceStored: true, ...(threadId && { threadId }) };
     await useMessageStore.getState().sendMessage(context, content, replyTo, null, [], options);
     return to.conversationId;
   };

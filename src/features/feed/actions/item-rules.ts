@@ -1,6 +1,6 @@
 import { attachmentPreviewText } from '@/model/contents/attachments';
-import { letterStart } from '@/model/letters';
-import { contentFields, travellingText } from '@/model/message-content';
+import { graphemeStart } from '@/model/graphemes';
+import { contentFields, forwardableText } from '@/model/message-content';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 
 /** Where a reply goes: to the entry's chat, its comments or its author. Null when there can be no reply. */
@@ -39,12 +39,12 @@ export function feedHasComments(item: FeedItem, source: FeedSource | undefined):
 export function feedSnippet({ poll, text, attachments }: FeedItem): string {
   const preview = poll ? `📊 ${poll.question}` : attachmentPreviewText(text, attachments);
   return preview.length > SNIPPET_LENGTH
-    ? `${preview.slice(0, letterStart(preview, SNIPPET_LENGTH))}…`
+    ? `${preview.slice(0, graphemeStart(preview, SNIPPET_LENGTH))}…`
     : preview;
 }
 
 /** An entry has only the text of a location or a contact card; the decrypted message has the rest. */
 export function forwardedText({ poll, text }: FeedItem, opened: string | null | undefined): string {
   const content = contentFields(opened ?? null);
-  return travellingText({ ...content, renderText: text, poll: poll ?? content.poll });
+  return forwardableText({ ...content, renderText: text, poll: poll ?? content.poll });
 }

@@ -1,10 +1,10 @@
 import { type ComponentProps, useState } from 'react';
 import { Animated, PixelRatio, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
 import { type TextContext, TextPiece } from '@/features/chat/text/message-text';
-import { isMessageTextSelected, messageTextMark } from '@/features/chat/text/selected-text';
-import { useTextPieces } from '@/features/chat/text/use-frames';
+import { getMessageTextProps, isMessageTextSelected } from '@/features/chat/text/selected-text';
+import { useTextPieces } from '@/features/chat/text/use-progressive-render';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { letterStart } from '@/model/letters';
+import { graphemeStart } from '@/model/graphemes';
 import type { MarkupDoc } from '@/model/markup';
 import { sliceDoc } from '@/model/markup-render';
 import { openUrl } from '@/platform/links';
@@ -13,11 +13,11 @@ import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { pressHashtag } from '../screens/hashtags';
-import { besidePictures, LINE_HEIGHT, SIDE_IMAGE_SIZE, type TextLine } from './beside-pictures';
+import { handleHashtagPress } from '../screens/hashtags';
+import { LINE_HEIGHT, layOutSideImages, SIDE_IMAGE_SIZE, type TextLine } from './lay-out-side-images';
 import { MeasuredText } from './measured-text';
-import { SidePictures } from './side-pictures';
-import { useUnfolding } from './use-unfolding';
+import { SideImages } from './side-images';
+import { useExpandableText } from './use-expandable-text';
 
 const CLOSED_LINES = 4;
 /** Gap between the text and the images beside it. */
@@ -40,7 +40,7 @@ const fitsProbably = (text: string, width: number) =>
   CLOSED_LINES;
 
 const beginning = (doc: MarkupDoc, length: number): MarkupDoc =>
-  doc.text.length > length ? sliceDoc(doc, 0, letterStart(doc.text, length)) : doc;
+  doc.text.length > length ? sliceDoc(doc, 0, graphemeStart(doc.text, length)) : doc;
 
 /** Returns at least as much text as is visible while collapsed. */
 function closedPart(doc: MarkupDoc, width: number): MarkupDoc {
@@ -77,28 +77,28 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
       ? fitsProbably(doc.text, textWidth)
       : closedHeight < linesHeight + LINE_HEIGHT / 2);
   const mayClose = mayBeLong(doc.text) && !isWholeClosed;
-  const unfolding = useUnfolding(hasPictures ? Math.max(linesHeight, SIDE_IMAGE_SIZE) : linesHeight);
+  const unfolding = useExpandableText(hasPictures ? Math.max(linesHeight, SIDE_IMAGE_SIZE) : linesHeight);
   const { isOpen, isWhole, toggle } = unfolding;
   const { lines, onLines } = useLines(doc, width);
-  const beside = isWhole && hasPictures && lines ? besidePictures(lines, pictures.length) : null;
+  const beside = isWhole && hasPictures && lines ? layOutSideImages(lines, pictures.length) : null;
   const isReady = isWhole && (beside || !hasPictures);
 
   const context: TextContext = {
     conversationId,
     isOutsideChat: true,
-    onHashtagPress: pressHashtag,
+    onHashtagPress: handleHashtagPress,
     onPhonePress: call,
   };
   const look = { style: { color: colors.text, fontSize: 15, lineHeight: LINE_HEIGHT }, context };
   return (
-    <View {...messageTextMark({ key: messageId })}>
+    <View {...getMessageTextProps({ key: messageId })}>
       <Pressable
         accessible={false}
         tabIndex={-1}
         style={!mayClose && styles.still}
         onPress={() => mayClose && !isMessageTextSelected() && toggle()}
       >
-        <Animated.View style={[styles.room, mayClose && unfolding.roomStyle]}>
+        <Animated.View style={[styles.room, mayClose && unfolding.heightStyle]}>
           <View style={styles.whole}>
             <View style={styles.row}>
               <View
@@ -116,7 +116,7 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
                   </View>
                 ) : null}
               </View>
-              {hasPictures ? <SidePictures pictures={pictures} opened={beside} isOpen={isOpen} /> : null}
+              {hasPictures ? <SideImages pictures={pictures} opened={beside} isOpen={isOpen} /> : null}
             </View>
             {beside && beside.end < doc.text.length ? (
               <LongText doc={sliceDoc(doc, beside.end, doc.text.length)} {...look} />
@@ -124,7 +124,7 @@ export function CardBody({ messageId, conversationId, doc, pictures, width }: Ca
             {isReady ? (
               <View
                 style={styles.ruler}
-                onLayout={({ nativeEvent }) => unfolding.onWholeHeight(nativeEvent.layout.height)}
+                onLayout={({ nativeEvent }) => unfolding.onFullHeight(nativeEvent.layout.height)}
               />
             ) : null}
           </View>

@@ -12,7 +12,7 @@ import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { feedHasComments, feedReplyRoute, forwardFeedItem, openFeedComments } from '../actions/item-actions';
-import { reactToFeedItem } from '../actions/react';
+import { reactToFeedItem } from '../actions/react-to-feed-item';
 import { groupReactions } from './reaction-groups';
 
 interface CardReactionsProps {

@@ -15,7 +15,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideFeedGeometry } from '@/ui/wide-layout';
 import { openFeedSource } from '../actions/item-actions';
-import { cardFace } from './card-face';
+import { getCardByline } from './card-byline';
 import { entryAge } from './entry-age';
 import { MiniAppButton } from './mini-app-button';
 
@@ -36,7 +36,7 @@ export function CardHeader({ item, source }: CardHeaderProps) {
   const title = useFeedStore(({ titles }) => titles[item.conversationId]) ?? source?.title;
   const space = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));
   const spaceNames = useSpacesStore((state) => state.spaceNames);
-  const { label, color, ...face } = cardFace(item, { source, author, title, space, spaceNames });
+  const { label, color, ...face } = getCardByline(item, { source, author, title, space, spaceNames });
   return (
     <View style={styles.header}>
       <View>
@@ -87,7 +87,7 @@ function SourceButtons({ item, source }: CardHeaderProps & { source: FeedSource 
           icon="bell-off"
           size={18}
           color={colors.textSecondary}
-          room={8}
+          hitSlop={8}
           onPress={hide}
           label="Не показывать в ленте"
         />

@@ -8,9 +8,9 @@ import type { FeedItem } from '@/model/types/feed';
 import { useAuthStore } from '@/store/auth-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useFeedStore } from '@/store/feed-store';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 
-const PollVotersSheet = fetchedLater(
+const PollVotersSheet = lazyComponent(
   async () => (await import('@/features/cards/poll-voters-sheet')).PollVotersSheet,
 );
 
@@ -31,7 +31,7 @@ export function CardPoll({ item, poll, ownId, disabled }: CardPollProps) {
     const voters = item.reactions.map(({ userId }) => userId);
     const strangers = voters.filter((id) => id !== ownId && !(id in contactsById));
     const wish = new AbortController();
-    void useFeedStore.getState().learnPeople(strangers, wish.signal);
+    void useFeedStore.getState().loadPeople(strangers, wish.signal);
     return () => wish.abort(); // a thousand voters would delay other requests
   }, [areVotersOpen, item.reactions, ownId]);
   const vote = (options: number[]) =>

@@ -3,11 +3,11 @@ import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { MessageReaction } from '@/model/types/messages';
 import type { UserSummary } from '@/model/types/people';
 import type { Space } from '@/model/types/spaces';
-import { besidePictures } from './beside-pictures';
-import { cardFace } from './card-face';
+import { getCardByline } from './card-byline';
 import { entryAge } from './entry-age';
+import { layOutSideImages } from './lay-out-side-images';
 import { groupReactions } from './reaction-groups';
-import { placeReactions } from './reaction-place';
+import { positionReactionPicker } from './reaction-picker-position';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -34,7 +34,7 @@ test.each([
   ['as many images as the text is high', 15, 10, 4, 15 * 30],
   ['at most eight', 100, 10, 8, 35 * 30],
 ])('images beside a text: %s', (_name, count, pictures, tiles, end) => {
-  expect(besidePictures(lines(count), pictures)).toMatchObject({ tiles, end });
+  expect(layOutSideImages(lines(count), pictures)).toMatchObject({ tiles, end });
 });
 
 test('groups only reactions to the entry itself, most frequent first, then by arrival', () => {
@@ -86,8 +86,8 @@ test.each<[Partial<FeedItem>, string, string, string, string]>([
     feedSpaceIds: [],
     ...fields,
   } as unknown as FeedItem;
-  expect(cardFace(item, known)).toMatchObject({ name, label });
-  expect(cardFace(item, nothing)).toMatchObject({ name: nameless, label: unlabelled });
+  expect(getCardByline(item, known)).toMatchObject({ name, label });
+  expect(getCardByline(item, nothing)).toMatchObject({ name: nameless, label: unlabelled });
 });
 
 test.each([
@@ -96,5 +96,5 @@ test.each([
   ['at the bottom edge of the window', 795, 728, 160],
 ])('reactions open %s', (_name, anchorY, top, gridHeight) => {
   const room = { width: 390, height: 800, insets: { top: 20, bottom: 8 } };
-  expect(placeReactions(anchorY, room)).toEqual({ place: { left: 34, top, width: 322 }, gridHeight });
+  expect(positionReactionPicker(anchorY, room)).toEqual({ place: { left: 34, top, width: 322 }, gridHeight });
 });

@@ -15,8 +15,8 @@ import { CardBody, type CardBodyProps } from './card-body';
 import { CardFiles } from './card-files';
 import { CardActions, CardReactions } from './card-footer';
 import { CardHeader } from './card-header';
+import { CardImages } from './card-images';
 import { contentWidthIn, useCardFrame } from './card-measures';
-import { CardPictures } from './card-pictures';
 import { CardPoll } from './card-poll';
 
 export interface FeedCardProps {
@@ -90,7 +90,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
 function CardContent({ text, ...content }: Omit<CardBodyProps, 'doc'> & { text: string }) {
   const doc = parseMarkup(text);
   if (doc.text) return <CardBody doc={doc} {...content} />;
-  return content.pictures.length > 0 ? <CardPictures {...content} /> : null;
+  return content.pictures.length > 0 ? <CardImages {...content} /> : null;
 }
 
 function AnsweredMark() {

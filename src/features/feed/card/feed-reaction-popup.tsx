@@ -1,12 +1,12 @@
 import { useWindowDimensions } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { GrowingReactions } from '@/features/emoji/reactions/growing-reactions';
-import { usePickerGrowth } from '@/features/emoji/reactions/use-picker-growth';
-import { REACTION_EMOJI } from '@/features/emoji/reactions/vocabulary';
+import { ExpandableReactions } from '@/features/emoji/reactions/expandable-reactions';
+import { REACTION_EMOJI } from '@/features/emoji/reactions/reaction-emojis';
+import { usePickerExpansion } from '@/features/emoji/reactions/use-picker-expansion';
 import type { FeedItem } from '@/model/types/feed';
+import { Backdrop } from '@/ui/backdrop';
 import { ModalWindow } from '@/ui/modal-window';
-import { Outside } from '@/ui/outside';
-import { placeReactions } from './reaction-place';
+import { positionReactionPicker } from './reaction-picker-position';
 
 interface FeedReactionPopupProps {
   /** The entry to react to. The popup is open while this is set. */
@@ -31,7 +31,7 @@ function OpenPopup({
   onClose,
 }: FeedReactionPopupProps & { item: FeedItem }) {
   const insets = useSafeAreaInsets();
-  const growth = usePickerGrowth();
+  const growth = usePickerExpansion();
   const leave = () => (growth.isOpen ? growth.toggle() : onClose());
   const react = (emoji: string) => {
     onReact(item, emoji);
@@ -39,12 +39,12 @@ function OpenPopup({
   };
   return (
     <ModalWindow label="Реакция" animationType="fade" onRequestClose={leave}>
-      <Outside style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }} onPress={leave} />
-      <GrowingReactions
-        {...placeReactions(anchorY, { ...useWindowDimensions(), insets })}
+      <Backdrop style={{ flex: 1, backgroundColor: 'rgba(0,0,0,0.35)' }} onPress={leave} />
+      <ExpandableReactions
+        {...positionReactionPicker(anchorY, { ...useWindowDimensions(), insets })}
         growth={growth}
         ownEmoji={ownEmoji}
-        alsoLearned={REACTION_EMOJI}
+        extraReactions={REACTION_EMOJI}
         onReact={react}
       />
     </ModalWindow>

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { Text } from 'react-native';
 import { TextPiece } from '@/features/chat/text/message-text';
-import type { TextLine } from './beside-pictures';
+import type { TextLine } from './lay-out-side-images';
 
 export interface MeasuredTextProps extends ComponentProps<typeof TextPiece> {
   onLines(lines: TextLine[]): void;

@@ -1,7 +1,7 @@
 import { type ComponentRef, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { View } from 'react-native';
 import { TextPiece } from '@/features/chat/text/message-text';
-import { LINE_HEIGHT, type TextLine } from './beside-pictures';
+import { LINE_HEIGHT, type TextLine } from './lay-out-side-images';
 import type { MeasuredTextProps } from './measured-text';
 
 /** Browsers do not report lines, only the position of each character. */

@@ -29,8 +29,8 @@ export function MiniAppButton({ botUserId, chatId, botAvatarUri }: MiniAppButton
       icon="grid"
       size={17}
       color={colors.onAccent}
-      disc={36}
-      ground={colors.accent}
+      backgroundSize={36}
+      backgroundColor={colors.accent}
       onPress={() => void open()}
       label={menu.text}
     />

@@ -1,19 +1,19 @@
 import { Keyboard } from 'react-native';
-import { pickFileOfAnyKind, pickImageOrVideo } from '@/features/media/picking/sources';
-import type { StagedAttachment } from '@/features/media/picking/staged';
-import { alertOfFailure, appAlert } from '@/store/alert-store';
-import { openComposers, openWindow } from './recording';
-import { useWrittenStore } from './written';
+import { pickFileOfAnyKind, pickImageOrVideo } from '@/features/media/picking/pick-files';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
+import { alertError, appAlert } from '@/store/alert-store';
+import { useFeedDraftStore } from './feed-draft-store';
+import { composerLifecycle, openWindow } from './recording';
 
 /** Opens the menu of what can be attached to a post. */
 export function openAttachMenu() {
-  const comeBack = openComposers.goInFront();
-  const { stage } = useWrittenStore.getState();
+  const comeBack = composerLifecycle.suspendClosing();
+  const { stage } = useFeedDraftStore.getState();
   const stageFrom = async (pick: () => Promise<StagedAttachment[]>) => {
     try {
       stage(await pick());
     } catch (error) {
-      alertOfFailure('Не удалось прикрепить', error);
+      alertError('Не удалось прикрепить', error);
     } finally {
       comeBack();
     }

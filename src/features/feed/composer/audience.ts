@@ -2,7 +2,7 @@ import type { FeedAudience } from '@/model/types/messages';
 import { LEGACY_SPACE_ID, type Space } from '@/model/types/spaces';
 import { useFeedStore } from '@/store/feed-store';
 import { useSpacesStore } from '@/store/spaces-store';
-import { spaceNameIn } from '../card/card-face';
+import { spaceNameIn } from '../card/card-byline';
 
 interface PostReaders {
   audience: FeedAudience;
@@ -44,7 +44,7 @@ export function usePostReaders(): PostReaders {
 }
 
 /** Returns the audience that is currently shown above the post. */
-export function presentAudience(): FeedAudience {
+export function getCurrentAudience(): FeedAudience {
   const { spaces, spaceNames } = useSpacesStore.getState();
   return readersIn(useFeedStore.getState().activeSpaceId, spaces, spaceNames).audience;
 }

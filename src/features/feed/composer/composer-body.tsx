@@ -1,29 +1,29 @@
 import { type RefObject, useState } from 'react';
 import { Text, TextInput, type TextInputInstance, View } from 'react-native';
 import { useStore } from 'zustand';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { ComposerHeader } from '@/features/chat/composer/composer-header';
 import { mentionRows } from '@/features/chat/composer/suggestions/people-rows';
 import { SuggestionList } from '@/features/chat/composer/suggestions/suggestion-list';
-import { mentionAtEnd } from '@/features/chat/composer/suggestions/typed';
+import { mentionAtEnd } from '@/features/chat/composer/suggestions/typed-text';
 import { getDisplayName } from '@/model/people';
 import { findTextChange } from '@/model/rich-text-editing';
 import type { FeedItem } from '@/model/types/feed';
 import { useContactsStore } from '@/store/contacts-store';
 import { useFeedStore } from '@/store/feed-store';
+import { INPUT_LINE_HEIGHT } from '@/ui/auto-grow-height';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
-import { INPUT_LINE_HEIGHT } from '@/ui/grown-height';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type FeedReplyRoute, feedReplyRoute, feedSnippet } from '../actions/item-actions';
 import { openAttachMenu } from './attach-menu';
 import { usePostReaders } from './audience';
 import { ControlButton, RecordingRow, SendButton } from './control-buttons';
+import { getFeedDraft, hasContent, useFeedDraftStore } from './feed-draft-store';
 import { useMentionable } from './mentions';
 import { PostAttachments } from './post-attachments';
 import { openWindow, recordVoice, voice } from './recording';
-import { sendWritten } from './sends';
-import { hasContent, useWrittenStore, writtenFor } from './written';
+import { sendDraft } from './send-draft';
 
 const INPUT_MAX_HEIGHT = 140;
 
@@ -38,11 +38,11 @@ interface ComposerBodyProps {
 
 export function ComposerBody({ input, target, isShown, isInline = false, onClose }: ComposerBodyProps) {
   const styles = useStyles();
-  const drafts = useWrittenStore((state) => state.drafts);
-  const staged = useWrittenStore((state) => state.staged);
-  const poll = useWrittenStore((state) => state.poll);
-  const piece = writtenFor(target, { drafts, staged, poll });
-  const isSending = useWrittenStore(({ sending }) => piece.key in sending);
+  const drafts = useFeedDraftStore((state) => state.drafts);
+  const staged = useFeedDraftStore((state) => state.staged);
+  const poll = useFeedDraftStore((state) => state.poll);
+  const piece = getFeedDraft(target, { drafts, staged, poll });
+  const isSending = useFeedDraftStore(({ sending }) => piece.key in sending);
   const isRecording = useStore(voice.store, (state) => state.isRecording) && !target;
   const isFilled = hasContent(piece);
   const field = useWritingField(piece.key, piece.text, target, isShown, isInline);
@@ -64,7 +64,7 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
                 <SendButton
                   isSending={isSending}
                   disabled={isSending || !isFilled}
-                  onPress={() => void sendWritten(target)}
+                  onPress={() => void sendDraft(target)}
                 />
               ) : (
                 <>
@@ -131,7 +131,7 @@ function useWritingField(
   const [isFocused, setFocused] = useState(false);
   const people = useMentionable(target, isShown && (!isInline || isFocused));
   const contactsById = useContactsStore((state) => state.contactsById);
-  const write = (written: string) => useWrittenStore.getState().write(key, written);
+  const write = (written: string) => useFeedDraftStore.getState().write(key, written);
   const type = (written: string) => {
     const { newEnd } = findTextChange(text, written, selection.start);
     setSelection({ start: newEnd, end: newEnd }); // not every text change is followed by a selection event

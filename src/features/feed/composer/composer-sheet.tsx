@@ -6,14 +6,14 @@ import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useFeedStore } from '@/store/feed-store';
 import { useBackPress } from '@/ui/back-press';
-import { Covered } from '@/ui/cover';
-import { outOfReach } from '@/ui/out-of-reach';
-import { Outside } from '@/ui/outside';
+import { Backdrop } from '@/ui/backdrop';
+import { CoverableArea } from '@/ui/cover';
+import { inertRef } from '@/ui/inert-ref';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { onAppLeft } from './app-left';
 import { ComposerBody } from './composer-body';
 import { ComposerWindows } from './composer-windows';
-import { openComposers } from './recording';
+import { onAppInactive } from './on-app-inactive';
+import { composerLifecycle } from './recording';
 
 const SLIDE = { duration: 240, easing: Easing.out(Easing.cubic) };
 /** The sheet has settled by then: a keyboard that opens during the animation makes it stutter. */
@@ -44,7 +44,7 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
 
   return (
     <View style={styles.layer}>
-      {isInWay ? <Outside onPress={close} /> : null}
+      {isInWay ? <Backdrop onPress={close} /> : null}
       <Animated.View
         style={[
           styles.sheet,
@@ -54,15 +54,15 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
         ]}
         onLayout={measure}
       >
-        <View ref={outOfReach(!isShown)} aria-hidden={!isShown}>
-          <Covered isCovered={!isShown}>
+        <View ref={inertRef(!isShown)} aria-hidden={!isShown}>
+          <CoverableArea isCovered={!isShown}>
             <ComposerBody
               input={input}
               target={mode === 'reply' ? target : null}
               isShown={isShown}
               onClose={close}
             />
-          </Covered>
+          </CoverableArea>
         </View>
       </Animated.View>
       <ComposerWindows />
@@ -70,18 +70,18 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
   );
 }
 
-/** Keeps `openComposers` informed, which decides when the sheet closes. Returns whether it is open. */
+/** Keeps `composerLifecycle` informed, which decides when the sheet closes. Returns whether it is open. */
 function useSheetLife(): boolean {
   const { open, nonce } = useFeedStore((state) => state.composer);
   const isOnFeed = usePathname() === '/feed';
   const isShown = open && isOnFeed;
   useEffect(() => {
     if (!isOnFeed) return;
-    openComposers.change({ isOnFeed: true });
-    return () => openComposers.change({ isOnFeed: false });
+    composerLifecycle.change({ isOnFeed: true });
+    return () => composerLifecycle.change({ isOnFeed: false });
   }, [isOnFeed]);
   useEffect(() => {
-    openComposers.change({ sheet: open ? { nonce } : null });
+    composerLifecycle.change({ sheet: open ? { nonce } : null });
   }, [open, nonce]);
   useEffect(() => {
     const { setReplyOpen } = useFeedStore.getState();
@@ -89,9 +89,9 @@ function useSheetLife(): boolean {
     return () => setReplyOpen(false);
   }, [isShown]);
   useEffect(() => {
-    const shown = Keyboard.addListener('keyboardDidShow', openComposers.keyboardShown);
-    const hidden = Keyboard.addListener('keyboardDidHide', openComposers.keyboardHidden);
-    const stop = onAppLeft(openComposers.appLeft);
+    const shown = Keyboard.addListener('keyboardDidShow', composerLifecycle.keyboardShown);
+    const hidden = Keyboard.addListener('keyboardDidHide', composerLifecycle.keyboardHidden);
+    const stop = onAppInactive(composerLifecycle.appBecameInactive);
     return () => {
       shown.remove();
       hidden.remove();

@@ -1,14 +1,14 @@
 import { router } from 'expo-router';
 import { useStore } from 'zustand';
-import { fetchedLater } from '@/ui/fetched-later';
-import { openComposers } from './recording';
-import { keepVideoNote, publishVideoNote } from './sends';
-import { useWrittenStore } from './written';
+import { lazyComponent } from '@/ui/lazy-component';
+import { useFeedDraftStore } from './feed-draft-store';
+import { composerLifecycle } from './recording';
+import { publishVideoNote, stageVideoNote } from './send-draft';
 
-const PollCreateSheet = fetchedLater(
+const PollCreateSheet = lazyComponent(
   async () => (await import('@/features/cards/poll-create-sheet')).PollCreateSheet,
 );
-const VideoNoteRecorder = fetchedLater(
+const VideoNoteRecorder = lazyComponent(
   async () => (await import('@/features/media/camera/video-note-recorder')).VideoNoteRecorder,
 );
 
@@ -17,14 +17,14 @@ const VideoNoteRecorder = fetchedLater(
  * resized.
  */
 export function ComposerWindows() {
-  const window = useStore(openComposers.store, (state) => state.window);
-  const close = openComposers.closeWindow;
+  const window = useStore(composerLifecycle.store, (state) => state.window);
+  const close = composerLifecycle.closeWindow;
   if (window === 'poll') {
     return (
       <PollCreateSheet
         onCreate={(poll, images) => {
           close();
-          useWrittenStore.getState().choosePoll({ poll, images });
+          useFeedDraftStore.getState().choosePoll({ poll, images });
           router.navigate('/feed'); // the browser's back button may have left the feed
         }}
         onClose={close}
@@ -38,9 +38,9 @@ export function ComposerWindows() {
           close();
           void publishVideoNote(video, seconds);
         }}
-        onKeep={(video, seconds) => {
+        onInterrupted={(video, seconds) => {
           close();
-          void keepVideoNote(video, seconds);
+          void stageVideoNote(video, seconds);
         }}
         onCancel={close}
       />

@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { useStore } from 'zustand';
-import { RecordedTime } from '@/features/media/recording/recorded-time';
 import { RecordingDot } from '@/features/media/recording/recording-dot';
+import { VoiceRecordingTime } from '@/features/media/recording/voice-recording-time';
 import type { GlyphName } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -25,7 +25,7 @@ export function ControlButton({ icon, label, color, onPress }: ControlButtonProp
       size={19}
       color={color ?? colors.textSecondary}
       label={label}
-      disc={BUTTON}
+      backgroundSize={BUTTON}
       onPress={onPress}
     />
   );
@@ -48,8 +48,8 @@ export function SendButton({ isSending, disabled, onPress }: SendButtonProps) {
       keepsFocus
       label="Отправить"
       disabled={disabled}
-      disc={BUTTON}
-      ground={colors.accent}
+      backgroundSize={BUTTON}
+      backgroundColor={colors.accent}
       onPress={onPress}
     />
   );
@@ -70,7 +70,7 @@ export function RecordingRow() {
       />
       <View style={styles.recording}>
         <RecordingDot voice={voice} color={colors.accent} />
-        <RecordedTime voice={voice} style={styles.time} />
+        <VoiceRecordingTime voice={voice} style={styles.time} />
         <Text style={styles.hint} numberOfLines={1}>
           {isPaused ? 'Запись на паузе' : 'Идёт запись'}
         </Text>
@@ -80,8 +80,8 @@ export function RecordingRow() {
         size={18}
         color={colors.onAccent}
         label="Отправить"
-        disc={BUTTON}
-        ground={colors.accent}
+        backgroundSize={BUTTON}
+        backgroundColor={colors.accent}
         onPress={sendVoice}
       />
     </>

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 import { StyleSheet, type TextInputInstance, View } from 'react-native';
 import { ComposerBody } from './composer-body';
 import { ComposerSheet } from './composer-sheet';
-import { openComposers } from './recording';
+import { composerLifecycle } from './recording';
 
 interface FeedComposerProps {
   /** Below the header of the wide feed, not at the bottom. */
@@ -21,8 +21,8 @@ function InlineComposer() {
   const input = useRef<TextInputInstance>(null);
   const isShown = usePathname() === '/feed';
   useEffect(() => {
-    openComposers.change({ isInline: isShown });
-    return () => openComposers.change({ isInline: false });
+    composerLifecycle.change({ isInline: isShown });
+    return () => composerLifecycle.change({ isInline: false });
   }, [isShown]);
   return (
     <View style={styles.inline}>

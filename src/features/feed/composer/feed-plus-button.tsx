@@ -6,7 +6,7 @@ import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '
 import Svg, { Path } from 'react-native-svg';
 import { useFeedStore } from '@/store/feed-store';
 import { hitArea } from '@/ui/hit-area';
-import { outOfReach } from '@/ui/out-of-reach';
+import { inertRef } from '@/ui/inert-ref';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
@@ -48,7 +48,7 @@ export function FeedPlusButton({ barHeight }: FeedPlusButtonProps) {
       <Animated.View
         style={[styles.place, { bottom: barHeight - 2, pointerEvents: isVisible ? 'auto' : 'none' }, lift]}
       >
-        <View ref={outOfReach(!isVisible)} aria-hidden={!isVisible}>
+        <View ref={inertRef(!isVisible)} aria-hidden={!isVisible}>
           <Pressable
             {...hitArea(8)}
             accessibilityRole="button"

@@ -1,15 +1,15 @@
 import { getConversationMembers } from '@/api/conversations-api';
 import { getSpaceMembers } from '@/api/spaces-api';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { refreshSpaceData } from '@/features/chat-list/search/space-data-cache';
 import type { FeedItem } from '@/model/types/feed';
 import type { FeedAudience } from '@/model/types/messages';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useFeedStore } from '@/store/feed-store';
-import { useAnswer } from '@/ui/use-answer';
+import { useQuery } from '@/ui/use-query';
 import { feedReplyRoute } from '../actions/item-actions';
-import { presentAudience } from './audience';
+import { getCurrentAudience } from './audience';
 
 const usersOf = (members: { user: UserSummary }[]) => members.map(({ user }) => user);
 
@@ -32,7 +32,7 @@ async function readersOfPost({ toContacts, spaceIds }: FeedAudience): Promise<Us
 }
 
 async function findReaders(target: FeedItem | null): Promise<UserSummary[]> {
-  const people = await (target ? readersOfReply(target) : readersOfPost(presentAudience()));
+  const people = await (target ? readersOfReply(target) : readersOfPost(getCurrentAudience()));
   const known = new Set([ownUserId()]);
   return people.filter(({ id }) => !known.has(id) && known.add(id));
 }
@@ -45,6 +45,6 @@ export function useMentionable(target: FeedItem | null, isShown: boolean): UserS
   const context = target
     ? `${target.conversationId} ${target.discussionConversationId}`
     : `post ${activeSpaceId}`;
-  const { status, value } = useAnswer(isShown ? context : null, () => findReaders(target));
+  const { status, value } = useQuery(isShown ? context : null, () => findReaders(target));
   return status === 'success' && value ? value : NOBODY; // names can still be typed
 }

@@ -1,22 +1,22 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { Text, View } from 'react-native';
-import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import type { AttachmentKind } from '@/model/contents/attachments';
 import type { GlyphName } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
 import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useWrittenStore } from './written';
+import { useFeedDraftStore } from './feed-draft-store';
 
 const TILE = 72;
 
 /** The files and the poll attached to the post. */
 export function PostAttachments() {
   const styles = useStyles();
-  const staged = useWrittenStore((state) => state.staged);
-  const poll = useWrittenStore((state) => state.poll);
+  const staged = useFeedDraftStore((state) => state.staged);
+  const poll = useFeedDraftStore((state) => state.poll);
   return (
     <>
       {staged.length > 0 ? (
@@ -59,11 +59,11 @@ function Tile({ file }: { file: StagedAttachment }) {
         icon="x"
         size={12}
         color="#FFFFFF"
-        room={6}
+        hitSlop={6}
         keepsFocus
         style={styles.remove}
         label={`Убрать ${name}`}
-        onPress={() => useWrittenStore.getState().unstage(file)}
+        onPress={() => useFeedDraftStore.getState().unstage(file)}
       />
     </View>
   );
@@ -83,9 +83,9 @@ function PollChip({ question }: { question: string }) {
         size={16}
         color={colors.textSecondary}
         keepsFocus
-        room={10}
+        hitSlop={10}
         label="Убрать опрос"
-        onPress={() => useWrittenStore.getState().choosePoll(null)}
+        onPress={() => useFeedDraftStore.getState().choosePoll(null)}
       />
     </View>
   );

@@ -1,13 +1,13 @@
 import { Keyboard } from 'react-native';
-import { perWorld } from '@/core/account-store';
-import { stagedVoice } from '@/features/media/recording/outgoing-recordings';
+import { perAccountAndMode } from '@/core/account-store';
+import { stageVoiceMessage } from '@/features/media/recording/recording-attachments';
 import { createVoiceRecording } from '@/features/media/recording/voice-recording';
 import type { FeedAudience } from '@/model/types/messages';
 import { useFeedStore } from '@/store/feed-store';
-import { presentAudience } from './audience';
-import { type ComposerWindow, createOpenComposers } from './open-composers';
-import { publishVoice } from './sends';
-import { useWrittenStore } from './written';
+import { getCurrentAudience } from './audience';
+import { type ComposerWindow, createComposerLifecycle } from './composer-lifecycle';
+import { useFeedDraftStore } from './feed-draft-store';
+import { publishVoice } from './send-draft';
 
 /** Audience of the voice message being sent, as of when the user sent it. */
 let voiceAudience: FeedAudience = { toContacts: false, spaceIds: [] };
@@ -15,27 +15,27 @@ let voiceAudience: FeedAudience = { toContacts: false, spaceIds: [] };
 /** One recorder for all composers of the feed. */
 export const voice = createVoiceRecording(
   (message) => void publishVoice(message, voiceAudience),
-  (message) => useWrittenStore.getState().stage([stagedVoice(message)]),
+  (message) => useFeedDraftStore.getState().stage([stageVoiceMessage(message)]),
 );
 
-export const openComposers = createOpenComposers({
+export const composerLifecycle = createComposerLifecycle({
   closeSheet: () => useFeedStore.getState().hideComposer(),
-  dropRecording: voice.keepRecording,
+  endRecording: voice.stageRecording,
 });
 
 /** Recordings and windows end with the account and its world. */
-const beginInWorld = perWorld(
+const beginInWorld = perAccountAndMode(
   () => ({}),
   () => {
     voice.cancelRecording();
-    openComposers.closeWindow();
+    composerLifecycle.closeWindow();
   },
 );
 
 export async function recordVoice(): Promise<void> {
   beginInWorld();
-  openComposers.beginRecording();
-  const comeBack = openComposers.goInFront(); // the system may ask for permission
+  composerLifecycle.beginRecording();
+  const comeBack = composerLifecycle.suspendClosing(); // the system may ask for permission
   Keyboard.dismiss();
   await voice.startLocked();
   comeBack();
@@ -44,10 +44,10 @@ export async function recordVoice(): Promise<void> {
 export function openWindow(window: ComposerWindow) {
   beginInWorld();
   Keyboard.dismiss();
-  openComposers.openWindow(window);
+  composerLifecycle.openWindow(window);
 }
 
 export function sendVoice() {
-  voiceAudience = presentAudience();
+  voiceAudience = getCurrentAudience();
   void voice.stopRecording(true);
 }

@@ -8,7 +8,7 @@ export const NEAR_TOP = 150;
 /** Gap between the header and the first card. */
 export const FIRST_CARD_GAP = 6;
 
-export interface ListMeasures {
+export interface ScrollMetrics {
   offset: number;
   height: number;
   contentHeight: number;
@@ -35,6 +35,6 @@ export interface CardListProps {
   startOffset: number;
   isRefreshing: boolean;
   onRefresh(): void;
-  onMeasure(measures: ListMeasures): void;
+  onMeasure(measures: ScrollMetrics): void;
   ref?: Ref<CardListHandle>;
 }

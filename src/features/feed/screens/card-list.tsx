@@ -3,20 +3,20 @@ import { type FlatList, RefreshControl, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import type { FeedItem } from '@/model/types/feed';
 import { useTheme } from '@/ui/theme/use-theme';
-import { type CardListProps, FIRST_CARD_GAP, type ListMeasures, NEAR_TOP } from './card-list-types';
+import { type CardListProps, FIRST_CARD_GAP, NEAR_TOP, type ScrollMetrics } from './card-list-types';
 
 export function CardList(props: CardListProps) {
   const { items, renderCard, top, bottom, empty, header, isScrolled, startOffset } = props;
   const { isRefreshing, onRefresh, onMeasure, ref } = props;
   const { colors } = useTheme();
   const list = useRef<FlatList<FeedItem>>(null);
-  const measures = useRef<ListMeasures>({ offset: startOffset, height: 0, contentHeight: 0 });
+  const measures = useRef<ScrollMetrics>({ offset: startOffset, height: 0, contentHeight: 0 });
   const isPlaced = useRef(startOffset === 0);
   useImperativeHandle(ref, () => ({
     scrollToTop: (animated) => list.current?.scrollToOffset({ offset: 0, animated }),
   }));
 
-  const measure = (change: Partial<ListMeasures>) => {
+  const measure = (change: Partial<ScrollMetrics>) => {
     measures.current = { ...measures.current, ...change };
     onMeasure(measures.current);
   };

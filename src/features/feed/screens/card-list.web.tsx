@@ -1,7 +1,7 @@
 import { memo, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import type { FeedItem } from '@/model/types/feed';
 import { type CardListProps, FIRST_CARD_GAP, NEAR_TOP } from './card-list-types';
-import { aroundView, type DrawnPart, firstPart, withoutGone } from './drawn-part';
+import { firstPart, type RenderedRange, skipRemovedCards, updateRenderedRange } from './rendered-range';
 
 const SCROLLER = {
   position: 'absolute',
@@ -38,11 +38,11 @@ export function CardList(props: CardListProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const roomAbove = useRef<HTMLDivElement>(null);
-  const [part, setPart] = useState<DrawnPart>(() => firstPart(items.length));
+  const [part, setPart] = useState<RenderedRange>(() => firstPart(items.length));
   const [itemsBefore, setItemsBefore] = useState(items);
   if (itemsBefore !== items) {
     setItemsBefore(items);
-    setPart(withoutGone(part, keysOf(itemsBefore), keysOf(items))); // before anything is rendered
+    setPart(skipRemovedCards(part, keysOf(itemsBefore), keysOf(items))); // before anything is rendered
   }
   const [heights] = useState(() => new Map<string, number>());
   const room = useRef(0);
@@ -111,7 +111,7 @@ export function CardList(props: CardListProps) {
     const drawn = cells();
     for (const cell of drawn) heights.set(cell.dataset.card!, cell.offsetHeight);
     const first = drawn[0];
-    const wanted = aroundView(part, {
+    const wanted = updateRenderedRange(part, {
       keys: keysOf(items),
       heights,
       firstTop: first ? topOf(first) - topOf(element) : header.height,

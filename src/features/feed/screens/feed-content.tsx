@@ -14,7 +14,7 @@ interface FeedContentProps {
 
 /** Shows search results, loading placeholders, or the feed itself. */
 export function FeedContent({
-  feed: { search, isOutlined, activeSpaceId, pickReaction },
+  feed: { search, showsSkeleton, activeSpaceId, pickReaction },
   header,
   wide,
   children,
@@ -31,5 +31,5 @@ export function FeedContent({
       />
     );
   }
-  return isOutlined ? <FeedSkeleton topInset={header.height} /> : children;
+  return showsSkeleton ? <FeedSkeleton topInset={header.height} /> : children;
 }

@@ -1,12 +1,12 @@
 import { ActivityIndicator, Text, View } from 'react-native';
 import { type FeedListState, useFeedStore } from '@/store/feed-store';
 import { Ionicons } from '@/ui/icon-sets';
-import { HAS_PULL } from '@/ui/pull';
+import { SUPPORTS_PULL_TO_REFRESH } from '@/ui/pull-to-refresh';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideFeedGeometry } from '@/ui/wide-layout';
 
-const RETRY = HAS_PULL
+const RETRY = SUPPORTS_PULL_TO_REFRESH
   ? 'Потяните вниз, чтобы попробовать снова'
   : 'Нажмите «Обновить» вверху, чтобы попробовать снова';
 

@@ -15,7 +15,7 @@ export function FeedFilterMenu({ onClose }: { onClose(): void }) {
     <Layer
       style={[styles.layer, { paddingTop: top + BELOW_BUTTON }]}
       onLeave={onClose}
-      outsideLabel="Закрыть меню"
+      backdropLabel="Закрыть меню"
     >
       <PopIn style={styles.shadow}>
         <View style={styles.card} role="dialog" aria-label="Показывать в ленте">

@@ -2,8 +2,8 @@ import Feather from '@expo/vector-icons/Feather';
 import { useNavigation } from 'expo-router';
 import { useDeferredValue, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import { perWorld } from '@/core/account-store';
-import { FoldingRow } from '@/features/chat/timeline/folding-row';
+import { perAccountAndMode } from '@/core/account-store';
+import { CollapsibleRow } from '@/features/chat/timeline/collapsible-row';
 import { feedKey } from '@/model/feed';
 import type { FeedItem } from '@/model/types/feed';
 import { useFeedStore } from '@/store/feed-store';
@@ -13,13 +13,13 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { EntryCard, type EntryCardProps } from '../card/entry-card';
 import { FeedSkeleton } from '../card/feed-skeleton';
-import { WaitingPosts } from '../composer/waiting-posts';
+import { PendingPosts } from '../composer/pending-posts';
 import { CardList } from './card-list';
-import { type CardListHandle, FIRST_CARD_GAP, type ListMeasures, NEAR_TOP } from './card-list-types';
+import { type CardListHandle, FIRST_CARD_GAP, NEAR_TOP, type ScrollMetrics } from './card-list-types';
 import { EmptyFeed, ListEnd } from './feed-ends';
-import { afterArrivals, beginReading, isNewTo } from './new-posts';
-import type { useEndless } from './use-endless';
+import { createFeedReadState, isUnseenPost, updateFeedReadState } from './missed-posts';
 import { useVisibleItems } from './use-feed';
+import type { useInfiniteScroll } from './use-infinite-scroll';
 
 /** Number of cards in a feed next to the visible one. */
 const CARDS_AT_REST = 6;
@@ -30,7 +30,7 @@ interface FeedPageProps {
   /** If false, the feed is next to the visible one, scrolled to its top. */
   isShown: boolean;
   header: ScrollAwayHeader;
-  endless: ReturnType<typeof useEndless>;
+  endless: ReturnType<typeof useInfiniteScroll>;
   onPickReaction: EntryCardProps['onPickReaction'];
   wide?: EntryCardProps['wide'];
 }
@@ -62,8 +62,8 @@ export function FeedPage(props: FeedPageProps) {
     isNew.current = false;
   }, [isShown]);
 
-  const last = useRef<ListMeasures>(null);
-  const measure = (measures: ListMeasures) => {
+  const last = useRef<ScrollMetrics>(null);
+  const measure = (measures: ScrollMetrics) => {
     last.current = measures;
     if (!isShown) return;
     place.note(measures.offset);
@@ -89,7 +89,7 @@ export function FeedPage(props: FeedPageProps) {
         isRefreshing={Boolean(list?.isRefreshing)}
         onRefresh={endless.refresh}
         onMeasure={measure}
-        top={<WaitingPosts />}
+        top={<PendingPosts />}
         bottom={<ListEnd isLoading={Boolean(list?.isLoadingMore) && items.length > 0} />}
         empty={endless.isSearching ? <FeedSkeleton topInset={-FIRST_CARD_GAP} /> : <EmptyFeed list={list} />}
       />
@@ -98,7 +98,7 @@ export function FeedPage(props: FeedPageProps) {
   );
 }
 
-const worldPlace = perWorld(() => ({ feed: '', offset: 0 }));
+const worldPlace = perAccountAndMode(() => ({ feed: '', offset: 0 }));
 
 /**
  * Remembers the scroll offset of a feed for when the screen is mounted again. A different filter starts at
@@ -135,19 +135,19 @@ function useRises(isShown: boolean, isWide: boolean, onRise: (animated: boolean)
 function useArrivals(items: FeedItem[], isOn: boolean) {
   const [missed, setMissed] = useState(0);
   const [reader] = useState(() => {
-    let reading = beginReading();
+    let reading = createFeedReadState();
     let isAtTop = true;
     const take = (next: typeof reading) => {
       reading = next;
       setMissed(next.missed);
     };
     return {
-      isArriving: (item: FeedItem) => isAtTop && isNewTo(reading, item),
-      leave: () => take(beginReading()),
-      read: (shown: FeedItem[]) => take(afterArrivals(reading, shown, isAtTop)),
+      isArriving: (item: FeedItem) => isAtTop && isUnseenPost(reading, item),
+      leave: () => take(createFeedReadState()),
+      read: (shown: FeedItem[]) => take(updateFeedReadState(reading, shown, isAtTop)),
       see(offset: number) {
         isAtTop = offset < NEAR_TOP;
-        if (isAtTop) take(beginReading(reading.newest));
+        if (isAtTop) take(createFeedReadState(reading.newest));
       },
     };
   });
@@ -163,9 +163,9 @@ interface EntryProps extends EntryCardProps {
 }
 
 function Entry({ isArriving, ...entry }: EntryProps) {
-  const [unfolds] = useState(() => isArriving(entry.item));
+  const [expands] = useState(() => isArriving(entry.item));
   const card = <EntryCard {...entry} />;
-  return unfolds ? <FoldingRow unfolds>{card}</FoldingRow> : card;
+  return expands ? <CollapsibleRow expands>{card}</CollapsibleRow> : card;
 }
 
 function UpButton({ count, onPress }: { count: number; onPress(): void }) {

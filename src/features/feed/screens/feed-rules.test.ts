@@ -2,24 +2,24 @@ import { expect, test } from 'vitest';
 import type { FeedItem } from '@/model/types/feed';
 import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
+import { createFeedReadState, isUnseenPost, updateFeedReadState } from './missed-posts';
 import { mutedRow } from './muted-rows';
-import { afterArrivals, beginReading, isNewTo } from './new-posts';
 import { type SearchRow, searchRows } from './search-rows';
 
 const posts = (...sequences: number[]) => sequences.map((sequence) => ({ sequence: String(sequence) }));
 
 test('posts added above are counted while the user reads further down', () => {
-  const first = afterArrivals(beginReading(), posts(10, 9), false);
+  const first = updateFeedReadState(createFeedReadState(), posts(10, 9), false);
   expect(first.missed).toBe(0);
-  expect(isNewTo(first, posts(11)[0]!)).toBe(true);
-  let reading = afterArrivals(first, posts(11, 10, 9), true);
+  expect(isUnseenPost(first, posts(11)[0]!)).toBe(true);
+  let reading = updateFeedReadState(first, posts(11, 10, 9), true);
   for (const [shown, missed] of [
     [posts(100, 11, 10), 1],
     [posts(101, 100, 11, 10), 2],
     [posts(101, 100, 12, 11, 10), 3], // another user's post arrived after a newer one
     [posts(100, 12, 11), 2], // the newest post was deleted
   ] as const) {
-    reading = afterArrivals(reading, shown, false);
+    reading = updateFeedReadState(reading, shown, false);
     expect(reading.missed).toBe(missed);
   }
 });

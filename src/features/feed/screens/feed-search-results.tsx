@@ -7,13 +7,13 @@ import { HandleRow } from '@/features/people/handle-row';
 import { useDebouncedUserSearch } from '@/features/people/use-debounced-user-search';
 import { getReadinessText } from '@/model/people';
 import { normalizeSearchQuery } from '@/model/search-query';
-import { ownSpaceOf } from '@/model/spaces';
+import { nonGlobalSpaceId } from '@/model/spaces';
 import type { UserSummary } from '@/model/types/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
-import { SEARCHED_LIST } from '@/ui/list-search-field';
+import { SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { UserListItem } from '@/ui/user-row';
 import { EntryCard, type EntryCardProps } from '../card/entry-card';
@@ -34,7 +34,7 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened, ...card 
   const { bottom } = useSafeAreaInsets();
   const chats = useConversationListStore((state) => state.conversations);
   const contacts = useContactsStore((state) => state.contacts);
-  const searchSpace = ownSpaceOf({ spaceId });
+  const searchSpace = nonGlobalSpaceId({ spaceId });
   const directory = useDebouncedUserSearch(query, { spaceId: searchSpace ?? undefined });
   const [error, setError] = useState<string | null>(null);
   const items = useVisibleItems(spaceId);
@@ -69,7 +69,7 @@ export function FeedSearchResults({ query, spaceId, topInset, onOpened, ...card 
         />
       )}
       contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom + 24 }}
-      {...SEARCHED_LIST}
+      {...SEARCHABLE_LIST_PROPS}
       ListHeaderComponent={error ? <ErrorLine text={error} style={styles.error} /> : undefined}
       ListEmptyComponent={
         <ListNotice>

@@ -5,7 +5,7 @@ type HashtagListener = (hashtag: string) => void;
 let listener: HashtagListener | null = null;
 
 /** For the texts of cards. The hashtag includes its "#". */
-export const pressHashtag: HashtagListener = (hashtag) => listener?.(hashtag);
+export const handleHashtagPress: HashtagListener = (hashtag) => listener?.(hashtag);
 
 /** Handles taps on hashtags in the feed while the calling screen is mounted. */
 export function useHashtagHandler(onPress: HashtagListener) {

@@ -4,11 +4,11 @@ import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banner
 import { ALL_FEED_KEY, feedKey } from '@/model/feed';
 import { useFeedStore } from '@/store/feed-store';
 import { PageCarousel, useCarousel } from '@/ui/page-carousel';
-import { HAS_PULL } from '@/ui/pull';
+import { SUPPORTS_PULL_TO_REFRESH } from '@/ui/pull-to-refresh';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { reactToFeedItem } from '../actions/react';
+import { reactToFeedItem } from '../actions/react-to-feed-item';
 import { FeedReactionPopup } from '../card/feed-reaction-popup';
 import { FeedChips, useFeedSpaces } from './feed-chips';
 import { FeedContent } from './feed-content';
@@ -46,7 +46,9 @@ export function PhoneFeed() {
             {header.collapsed && !search.isOpen ? (
               <HeaderButton icon="search" label="Поиск" onPress={search.focusSoon} />
             ) : null}
-            {HAS_PULL ? null : <HeaderButton icon="refresh-cw" label="Обновить" onPress={endless.refresh} />}
+            {SUPPORTS_PULL_TO_REFRESH ? null : (
+              <HeaderButton icon="refresh-cw" label="Обновить" onPress={endless.refresh} />
+            )}
             <HeaderButton icon="more-vertical" label="Что показывать" onPress={() => setMenuOpen(true)} />
           </>
         }

@@ -1,15 +1,15 @@
 import { splitTextTokens } from '@/features/chat/text/text-tokens';
-import { ranked } from '@/features/chat-list/search/ranked';
+import { rankMatches } from '@/features/chat-list/search/rank-matches';
 import type { UserSearchState } from '@/features/people/use-debounced-user-search';
-import { ownLabel } from '@/messaging/chat-texts';
-import { foldForSearch } from '@/model/letters';
+import { builtInChatName } from '@/messaging/chat-texts';
+import { foldForSearch } from '@/model/graphemes';
 import { stripMarkup } from '@/model/markup';
 import { extractHandle, normalizeSearchQuery } from '@/model/search-query';
 import { spaceIdOf } from '@/model/spaces';
 import type { FeedItem } from '@/model/types/feed';
 import type { Contact, UserSummary } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
-import { orUnanswered, type Unanswered } from '@/ui/answer-status';
+import { type QueryStatusRow, withStatusRow } from '@/ui/query-status';
 
 export type SearchRow =
   | { kind: 'handle'; key: string; handle: string }
@@ -17,7 +17,7 @@ export type SearchRow =
   | { kind: 'header'; key: string; label: string }
   | { kind: 'chat'; key: string; chat: LocalConversationRecord }
   | { kind: 'person'; key: string; user: UserSummary; alias?: string | null }
-  | Unanswered;
+  | QueryStatusRow;
 
 interface Sought {
   /** As it was typed. */
@@ -43,15 +43,15 @@ export function searchRows({ query, spaceId, items, chats, contacts, directory }
   const has = (text: string | null | undefined) => foldForSearch(text).includes(wanted);
   const aliases = new Map(contacts.map(({ id, displayAlias }) => [id, displayAlias]));
 
-  const foundChats = ranked(
+  const foundChats = rankMatches(
     chats.filter((chat) => !spaceId || spaceIdOf(chat) === spaceId),
     (chat) => [
       has(aliases.get(chat.participantId ?? '')),
-      [ownLabel(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
+      [builtInChatName(chat), chat.decryptedTitle, chat.title, chat.participantDisplayName].some(has),
       has(chat.participantUsername),
     ],
   );
-  const foundContacts = ranked(contacts, ({ displayAlias, displayName, username }) => [
+  const foundContacts = rankMatches(contacts, ({ displayAlias, displayName, username }) => [
     has(displayAlias),
     has(displayName),
     has(username),
@@ -82,7 +82,7 @@ export function searchRows({ query, spaceId, items, chats, contacts, directory }
     ),
     ...titled(
       'Глобальный поиск',
-      orUnanswered(
+      withStatusRow(
         others.map((user) => ({ kind: 'person', key: `user:${user.id}`, user })),
         directory.status,
       ),

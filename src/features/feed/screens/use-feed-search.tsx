@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useBackPress } from '@/ui/back-press';
+import { isTabbing } from '@/ui/focus-recovery';
 import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
-import { isPassing } from '@/ui/lost-focus';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { useHashtagHandler } from './hashtags';
 
@@ -49,7 +49,7 @@ export function FeedSearchField({ search, placeholder, raised }: FeedSearchField
       onChangeText={search.setQuery}
       placeholder={placeholder}
       raised={raised}
-      onFocus={() => search.setFocus(!isPassing())}
+      onFocus={() => search.setFocus(!isTabbing())}
       onBlur={() => search.setFocus(search.query.trim() !== '')}
       trailing={search.isOpen ? <ClearSearchButton onPress={search.clear} label="Закрыть поиск" /> : null}
     />

@@ -5,8 +5,8 @@ import type { FeedItem } from '@/model/types/feed';
 import { type FeedData, ownReactionTo, useFeedStore } from '@/store/feed-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
-import { useEndless } from './use-endless';
 import { useFeedSearch } from './use-feed-search';
+import { useInfiniteScroll } from './use-infinite-scroll';
 
 const FLASH_MS = 450;
 
@@ -78,9 +78,9 @@ export function useFeed(header: ScrollAwayHeader) {
     activeSpaceId,
     isUpdating,
     /** Placeholders are shown instead of the cards. */
-    isOutlined: isFlashing || isUnknown,
+    showsSkeleton: isFlashing || isUnknown,
     search: useFeedSearch(header, focused),
-    endless: useEndless(activeSpaceId),
+    endless: useInfiniteScroll(activeSpaceId),
     /** State of the reaction popup. */
     reaction: {
       item: reaction?.item ?? null,

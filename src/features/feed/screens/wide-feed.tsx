@@ -3,15 +3,15 @@ import { View } from 'react-native';
 import { PhoneVerificationBanner } from '@/features/auth/profile-reminder-banners';
 import { feedKey } from '@/model/feed';
 import { useFeedStore } from '@/store/feed-store';
-import { Covered } from '@/ui/cover';
-import { Outside } from '@/ui/outside';
-import { HAS_PULL } from '@/ui/pull';
+import { Backdrop } from '@/ui/backdrop';
+import { CoverableArea } from '@/ui/cover';
+import { SUPPORTS_PULL_TO_REFRESH } from '@/ui/pull-to-refresh';
 import { HeaderButton, TabScreenHeader } from '@/ui/screen-header';
 import { ScrollAwayHeaderArea, useScrollAwayHeader } from '@/ui/scroll-away-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideFeedGeometry, WIDE_FEED_PANEL_WIDTH } from '@/ui/wide-layout';
-import { reactToFeedItem } from '../actions/react';
+import { reactToFeedItem } from '../actions/react-to-feed-item';
 import { FeedReactionPopup } from '../card/feed-reaction-popup';
 import { FeedComposer } from '../composer/feed-composer';
 import { FeedChips } from './feed-chips';
@@ -50,7 +50,9 @@ export function WideFeed() {
               <HeaderButton icon="plus" label="Новая запись" onPress={openPostComposer} />
             ) : null}
             {isAway ? <HeaderButton icon="search" label="Поиск" onPress={openSearch} /> : null}
-            {HAS_PULL ? null : <HeaderButton icon="refresh-cw" label="Обновить" onPress={endless.refresh} />}
+            {SUPPORTS_PULL_TO_REFRESH ? null : (
+              <HeaderButton icon="refresh-cw" label="Обновить" onPress={endless.refresh} />
+            )}
             {panel ? null : (
               <HeaderButton icon="more-vertical" label="Что показывать" onPress={() => setMenuOpen(true)} />
             )}
@@ -61,14 +63,14 @@ export function WideFeed() {
         <View style={[styles.column, { left: columnLeft - rail, width: columnWidth }]}>
           <ScrollAwayHeaderArea
             header={header}
-            ground={colors.background}
+            backgroundColor={colors.background}
             search={
               <>
                 <FeedSearchField search={search} placeholder="Поиск по ленте" raised />
                 {panel ? (
-                  <Covered isCovered={header.collapsed}>
+                  <CoverableArea isCovered={header.collapsed}>
                     <FeedComposer inline />
-                  </Covered>
+                  </CoverableArea>
                 ) : null}
               </>
             }
@@ -92,7 +94,7 @@ export function WideFeed() {
             </FeedContent>
           </ScrollAwayHeaderArea>
         </View>
-        {isComposing ? <Outside label="Закрыть запись" onPress={hideComposer} /> : null}
+        {isComposing ? <Backdrop label="Закрыть запись" onPress={hideComposer} /> : null}
         {panel ? (
           <View style={[styles.panel, { left: panelLeft }]}>
             <FilterRows />

@@ -1,7 +1,7 @@
 import type { BotRightsProps } from '@/features/communities/members/community';
 import { RightsSheet } from '@/features/communities/members/rights-sheet';
 import type { ConversationMember } from '@/model/types/chats';
-import { firstChosenRights, rightsOf } from './bot-rights';
+import { initialBotRights, listBotRights } from './bot-rights';
 
 interface BotChatRightsSheetProps extends BotRightsProps<ConversationMember, string> {
   isChannel: boolean;
@@ -9,14 +9,14 @@ interface BotChatRightsSheetProps extends BotRightsProps<ConversationMember, str
 
 /** Edits the admin rights of a bot in a group or channel. */
 export function BotChatRightsSheet({ isChannel, onSave, ...props }: BotChatRightsSheetProps) {
-  const rights = rightsOf(isChannel);
+  const rights = listBotRights(isChannel);
   const known = rights.map(({ key }) => key);
   return (
     <RightsSheet
       {...props}
       kind={isChannel ? 'channel' : 'group'}
       rights={rights}
-      chosen={firstChosenRights(props.member, isChannel).filter((right) => known.includes(right))}
+      chosen={initialBotRights(props.member, isChannel).filter((right) => known.includes(right))}
       offer="Отмечено то, что бот запрашивает:"
       hasCounter
       onSave={(userId, chosen) =>

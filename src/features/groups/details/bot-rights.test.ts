@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ConversationMember } from '@/model/types/chats';
-import { firstChosenRights } from './bot-rights';
+import { initialBotRights } from './bot-rights';
 
 test.each([
   [{ role: 'ADMIN', botAdminRights: [] }, 0],
@@ -8,5 +8,5 @@ test.each([
   [{ role: 'MEMBER', botRequestedAdminRights: { group: ['pin_messages'], channel: [] } }, 1],
   [{ role: 'MEMBER', botRequestedAdminRights: { group: [], channel: [] } }, 6],
 ])('a bot with %j initially has %d rights selected', (bot, count) => {
-  expect(firstChosenRights(bot as unknown as ConversationMember, false)).toHaveLength(count);
+  expect(initialBotRights(bot as unknown as ConversationMember, false)).toHaveLength(count);
 });

@@ -23,14 +23,15 @@ const CHANNEL_RIGHTS: BotAdminRight[] = [
   { key: 'invite_users', label: 'Приглашение подписчиков' },
 ];
 
-export const rightsOf = (isChannel: boolean): BotAdminRight[] => (isChannel ? CHANNEL_RIGHTS : GROUP_RIGHTS);
+export const listBotRights = (isChannel: boolean): BotAdminRight[] =>
+  isChannel ? CHANNEL_RIGHTS : GROUP_RIGHTS;
 
 /** Returns the rights of an admin bot, or else those the bot requests. A missing list means all rights. */
-export function firstChosenRights(
+export function initialBotRights(
   { role, botAdminRights, botRequestedAdminRights }: ConversationMember,
   isChannel: boolean,
 ): string[] {
-  const all = rightsOf(isChannel).map(({ key }) => key);
+  const all = listBotRights(isChannel).map(({ key }) => key);
   if (role === 'ADMIN') return botAdminRights ?? all;
   const wished = botRequestedAdminRights?.[isChannel ? 'channel' : 'group'];
   return wished?.length ? wished : all;

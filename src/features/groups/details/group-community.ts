@@ -6,7 +6,7 @@ import {
 } from '@/api/conversations-api';
 import type { Community } from '@/features/communities/members/community';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
-import { isManager } from './member-list-rules';
+import { canManageGroup } from './can-manage-group';
 import type { Group } from './use-group';
 
 /** Adapts a group or channel to the shared menus and sheets for members. */
@@ -18,7 +18,7 @@ export function groupCommunity(
   return {
     kind: isChannel ? 'channel' : 'group',
     spaceId,
-    manages: isManager(detail),
+    canManage: canManageGroup(detail),
     setTag: (userId, tag) => setConversationMemberTag(id, userId, tag),
     setRole: (userId, role, botRights) => changeConversationMemberRole(id, userId, role, botRights),
     remove: (userId) => removeConversationMember(id, userId),

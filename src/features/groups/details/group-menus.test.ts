@@ -21,7 +21,9 @@ test.each([false, true])('auto-delete is offered for groups only (channel: %s)',
   const detail = { id: 'club', isChannel, myRole: 'OWNER' } as ConversationDetail;
   const exits = { confirmLeave: () => {}, confirmDelete: () => {} };
   const menu = { kind: 'more' } as const;
-  const silence = {} as never;
-  show(createElement(GroupMenus, { menu, detail, silence, exits, setMenu: () => {}, onChanged: () => {} }));
+  const muteSettings = {} as never;
+  show(
+    createElement(GroupMenus, { menu, detail, muteSettings, exits, setMenu: () => {}, onChanged: () => {} }),
+  );
   expect(document.body.textContent!.includes('Автоудаление')).toBe(!isChannel);
 });

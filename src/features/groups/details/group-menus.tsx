@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { AutoDeleteMenu } from '@/features/chat-actions/auto-delete-menu';
-import { orTell } from '@/features/chat-actions/chat-actions';
+import { alertOnFailure } from '@/features/chat-actions/chat-actions';
 import { openChatScreen } from '@/features/navigation/open-chat';
 import { NotificationSettingsMenu } from '@/features/notifications/notification-settings-menu';
 import { openReportSheet } from '@/features/people/report-store';
@@ -8,7 +8,7 @@ import { isScheduleEnabled } from '@/model/quiet-time';
 import type { ConversationDetail, NotificationSchedule } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
-import { isManager } from './member-list-rules';
+import { canManageGroup } from './can-manage-group';
 
 export interface GroupMenu {
   kind: 'more' | 'notifications' | 'auto-delete';
@@ -17,19 +17,19 @@ export interface GroupMenu {
 }
 
 /** Mute settings of a chat. */
-export type Silence = Pick<ConversationDetail, 'muted' | 'mutedUntil' | keyof NotificationSchedule>;
+export type MuteSettings = Pick<ConversationDetail, 'muted' | 'mutedUntil' | keyof NotificationSchedule>;
 
 interface GroupMenusProps {
   menu: GroupMenu;
   setMenu(menu: GroupMenu | null): void;
   detail: ConversationDetail;
-  silence: Silence;
+  muteSettings: MuteSettings;
   exits: Record<'confirmLeave' | 'confirmDelete', (detail: ConversationDetail) => void>;
   onChanged(change: Partial<ConversationDetail>): void;
 }
 
 /** Menus of a group page; one can open the next. */
-export function GroupMenus({ menu, setMenu, detail, silence, exits, onChanged }: GroupMenusProps) {
+export function GroupMenus({ menu, setMenu, detail, muteSettings, exits, onChanged }: GroupMenusProps) {
   const router = useRouter();
   const { id, isChannel, myRole } = detail;
   const params = { chatId: id };
@@ -40,16 +40,18 @@ export function GroupMenus({ menu, setMenu, detail, silence, exits, onChanged }:
   if (menu.kind === 'notifications') {
     return (
       <NotificationSettingsMenu
-        muted={silence.muted ?? false}
-        mutedUntil={silence.mutedUntil ?? null}
-        schedule={isScheduleEnabled(silence) ? silence : null}
+        muted={muteSettings.muted ?? false}
+        mutedUntil={muteSettings.mutedUntil ?? null}
+        schedule={isScheduleEnabled(muteSettings) ? muteSettings : null}
         scopeLabel={isChannel ? 'канала' : 'группы'}
         onClose={close}
         onChangeMute={(muted, mutedUntil) =>
-          void orTell(chats.setMuted(id, muted, mutedUntil).then(() => onChanged({ muted, mutedUntil })))
+          void alertOnFailure(
+            chats.setMuted(id, muted, mutedUntil).then(() => onChanged({ muted, mutedUntil })),
+          )
         }
         onChangeSchedule={(schedule) =>
-          void orTell(chats.setNotificationSchedule(id, schedule).then(() => onChanged(schedule)))
+          void alertOnFailure(chats.setNotificationSchedule(id, schedule).then(() => onChanged(schedule)))
         }
       />
     );
@@ -66,7 +68,7 @@ export function GroupMenus({ menu, setMenu, detail, silence, exits, onChanged }:
       />
     );
   }
-  const manages = isManager(detail);
+  const manages = canManageGroup(detail);
   const items: (ActionMenuItem | false)[] = [
     {
       icon: isChannel ? 'radio' : 'message-circle',
@@ -74,7 +76,7 @@ export function GroupMenus({ menu, setMenu, detail, silence, exits, onChanged }:
       onPress: () => void openChatScreen(id),
     },
     {
-      icon: silence.muted ? 'bell-off' : 'bell',
+      icon: muteSettings.muted ? 'bell-off' : 'bell',
       label: 'Уведомления',
       onPress: () => open('notifications'),
     },

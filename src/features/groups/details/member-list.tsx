@@ -1,7 +1,7 @@
 import type { MemberTarget } from '@/features/communities/members/member-dialogs';
 import { MemberRow } from '@/features/communities/members/member-row';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
-import { isManager } from './member-list-rules';
+import { canManageGroup } from './can-manage-group';
 import { useSpaceTags } from './use-space-tags';
 
 interface MemberListProps {
@@ -21,7 +21,7 @@ export function MemberList({ detail, members, busyId, onOpen }: MemberListProps)
       spaceTag={tags.get(member.userId)}
       isBusy={busyId === member.userId}
       onPress={() => onOpen({ member, dialog: 'menu' })}
-      onPressTag={isManager(detail) ? () => onOpen({ member, dialog: 'tag' }) : undefined}
+      onPressTag={canManageGroup(detail) ? () => onOpen({ member, dialog: 'tag' }) : undefined}
     />
   ));
 }

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { act, createElement, useEffect } from 'react';
 import { expect, test, vi } from 'vitest';
-import { setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/current-account';
 import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail } from '@/model/types/chats';
 import { upsertLocalConversation } from '@/storage/conversations';
-import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { openPage } from '../../../../tests/helpers/page';
 import { type Group, useGroup } from './use-group';
 
@@ -23,7 +23,7 @@ vi.mock('@/crypto/metadata', () => crypto);
 const keys = vi.hoisted(() => ({ arrive: [] as (() => unknown)[] }));
 vi.mock('@/crypto/chat-keys', () => ({
   onChatKeysChanged: () => {},
-  openWithChatKeys(_chatId: string, open: () => unknown) {
+  decryptOnChatKeysChange(_chatId: string, open: () => unknown) {
     open();
     keys.arrive.push(open);
     return () => {};
@@ -93,7 +93,7 @@ test('the name and description are decrypted once their key arrives', async () =
 });
 
 test('a visible page reloads when its members or its name change, once per burst of new members', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   setOwnUserId('me');
   device.getPreparedConversationOpenDetail.mockReturnValue(null);
   device.prepareConversationOpenDetail.mockResolvedValue(null);

@@ -1,8 +1,8 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { getConversation, getConversationMembers } from '@/api/conversations-api';
-import { oncePerBurst } from '@/core/burst';
-import { openWithChatKeys } from '@/crypto/chat-keys';
+import { debouncePerAccount } from '@/core/debounce';
+import { decryptOnChatKeysChange } from '@/crypto/chat-keys';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import {
   getPreparedConversationOpenDetail,
@@ -17,14 +17,14 @@ import {
   getLocalConversationDescription,
 } from '@/storage/conversations';
 import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
-import { createFreshAnswers } from '@/tools/fresh-answers';
-import { useContents } from '@/ui/use-contents';
+import { createStaleResponseGuard } from '@/tools/stale-response-guard';
+import { usePageQuery } from '@/ui/use-page-query';
 
 const ignore = () => {};
 
 /** Reload functions of the visible pages. Every new channel subscriber is a change, so bursts are merged. */
 const readers = new Set<() => void>();
-const readAgain = oncePerBurst(() => {
+const readAgain = debouncePerAccount(() => {
   for (const read of readers) read();
 });
 
@@ -41,7 +41,7 @@ export function useGroup(chatId: string | undefined) {
   const [detail, setDetail] = useState(prepared);
   const [members, setMembers] = useState(() => peopleOf(prepared));
   const [isDeviceRead, setDeviceRead] = useState(false);
-  const [answers] = useState(createFreshAnswers);
+  const [answers] = useState(createStaleResponseGuard);
 
   const ofServer = useRef<ConversationDetail | null>(null);
 
@@ -58,7 +58,7 @@ export function useGroup(chatId: string | undefined) {
     };
     await answers.ask(() => getConversationMembers(id), showMembers, 'members');
   };
-  const { missing, reload } = useContents(chatId, () => load(chatId!), 'Не удалось загрузить участников');
+  const { loadError, reload } = usePageQuery(chatId, () => load(chatId!), 'Не удалось загрузить участников');
   useFocusEffect(
     useCallback(() => {
       if (!chatId) return;
@@ -115,7 +115,7 @@ export function useGroup(chatId: string | undefined) {
     detail,
     members,
     /** Reports a failure only after the device has been read, too. */
-    missing: isDeviceRead ? missing : { ...missing, failure: null },
+    missing: isDeviceRead ? loadError : { ...loadError, failure: null },
     title: useOpenedTitle(detail),
     description: useDescription(detail),
     putMember: (member: ConversationMember) =>
@@ -134,7 +134,7 @@ function useOpenedTitle(detail: ConversationDetail | null): string {
     setOpened(null);
     if (!id || !titleCiphertext) return;
     let isCurrent = true;
-    const stop = openWithChatKeys(id, () =>
+    const stop = decryptOnChatKeysChange(id, () =>
       decryptGroupTitle(id, titleCiphertext).then((title) => isCurrent && setOpened(title), ignore),
     );
     return () => {
@@ -162,7 +162,9 @@ function useDescription(detail: ConversationDetail | null): string | null {
       if (opened !== null) await changeLocalConversation(id, { descriptionText: opened });
       return opened;
     };
-    const stop = openWithChatKeys(id, () => show().then((shown) => isCurrent && setText(shown), ignore));
+    const stop = decryptOnChatKeysChange(id, () =>
+      show().then((shown) => isCurrent && setText(shown), ignore),
+    );
     return () => {
       isCurrent = false;
       stop();

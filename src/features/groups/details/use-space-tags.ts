@@ -1,7 +1,7 @@
 import { getSpaceMembers } from '@/api/spaces-api';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { listLocalSpaceMemberTags, replaceLocalSpaceMemberTags } from '@/storage/space-member-tags';
-import { useAnswer } from '@/ui/use-answer';
+import { useQuery } from '@/ui/use-query';
 
 type SpaceTags = ReadonlyMap<string, string | null>;
 
@@ -11,8 +11,8 @@ const NO_TAGS: SpaceTags = new Map();
 export function useSpaceTags(spaceId: string | null | undefined): SpaceTags {
   const asked = spaceId && spaceId !== LEGACY_SPACE_ID ? spaceId : null;
   // Names are shown without tags until they have loaded.
-  const stored = useAnswer(asked, () => listLocalSpaceMemberTags(asked!));
-  const fresh = useAnswer(asked, async () => {
+  const stored = useQuery(asked, () => listLocalSpaceMemberTags(asked!));
+  const fresh = useQuery(asked, async () => {
     const members = await getSpaceMembers(asked!);
     const tags = new Map(members.map(({ userId, tag }) => [userId, tag]));
     replaceLocalSpaceMemberTags(asked!, tags).catch(() => {}); // the next load retries

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
-import { ownSpaceOf } from '@/model/spaces';
+import { nonGlobalSpaceId } from '@/model/spaces';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { useSpacesStore } from '@/store/spaces-store';
 import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
@@ -10,7 +10,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 /** Selects the space of a new group: initially the one it was started in, otherwise the active one. */
 export function useSpaceChoice(spaceId?: string) {
   const [chosen, choose] = useState(() => spaceId || useSpacesStore.getState().activeSpaceId);
-  return { chosen, choose, requested: ownSpaceOf({ spaceId: chosen }) ?? undefined };
+  return { chosen, choose, requested: nonGlobalSpaceId({ spaceId: chosen }) ?? undefined };
 }
 
 interface SpaceChoiceProps {

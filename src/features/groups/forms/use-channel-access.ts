@@ -11,7 +11,7 @@ import {
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 import { type Failure, useRequest } from '@/ui/use-request';
 import { channelLink } from './channel-names';
 import { useChannelUsernameCheck } from './use-channel-username-check';
@@ -24,15 +24,15 @@ export function useChannelAccess() {
   const isFresh = fresh === '1';
   const {
     value: channel,
-    missing,
+    loadError,
     change: show,
-  } = useContents(chatId, () => getConversation(chatId), 'Не удалось загрузить канал');
+  } = usePageQuery(chatId, () => getConversation(chatId), 'Не удалось загрузить канал');
   const [typedName, setTypedName] = useState<string | null>(null);
   const { isBusy: isSaving, error, run } = useRequest();
 
   // An invitation also admits to the channel's space, so public channels do not use one.
   const needsInvite = channel !== undefined && !channel.isOpen;
-  const { value: invite, missing: missingInvite } = useContents(
+  const { value: invite, loadError: missingInvite } = usePageQuery(
     needsInvite ? chatId : null,
     () => getGroupInviteLink(chatId),
     'Не удалось загрузить ссылку',
@@ -62,7 +62,17 @@ export function useChannelAccess() {
     : savedName && channelLink(savedName);
 
   return {
-    ...{ chatId, isFresh, channel, missing, missingInvite, isSaving, error, link: link || null, change },
+    ...{
+      chatId,
+      isFresh,
+      channel,
+      missing: loadError,
+      missingInvite,
+      isSaving,
+      error,
+      link: link || null,
+      change,
+    },
     ...{ name, setName: setTypedName, nameStatus, isNameChanged: name !== savedName },
     saveName: () =>
       void save(

@@ -1,5 +1,5 @@
 import { checkChannelUsername } from '@/api/conversations-api';
-import { useAnswer } from '@/ui/use-answer';
+import { useQuery } from '@/ui/use-query';
 import { isValidChannelUsername } from './channel-names';
 
 const PAUSE_MS = 400;
@@ -19,7 +19,7 @@ export function useChannelUsernameCheck(
   { conversationId, skip = false }: CheckOptions = {},
 ): ChannelUsernameStatus {
   const asks = !skip && isValidChannelUsername(name);
-  const { status, value } = useAnswer(
+  const { status, value } = useQuery(
     asks ? [name, conversationId].join('\n') : null,
     () => statusOf(name, conversationId),
     PAUSE_MS,

@@ -2,7 +2,7 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { changeGroup, type GroupChange, getConversation } from '@/api/conversations-api';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
-import { type Opened, useEditForm } from '@/features/communities/forms/use-edit-form';
+import { type DecryptedSubject, useEditForm } from '@/features/communities/forms/use-edit-form';
 import { hasAlnumEdges } from '@/model/profile-rules';
 import type { ConversationDetail } from '@/model/types/chats';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -60,7 +60,7 @@ const GROUP_TEXTS: Record<Setting, SettingTexts> = {
   },
 };
 
-async function loadGroup(chatId: string): Promise<Opened<ConversationDetail>> {
+async function loadGroup(chatId: string): Promise<DecryptedSubject<ConversationDetail>> {
   const group = await getConversation(chatId);
   const { titleCiphertext, descriptionCiphertext } = group;
   const title = titleCiphertext ? await decryptGroupTitle(chatId, titleCiphertext) : null;

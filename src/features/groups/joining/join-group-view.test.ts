@@ -14,7 +14,7 @@ vi.mock('@/ui/avatar', () => ({ Avatar: () => null }));
 vi.mock('@/ui/back-button', () => ({
   BackButton: () => null,
   useGoBack: () => {},
-  useGoOnFromHere: () => {},
+  useReplaceIfFocused: () => {},
 }));
 vi.mock('@/ui/theme/host-scheme', () => ({}));
 vi.mock('@/ui/theme/wallpaper', () => ({ ChatWallpaper: () => null }));

@@ -3,13 +3,13 @@ import { useEffect, useState } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { decryptGroupDescription } from '@/crypto/metadata';
-import { joinFailure } from '@/features/communities/joining/join-failure';
+import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { formatSubscriberCount } from '@/model/count-texts';
 import { ApiError } from '@/session/api-client';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import type { JoinPreview } from '@/store/layout-store';
 import { Avatar } from '@/ui/avatar';
-import { useGoBack, useGoOnFromHere } from '@/ui/back-button';
+import { useGoBack, useReplaceIfFocused } from '@/ui/back-button';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
 import { PhoneScreenHeader } from '@/ui/screen-header';
@@ -17,8 +17,8 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { ChatWallpaper } from '@/ui/theme/wallpaper';
 import { useWidePaneStore } from '@/ui/wide-layout';
-import { FAILED, GONE, memberCountText } from './join-texts';
-import { enterOpenGroup } from './open-groups';
+import { GROUP_GONE_TEXTS, JOIN_FAILED_TEXTS, memberCountText } from './join-texts';
+import { joinListedGroup } from './open-groups';
 
 interface JoinGroupViewProps {
   preview: JoinPreview;
@@ -33,8 +33,8 @@ const CHANNEL = {
   text: 'Подпишитесь, чтобы получать посты канала и обсуждать их в комментариях.',
   locked: 'Подпишитесь на канал, чтобы читать посты и комментировать',
   join: 'Подписаться',
-  failed: FAILED.channel,
-  gone: GONE.channel,
+  failed: JOIN_FAILED_TEXTS.channel,
+  gone: GROUP_GONE_TEXTS.channel,
   refused: 'Канал закрыт или находится в пространстве, где вас нет',
   count: (count: number) => `Канал · ${formatSubscriberCount(count)}`,
 };
@@ -45,9 +45,9 @@ const GROUP: typeof CHANNEL = {
   text: 'Любой может вступить в эту группу без приглашения. После вступления вы увидите новые сообщения и сможете писать.',
   locked: 'Чтобы начать переписываться, вступите в группу',
   join: 'Вступить',
-  failed: FAILED.group,
-  gone: GONE.group,
-  refused: FAILED.group, // only offered within its space, so it was closed in the meantime
+  failed: JOIN_FAILED_TEXTS.group,
+  gone: GROUP_GONE_TEXTS.group,
+  refused: JOIN_FAILED_TEXTS.group, // only offered within its space, so it was closed in the meantime
   count: (count) => `Открытая группа · ${memberCountText(count)}`,
 };
 
@@ -119,7 +119,7 @@ function useDescription({ chatId, description, descriptionCiphertext }: JoinPrev
 
 function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CHANNEL) {
   const goBack = useGoBack();
-  const goOn = useGoOnFromHere();
+  const goOn = useReplaceIfFocused();
   const [status, setStatus] = useState<'idle' | 'busy' | 'pending'>('idle');
   const [failure, setFailure] = useState<string | null>(null);
   const pane = useWidePaneStore.getState();
@@ -129,14 +129,14 @@ function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CH
     setStatus('busy');
     setFailure(null);
     try {
-      if ((await enterOpenGroup(chatId)) === 'pending') return setStatus('pending');
+      if ((await joinListedGroup(chatId)) === 'pending') return setStatus('pending');
       void useConversationListStore.getState().syncFromServer({ full: true });
       if (!embedded) goOn({ pathname: '/chats/[chatId]', params: { chatId } });
       else if (useWidePaneStore.getState().joinPreview?.chatId === chatId) pane.select(chatId);
     } catch (error) {
       setStatus('idle');
       const isRefused = error instanceof ApiError && error.status === 403;
-      setFailure(joinFailure(error, isRefused ? texts.refused : texts.failed, texts.gone));
+      setFailure(joinErrorMessage(error, isRefused ? texts.refused : texts.failed, texts.gone));
     }
   };
   return { status, failure, join, leave: embedded ? pane.clear : goBack };

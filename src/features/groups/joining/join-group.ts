@@ -1,12 +1,12 @@
 import { router } from 'expo-router';
-import { LateAnswerError } from '@/core/this-account';
-import { joinFailure } from '@/features/communities/joining/join-failure';
-import { openChatScreen, placeWatch } from '@/features/navigation/open-chat';
+import { AccountChangedError } from '@/core/current-account';
+import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
+import { createNavigationCheck, openChatScreen } from '@/features/navigation/open-chat';
 import type { JoinStatus } from '@/model/types/groups';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
-import { FAILED, GONE } from './join-texts';
-import { enterOpenGroup, type OpenGroup, useJoiningStore } from './open-groups';
+import { GROUP_GONE_TEXTS, JOIN_FAILED_TEXTS } from './join-texts';
+import { joinListedGroup, type OpenGroup, useJoiningStore } from './open-groups';
 
 /** Opens the preview of a group that the user has not joined. */
 export const openGroupPreview = (group: OpenGroup) =>
@@ -34,13 +34,14 @@ export async function joinGroup({ id, isChannel }: OpenGroup): Promise<boolean> 
 }
 
 async function join(id: string, isChannel: boolean): Promise<boolean> {
-  const isStillHere = placeWatch();
+  const isStillHere = createNavigationCheck();
   let answer: JoinStatus;
   try {
-    answer = await enterOpenGroup(id);
+    answer = await joinListedGroup(id);
   } catch (error) {
     const kind = isChannel ? 'channel' : 'group';
-    if (!(error instanceof LateAnswerError)) toast(joinFailure(error, FAILED[kind], GONE[kind]));
+    if (!(error instanceof AccountChangedError))
+      toast(joinErrorMessage(error, JOIN_FAILED_TEXTS[kind], GROUP_GONE_TEXTS[kind]));
     return false;
   }
   if (answer === 'pending') {

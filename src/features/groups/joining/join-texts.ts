@@ -1,7 +1,10 @@
-export const FAILED = { channel: 'Не удалось подписаться на канал', group: 'Не удалось вступить в группу' };
+export const JOIN_FAILED_TEXTS = {
+  channel: 'Не удалось подписаться на канал',
+  group: 'Не удалось вступить в группу',
+};
 
 /** Open groups have no invitation that could expire. */
-export const GONE = { channel: 'Этого канала больше нет', group: 'Этой группы больше нет' };
+export const GROUP_GONE_TEXTS = { channel: 'Этого канала больше нет', group: 'Этой группы больше нет' };
 
 /** Invitations use only two plural forms, also for 2. */
 export const memberCountText = (count: number) => `${count} ${count === 1 ? 'участник' : 'участников'}`;

@@ -4,7 +4,7 @@ import { decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
 import type { JoinStatus } from '@/model/types/groups';
 import { useSpacesStore } from '@/store/spaces-store';
-import { type Answer, useAnswer } from '@/ui/use-answer';
+import { type QueryResult, useQuery } from '@/ui/use-query';
 
 /** A group or channel that members of its space can join. */
 export interface OpenGroup {
@@ -20,16 +20,16 @@ export interface OpenGroup {
 }
 
 /** Loads the open groups of all the user's spaces, or of the active space while the spaces are unknown. */
-export function useOpenGroups(): Answer<OpenGroup[]> {
+export function useOpenGroups(): QueryResult<OpenGroup[]> {
   const spaces = useSpacesStore((state) => state.spaces);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   const ids = spaces.length > 0 ? spaces.map(({ id }) => id) : [activeSpaceId];
-  return useAnswer(ids.join(), () => openGroupsIn(ids));
+  return useQuery(ids.join(), () => openGroupsIn(ids));
 }
 
 /** Skips spaces whose request fails; rejects if all of them fail. */
 async function openGroupsIn(spaceIds: string[]): Promise<OpenGroup[]> {
-  const answers = await Promise.allSettled(spaceIds.map(openGroupsOf));
+  const answers = await Promise.allSettled(spaceIds.map(loadOpenGroups));
   const lists = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));
   if (lists.length === 0) throw new Error('No space responds');
   const byId = new Map<string, OpenGroup>();
@@ -37,7 +37,7 @@ async function openGroupsIn(spaceIds: string[]): Promise<OpenGroup[]> {
   return [...byId.values()];
 }
 
-export const openGroupsOf = async (spaceId: string): Promise<OpenGroup[]> =>
+export const loadOpenGroups = async (spaceId: string): Promise<OpenGroup[]> =>
   toOpenGroups(await listOpenGroups(spaceId), spaceId);
 
 export const toOpenGroups = (cards: ConversationCard[], spaceId: string): Promise<OpenGroup[]> =>
@@ -71,7 +71,7 @@ export const useJoiningStore = createAccountStore<JoiningState>(() => ({
 }));
 
 /** Joins the group, or requests to join if the admins decide. The group is no longer offered afterwards. */
-export async function enterOpenGroup(id: string): Promise<JoinStatus> {
+export async function joinListedGroup(id: string): Promise<JoinStatus> {
   const answer = await joinOpenGroup(id);
   useJoiningStore.setState(({ joinedGroupIds }) => ({ joinedGroupIds: [...joinedGroupIds, id] }));
   return answer;

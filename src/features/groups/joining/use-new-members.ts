@@ -5,18 +5,18 @@ import { addConversationMember, getConversation } from '@/api/conversations-api'
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
 import { getSpaceMembers } from '@/api/spaces-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
-import { useAdding } from '@/features/communities/joining/use-adding';
+import { useAddMembers } from '@/features/communities/joining/use-add-members';
 import type { ConversationDetail } from '@/model/types/chats';
-import { ifRefused } from '@/session/api-client';
-import { useGoBackFromHere } from '@/ui/back-button';
-import { useContents } from '@/ui/use-contents';
-import { isManager } from '../details/member-list-rules';
+import { fallbackIfRefused } from '@/session/api-client';
+import { useGoBackIfFocused } from '@/ui/back-button';
+import { usePageQuery } from '@/ui/use-page-query';
+import { canManageGroup } from '../details/can-manage-group';
 
 /** Loads the group and the members of its space. Returns null if the user has no access to the group. */
 async function loadGroup(chatId: string) {
-  const group = await ifRefused(getConversation(chatId), null);
+  const group = await fallbackIfRefused(getConversation(chatId), null);
   if (!group) return null;
-  const members = group.spaceId ? await ifRefused(getSpaceMembers(group.spaceId), []) : [];
+  const members = group.spaceId ? await fallbackIfRefused(getSpaceMembers(group.spaceId), []) : [];
   return { group, spacePeople: members.map(({ user }) => user).filter(({ isBot }) => !isBot) };
 }
 
@@ -24,16 +24,16 @@ export function useNewMembers() {
   const { chatId, bots } = useLocalSearchParams<{ chatId?: string; bots?: string }>();
   const wantsBots = bots === '1';
   const router = useRouter();
-  const goBack = useGoBackFromHere();
-  const { value: found, missing } = useContents(chatId, () => loadGroup(chatId!));
-  const mayAdd = found && found.group.type === 'group' && isManager(found.group);
+  const goBack = useGoBackIfFocused();
+  const { value: found, loadError } = usePageQuery(chatId, () => loadGroup(chatId!));
+  const mayAdd = found && found.group.type === 'group' && canManageGroup(found.group);
   const { group, spacePeople } = (mayAdd && found) || { group: null, spacePeople: null };
   useEffect(() => {
     if (found === null) router.dismissTo('/chats');
     else if (mayAdd === false) router.replace({ pathname: '/chats/[chatId]', params: { chatId: chatId! } });
   }, [found, mayAdd, chatId, router]);
   const staysOpen = !wantsBots && spacePeople !== null;
-  const adding = useAdding({
+  const adding = useAddMembers({
     into: 'group',
     add: async (userId) => void (await addConversationMember(chatId!, userId)),
     explain: (reason) => getConversationErrorMessage(reason, 'addMember'),
@@ -45,7 +45,7 @@ export function useNewMembers() {
     },
     onAdded: () => staysOpen || goBack(),
   });
-  return { group, spacePeople, missing, wantsBots, ...adding };
+  return { group, spacePeople, missing: loadError, wantsBots, ...adding };
 }
 
 /** Joining a group also joins its space, so people can be refused because of their space limit. */

@@ -8,7 +8,7 @@ import { PillTab } from '@/ui/pill-tabs';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { TopicIcon } from './topic-icon';
-import { type ByThread, byActivity, GENERAL } from './topic-order';
+import { type ByThread, GENERAL_TOPIC_TITLE, sortByActivity } from './topic-order';
 
 interface GroupTopicBarProps {
   topics: readonly GroupTopic[];
@@ -40,13 +40,13 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
         <PillTab
           index={1}
           moves
-          label={GENERAL}
+          label={GENERAL_TOPIC_TITLE}
           icon={<TopicIcon size={15} color={selected === null ? colors.accent : undefined} />}
           active={selected === null}
           badge={unread[MAIN_THREAD_KEY]}
           onPress={() => onSelect(null)}
         />
-        {byActivity(topics, lastActivity).map((topic, place) => (
+        {sortByActivity(topics, lastActivity).map((topic, place) => (
           <PillTab
             key={topic.id}
             index={2 + place}
@@ -65,7 +65,7 @@ export function GroupTopicBar(props: GroupTopicBarProps) {
           icon="edit-2"
           size={17}
           color={colors.accent}
-          room={8}
+          hitSlop={8}
           style={styles.create}
           label="Создать тему"
           onPress={onCreate}

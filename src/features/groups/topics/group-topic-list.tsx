@@ -4,14 +4,20 @@ import { useTimezone } from '@/core/clock';
 import { formatClockTime } from '@/model/times';
 import type { GroupTopic } from '@/model/types/groups';
 import type { TopicSelection } from '@/store/group-topics-store';
+import { contextMenuProps } from '@/ui/context-menu-props';
 import { CountBadge } from '@/ui/count-badge';
 import { IconButton } from '@/ui/icon-button';
-import { menuPress } from '@/ui/menu-press';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { TopicIcon } from './topic-icon';
-import { type ByThread, GENERAL, type ThreadLastMessage, type ThreadRow, threadRows } from './topic-order';
+import {
+  type ByThread,
+  GENERAL_TOPIC_TITLE,
+  type ThreadLastMessage,
+  type ThreadRow,
+  threadRows,
+} from './topic-order';
 
 /** Width of the column beside the messages. */
 export const TOPIC_COLUMN_WIDTH = 260;
@@ -96,13 +102,13 @@ function TopicRow({ row, unread, isEmpty, isChosen, compact, onSelect, onLongPre
       style={pressFill([styles.row, isChosen && styles.chosen], colors.fillSubtle)}
       accessibilityRole="button"
       onPress={() => onSelect(topic?.id ?? null)}
-      {...menuPress(openMenu)}
+      {...contextMenuProps(openMenu)}
     >
       <TopicIcon topic={topic} size={compact ? 22 : 26} />
       <View style={styles.texts}>
         <View style={styles.line}>
           <Text style={styles.title} numberOfLines={1}>
-            {topic?.title ?? GENERAL}
+            {topic?.title ?? GENERAL_TOPIC_TITLE}
           </Text>
           {topic?.closed ? <Feather name="lock" size={12} color={colors.textSecondary} /> : null}
           <View style={styles.gap} />

@@ -1,6 +1,6 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Text, View } from 'react-native';
-import { firstLetters } from '@/model/letters';
+import { firstGraphemes } from '@/model/graphemes';
 import { getAvatarColor } from '@/model/people';
 import type { ChatThread } from '@/model/types/groups';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -18,7 +18,7 @@ export function TopicIcon({ topic, size = 20, color }: TopicIconProps) {
   const { colors } = useTheme();
   if (!topic) return <Feather name="hash" size={size} color={color ?? colors.textSecondary} />;
   if (!topic.iconEmoji) {
-    const letter = firstLetters(topic.title.trim()) || '?';
+    const letter = firstGraphemes(topic.title.trim()) || '?';
     const backgroundColor = getAvatarColor(topic.id);
     return (
       <View style={{ width: size, height: size, borderRadius: size / 2, backgroundColor }} aria-hidden>

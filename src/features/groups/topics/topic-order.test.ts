@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { GroupTopic } from '@/model/types/groups';
-import { byActivity, threadRows } from './topic-order';
+import { sortByActivity, threadRows } from './topic-order';
 
 const topic = (id: string, createdAt = ''): GroupTopic => ({
   ...{ id, title: id, iconEmoji: null, createdBy: '', closed: false, createdAt },
@@ -10,7 +10,7 @@ const NOW = Date.parse('2026-12-02T00:00:00Z');
 const last = (at: number) => ({ author: '', text: '', at });
 
 test('topics are sorted by their newest message, or by creation time if there is none', () => {
-  expect(byActivity(topics, { lively: NOW }).map(({ id }) => id)).toEqual(['lively', 'new', 'quiet']);
+  expect(sortByActivity(topics, { lively: NOW }).map(({ id }) => id)).toEqual(['lively', 'new', 'quiet']);
   const rows = (messages: Record<string, ReturnType<typeof last>>) =>
     threadRows(topics, messages).map(({ key }) => key);
   expect(rows({ lively: last(NOW) })).toEqual(['lively', 'new', 'main', 'quiet']);

@@ -1,7 +1,7 @@
 import type { ChatThread, GroupTopic } from '@/model/types/groups';
 import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 
-export const GENERAL = 'General';
+export const GENERAL_TOPIC_TITLE = 'General';
 
 /** Keyed by topic id; the general thread has its own key. */
 export type ByThread<Value> = Readonly<Record<string, Value>>;
@@ -17,7 +17,7 @@ export interface ThreadLastMessage {
 const timeOf = (time: string) => Date.parse(time) || 0;
 
 /** Sorts by latest activity, newest first. */
-export const byActivity = <Topic extends ChatThread>(
+export const sortByActivity = <Topic extends ChatThread>(
   topics: readonly Topic[],
   lastActivity: ByThread<number>,
 ): Topic[] => {

@@ -1,17 +1,17 @@
 import Feather from '@expo/vector-icons/Feather';
 import { StyleSheet, Text, View } from 'react-native';
-import { Picture } from '@/ui/picture';
+import { ImageView } from '@/ui/image-view';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { MediaPlayBadge } from '../play-badge';
 import { songCoverOf, songTitleOf } from '../playback/tracks';
-import { PressLayer } from '../press-layer';
+import { PressableOverlay } from '../pressable-overlay';
 import type { AttachmentFileState } from '../use-attachment-file';
+import { formatSongTime } from './format-audio-time';
 import type { SoundProps } from './sound-props';
-import { songText } from './sound-texts';
 import { useSongLength, useSongTags } from './use-song-details';
-import { usePlay, usePlayback, useSoundFile } from './use-sound';
+import { usePlayback, usePlaybackToggle, useSoundFile } from './use-sound';
 
 export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...props }: SoundProps) {
   const styles = useStyles();
@@ -28,7 +28,7 @@ export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...
     audioArtist: attachment.audioArtist || (tags?.artist ?? undefined),
   });
   const cover = songCoverOf(attachment) ?? tags?.cover ?? null;
-  const play = usePlay(attachment, file, {
+  const play = usePlaybackToggle(attachment, file, {
     title,
     subtitle: '',
     artworkUrl: cover ?? props.senderAvatarUri ?? null,
@@ -37,7 +37,7 @@ export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...
   const played = Math.round((duration > 0 ? Math.min(1, position / duration) : 0) * 100);
   return (
     <View style={[styles.card, last && styles.last]}>
-      <PressLayer
+      <PressableOverlay
         label={`${isPlaying ? 'Пауза' : 'Слушать'}: ${title}`}
         onPress={selectionMode ? onToggleSelect : play}
         onLongPress={props.onLongPress}
@@ -64,7 +64,7 @@ export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...
           ]}
           numberOfLines={1}
         >
-          {songText(playback, total, attachment)}
+          {formatSongTime(playback, total, attachment)}
         </Text>
       </View>
     </View>
@@ -87,7 +87,7 @@ function Cover({ uri, file: { place, isStopped, progress }, isPlaying, own, onCa
     <View pointerEvents={isComing ? 'box-none' : 'none'}>
       <View style={[styles.cover, own && styles.ownCover]} pointerEvents="none">
         {uri ? (
-          <Picture uri={uri} />
+          <ImageView uri={uri} />
         ) : (
           <Feather
             name="music"

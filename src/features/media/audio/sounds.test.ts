@@ -3,9 +3,9 @@ import { startStreaming, stopStreaming } from '@/messaging/attachments/streaming
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { registerAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import type { FilePlace } from '../use-attachment-file';
-import { fittingBars } from './bars';
+import { formatSongTime, formatVoiceTime } from './format-audio-time';
 import { playOrPause } from './play-sound';
-import { songText, voiceText } from './sound-texts';
+import { resampleWaveform } from './resample-waveform';
 
 const streaming = vi.hoisted(() => ({ isPossible: true }));
 vi.mock('@/messaging/attachments/streaming', () => ({
@@ -20,15 +20,15 @@ test.each([
   [1000, 160],
 ])('a waveform %d points wide has %d bars', (width, count) => {
   const waveform = Array.from({ length: 32 }, (_, index) => index / 64);
-  const bars = fittingBars(waveform, width);
+  const bars = resampleWaveform(waveform, width);
   expect(bars).toHaveLength(count);
   expect([Math.min(...bars), Math.max(...bars)]).toEqual([0.12, 1]);
 });
 
 test('a sound of constant volume keeps its height, and each bar is the peak of its section', () => {
-  expect(fittingBars([0.5, 0.51], 60)).toEqual([...Array(6).fill(0.5), ...Array(6).fill(0.51)]);
+  expect(resampleWaveform([0.5, 0.51], 60)).toEqual([...Array(6).fill(0.5), ...Array(6).fill(0.51)]);
   const peaks = Array.from({ length: 24 }, (_, index) => (index === 5 ? 1 : index % 2 === 0 ? 0 : 0.5));
-  expect(fittingBars(peaks, 60).indexOf(1)).toBe(2);
+  expect(resampleWaveform(peaks, 60).indexOf(1)).toBe(2);
 });
 
 const at = (position: number, isPlaying: boolean) => ({ position, isPlaying, duration: 42 });
@@ -42,8 +42,8 @@ test.each([
   ['paused later', at(6.6, false), 42, '0:07', '0:07 / 0:42, 2 КБ'],
   ['of unknown length', SILENT, 0, '2 КБ', '2 КБ'],
 ])('the text under a sound, %s', (_, playback, total, voice, song) => {
-  expect(voiceText(playback, total, file)).toBe(voice);
-  expect(songText(playback, total, file)).toBe(song);
+  expect(formatVoiceTime(playback, total, file)).toBe(voice);
+  expect(formatSongTime(playback, total, file)).toBe(song);
 });
 
 const sound = { attachmentId: 'sound' } as MessageAttachment;

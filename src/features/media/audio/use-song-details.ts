@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { perAccount } from '@/core/account-store';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { AudioPlayer, AudioPlayerStatus } from '@/platform/audio-player-types';
-import { fetchAhead } from '@/platform/old-page';
+import { preloadScripts } from '@/platform/outdated-build';
 import { readAudioTags } from '../audio-tags';
 import type { AudioTags } from '../id3';
 
@@ -44,7 +44,7 @@ export function useSongLength({ attachmentId, durationSeconds }: MessageAttachme
       measured().set(attachmentId, duration);
       setLength(duration); // which also releases the player
     };
-    fetchAhead(() => import('@/platform/audio-player')).then(
+    preloadScripts(() => import('@/platform/audio-player')).then(
       ({ createAudioPlayer }) => {
         if (!isOver) player = createAudioPlayer(source, { onStatus });
       },

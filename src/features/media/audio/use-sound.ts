@@ -3,8 +3,8 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { prepareAudioPlayer } from '../playback/audio-player-layout';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from '../use-attachment-file';
-import { playOrPause, type SoundLabel } from './play-sound';
-import type { Playback } from './sound-texts';
+import type { Playback } from './format-audio-time';
+import { type NowPlayingInfo, playOrPause } from './play-sound';
 
 /** Downloads sounds as soon as they are shown, whatever the settings for photos and videos. */
 export function useSoundFile(attachment: MessageAttachment): AttachmentFileState {
@@ -31,7 +31,11 @@ export function usePlayback({ attachmentId }: MessageAttachment): Playback & { i
  * Plays voice messages one after another: the next one starts as soon as it can. Returns the handler for
  * taps.
  */
-export function usePlay(attachment: MessageAttachment, file: AttachmentFileState, label: SoundLabel) {
+export function usePlaybackToggle(
+  attachment: MessageAttachment,
+  file: AttachmentFileState,
+  label: NowPlayingInfo,
+) {
   const { attachmentId } = attachment;
   const { uri, place, hasTransfer } = file;
   const claimedAt = useAudioPlaybackStore(({ playingAttachmentId, autoClaimedAt }) =>

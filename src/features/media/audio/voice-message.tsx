@@ -5,11 +5,11 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { translucent } from '@/ui/theme/palettes';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
-import { PressLayer } from '../press-layer';
+import { PressableOverlay } from '../pressable-overlay';
 import type { AttachmentFileState } from '../use-attachment-file';
+import { formatVoiceTime } from './format-audio-time';
 import type { SoundProps } from './sound-props';
-import { voiceText } from './sound-texts';
-import { usePlay, usePlayback, useSoundFile } from './use-sound';
+import { usePlayback, usePlaybackToggle, useSoundFile } from './use-sound';
 import { useTranscript } from './use-transcript';
 import { Waveform } from './waveform';
 
@@ -19,7 +19,7 @@ export function VoiceMessage({ attachment, own, selectionMode, onToggleSelect, .
   const file = useSoundFile(attachment);
   const playback = usePlayback(attachment);
   const transcript = useTranscript(attachment);
-  const play = usePlay(attachment, file, {
+  const play = usePlaybackToggle(attachment, file, {
     title: props.senderName?.trim() || (own ? 'Вы' : 'Собеседник'),
     subtitle: 'Голосовое сообщение',
     artworkUrl: props.senderAvatarUri ?? null,
@@ -30,7 +30,7 @@ export function VoiceMessage({ attachment, own, selectionMode, onToggleSelect, .
   return (
     <View style={[styles.message, props.last && transcript.text === null && styles.last]}>
       <View style={styles.card}>
-        <PressLayer
+        <PressableOverlay
           label={isPlaying ? 'Пауза' : 'Слушать голосовое сообщение'}
           onPress={selectionMode ? onToggleSelect : play}
           onLongPress={props.onLongPress}
@@ -49,7 +49,7 @@ export function VoiceMessage({ attachment, own, selectionMode, onToggleSelect, .
             restColor={tints.muted}
           />
           <Text style={[styles.time, own && styles.ownTime]} numberOfLines={1}>
-            {voiceText(playback, duration || attachment.durationSeconds || 0, attachment)}
+            {formatVoiceTime(playback, duration || attachment.durationSeconds || 0, attachment)}
           </Text>
         </View>
         <TranscriptButton

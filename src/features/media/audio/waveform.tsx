@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { BAR_WIDTH, fittingBars } from './bars';
+import { BAR_WIDTH, resampleWaveform } from './resample-waveform';
 
 const LOWEST = 3;
 const HIGHEST = 19;
@@ -15,7 +15,7 @@ interface WaveformProps {
 
 export function Waveform({ values, played, color, restColor }: WaveformProps) {
   const [width, setWidth] = useState(0);
-  const bars = width > 0 ? fittingBars(values, width) : values;
+  const bars = width > 0 ? resampleWaveform(values, width) : values;
   const playedBars = Math.round(played * bars.length);
   return (
     <View style={styles.row} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>

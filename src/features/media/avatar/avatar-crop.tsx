@@ -3,20 +3,20 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, useWindowDimensions, Vi
 import { GestureDetector, GestureHandlerRootView } from 'react-native-gesture-handler';
 import Animated from 'react-native-reanimated';
 import type { AvatarSet } from '@/model/types/media';
-import { encodePartAsTexts, getImageSize } from '@/platform/pictures';
-import type { PictureArea, PictureSize } from '@/platform/pictures-types';
+import { encodeAreaAsBase64, getImageSize } from '@/platform/image-processing';
+import type { ImageArea, ImageDimensions } from '@/platform/image-types';
 import { appAlert } from '@/store/alert-store';
 import { useAvatarCropStore } from '@/store/viewer-stores';
 import { createDevLogger } from '@/tools/dev-logger';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
+import { ImageView } from '@/ui/image-view';
 import { ModalWindow } from '@/ui/modal-window';
-import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { cropStage, squareUnderCircle } from './crop-maths';
-import { useCropPlace } from './use-crop-place';
+import { cropStage, getCropArea } from './crop-geometry';
+import { useCropGestures } from './use-crop-gestures';
 
 const ZOOM_STEP = 0.3;
 const SMALL = { width: 256, height: 256, quality: 0.6 };
@@ -30,8 +30,8 @@ export function AvatarCropModal() {
   return session ? <CropView key={session.imageUri} imageUri={session.imageUri} /> : null;
 }
 
-async function encodeAvatar(uri: string, square: PictureArea): Promise<AvatarSet> {
-  const [avatar, avatarFull] = await encodePartAsTexts(uri, square, [SMALL, LARGE]);
+async function encodeAvatar(uri: string, square: ImageArea): Promise<AvatarSet> {
+  const [avatar, avatarFull] = await encodeAreaAsBase64(uri, square, [SMALL, LARGE]);
   const address = (text: string | undefined) => `data:image/jpeg;base64,${text}`;
   return { avatar: address(avatar), avatarFull: address(avatarFull) };
 }
@@ -60,7 +60,7 @@ function CropView({ imageUri }: { imageUri: string }) {
 }
 
 function usePictureSize(uri: string) {
-  const [size, setSize] = useState<PictureSize | 'unknown' | 'unreadable'>('unknown');
+  const [size, setSize] = useState<ImageDimensions | 'unknown' | 'unreadable'>('unknown');
   useEffect(() => {
     getImageSize(uri).then(setSize, () => setSize('unreadable'));
   }, [uri]);
@@ -69,7 +69,7 @@ function usePictureSize(uri: string) {
 
 interface CropStageViewProps {
   imageUri: string;
-  picture: PictureSize;
+  picture: ImageDimensions;
   onCancel(): void;
 }
 
@@ -77,13 +77,13 @@ function CropStageView({ imageUri, picture, onCancel }: CropStageViewProps) {
   const styles = useStyles();
   const stage = cropStage(useWindowDimensions(), picture);
   const layer = useRef<ComponentRef<typeof View>>(null);
-  const place = useCropPlace(layer, stage);
+  const place = useCropGestures(layer, stage);
   const [isEncoding, setEncoding] = useState(false);
 
   const finish = async () => {
     const { session } = useAvatarCropStore.getState();
     setEncoding(true);
-    const result = await encodeAvatar(imageUri, squareUnderCircle(place.current(), stage, picture)).catch(
+    const result = await encodeAvatar(imageUri, getCropArea(place.current(), stage, picture)).catch(
       (error) => {
         log('cropping failed', { error: String(error) });
         return null;
@@ -111,7 +111,7 @@ function CropStageView({ imageUri, picture, onCancel }: CropStageViewProps) {
           style={[styles.stage, { width: stage.width, height: stage.height }]}
         >
           <Animated.View style={[styles.picture, picturePlace, place.style]}>
-            <Picture uri={imageUri} />
+            <ImageView uri={imageUri} />
           </Animated.View>
           <CircleMask diameter={stage.diameter} />
         </View>

@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { takeAvatarFull } from '@/api/profile-cache';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { useAvatarCropStore } from '@/store/viewer-stores';
-import { cropStage, placeWithin, squareUnderCircle } from './crop-maths';
+import { clampCropTransform, cropStage, getCropArea } from './crop-geometry';
 import { pickAvatarDataUri } from './pick-avatar';
 
-vi.mock('@/platform/pickers', () => ({ pickPictures: async () => [{ uri: 'blob:photo' }] }));
+vi.mock('@/platform/pickers', () => ({ pickImages: async () => [{ uri: 'blob:photo' }] }));
 
 const PHONE = { width: 400, height: 800 };
 const WIDE = { width: 4000, height: 3000 };
@@ -21,7 +21,7 @@ test.each([
   [{ width: 3, height: 2 }, { zoom: 5, x: 9999, y: 9999 }, [0, 0, 1]],
 ])('an image of %j at %j is cropped to the square %j', (picture, wished, [x, y, side]) => {
   const stage = cropStage(PHONE, picture);
-  const square = squareUnderCircle(placeWithin(wished, stage), stage, picture);
+  const square = getCropArea(clampCropTransform(wished, stage), stage, picture);
   expect(square).toEqual({ x, y, width: side, height: side });
 });
 

@@ -1,7 +1,7 @@
 import { rememberAvatarFull } from '@/api/profile-cache';
 import type { AvatarSet } from '@/model/types/media';
-import { pickPictures } from '@/platform/pickers';
-import { hasPictureModules } from '@/platform/picture-modules';
+import { hasImageModules } from '@/platform/image-modules';
+import { pickImages } from '@/platform/pickers';
 import { useAvatarCropStore } from '@/store/viewer-stores';
 
 export class ImagePickerUnavailableError extends Error {
@@ -13,8 +13,8 @@ export class ImagePickerUnavailableError extends Error {
 
 /** Lets the user pick and crop an avatar for themselves, a group or a space. Returns null if they cancel. */
 export async function pickAvatarSet(): Promise<AvatarSet | null> {
-  if (!hasPictureModules()) throw new ImagePickerUnavailableError();
-  const [picture] = await pickPictures(1);
+  if (!hasImageModules()) throw new ImagePickerUnavailableError();
+  const [picture] = await pickImages(1);
   if (!picture) return null;
   const pictures = await useAvatarCropStore.getState().open(picture.uri);
   // Remembered so that whatever uploads the small avatar can include the large one.

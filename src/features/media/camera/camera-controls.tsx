@@ -7,7 +7,7 @@ import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useShown } from '../recording/use-shown';
+import { useRecordingVisibility } from '../recording/use-recording-visibility';
 import type { VideoRecording } from './video-recording';
 
 interface RoundButtonProps {
@@ -26,16 +26,16 @@ export function RoundButton({ icon, label, disabled, onPress }: RoundButtonProps
       color="#FFFFFF"
       label={label}
       disabled={disabled}
-      disc={44}
-      ground="rgba(0,0,0,0.45)"
+      backgroundSize={44}
+      backgroundColor="rgba(0,0,0,0.45)"
       onPress={onPress}
     />
   );
 }
 
-export function RecordingTime({ recording }: { recording: VideoRecording }) {
+export function VideoRecordingTime({ recording }: { recording: VideoRecording }) {
   const styles = useStyles();
-  useShown(recording);
+  useRecordingVisibility(recording);
   const time = useStore(recording.store, ({ elapsedMs }) => formatPlaybackTime(elapsedMs / 1000));
   return (
     <View style={styles.pill}>
@@ -69,7 +69,7 @@ export function CaptureButton({ label, size, ringColor, ...props }: CaptureButto
       style={pressFade([styles.ring, ring, !props.isReady && styles.disabled])}
       onPress={props.onPress}
     >
-      <CaptureMark {...props} squareSize={28} />
+      <CaptureIcon {...props} squareSize={28} />
     </Pressable>
   );
 }
@@ -82,7 +82,7 @@ interface CaptureMarkProps {
 }
 
 /** A disc, or a square while a video is being recorded. */
-export function CaptureMark({ isRecording, discSize, squareSize, color }: CaptureMarkProps) {
+export function CaptureIcon({ isRecording, discSize, squareSize, color }: CaptureMarkProps) {
   const { colors } = useTheme();
   const size = isRecording ? squareSize : discSize;
   const look = isRecording

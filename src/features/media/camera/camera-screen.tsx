@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
-import type { PickedMedia, PictureFile } from '@/model/types/media';
+import type { ImageFile, PickedMedia } from '@/model/types/media';
 import { Camera } from '@/platform/camera';
 import {
   type CameraHandle,
@@ -14,13 +14,13 @@ import {
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useUnsaved } from '@/ui/unsaved';
+import { useUnsavedGuard } from '@/ui/unsaved-guard';
 import { CapturedPhotoReview } from '../editor/photo-review';
-import { CaptureButton, RecordingTime, RoundButton } from './camera-controls';
-import { CameraWindow, tellCameraError } from './camera-window';
+import { CaptureButton, RoundButton, VideoRecordingTime } from './camera-controls';
+import { alertCameraError, CameraWindow } from './camera-window';
 import { createPhotoCapture } from './photo-capture';
-import { RecentStrip, useRecentMedia } from './recent-strip';
-import { useWhileShown } from './use-while-shown';
+import { RecentMediaStrip, useRecentMedia } from './recent-media-strip';
+import { useCapture } from './use-capture';
 import { createVideoRecording } from './video-recording';
 
 export interface CameraCaptureScreenProps {
@@ -43,11 +43,11 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const [mode, setMode] = useState<Mode>('photo');
   const [lens, setLens] = useState<Lens>('back');
   const [withFlash, setWithFlash] = useState(false);
-  const capture = useWhileShown(createPhotoCapture);
+  const capture = useCapture(createPhotoCapture);
   const { photo, isTaking } = useStore(capture.store);
-  const recording = useWhileShown(() => createVideoRecording());
+  const recording = useCapture(() => createVideoRecording());
   const isRecording = useStore(recording.store, (now) => now.isRecording);
-  useUnsaved(isRecording);
+  useUnsavedGuard(isRecording);
   const isBusy = useStore(recording.store, (now) => now.isStarting || now.isRecording);
   // Asks for one permission at a time.
   const recent = useRecentMedia(state.isReady || state.isRefused);
@@ -62,8 +62,8 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
         (video) => onCaptured(pickedVideo(video)),
       );
   };
-  const attach = (picture: PictureFile) => {
-    capture.giveAway(picture.uri);
+  const attach = (picture: ImageFile) => {
+    capture.untrack(picture.uri);
     onCaptured(pickedPhoto(picture, picture.uri !== photo));
   };
 
@@ -75,14 +75,14 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
         lens={lens}
         takes={mode}
         isPaused={photo !== null}
-        isLit={mode === 'video' && withFlash}
+        isTorchOn={mode === 'video' && withFlash}
         onChange={setState}
-        onError={tellCameraError}
+        onError={alertCameraError}
       />
       {isReady ? null : <Waiting camera={state} />}
       <View style={[styles.top, { paddingTop: top + 8 }]}>
         <RoundButton icon="x" label="Закрыть" onPress={props.onClose} />
-        {isRecording ? <RecordingTime recording={recording} /> : null}
+        {isRecording ? <VideoRecordingTime recording={recording} /> : null}
         <View style={styles.slot}>
           {state.hasFlash ? (
             <RoundButton
@@ -94,7 +94,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
         </View>
       </View>
       <View style={[styles.bottom, { paddingBottom: bottom + 16 }]}>
-        {recent.length > 0 && !isBusy ? <RecentStrip items={recent} onPick={onCaptured} /> : null}
+        {recent.length > 0 && !isBusy ? <RecentMediaStrip items={recent} onPick={onCaptured} /> : null}
         <View style={styles.controls}>
           <View style={styles.slot}>
             {isBusy ? null : <RoundButton icon="image" label="Галерея" onPress={props.onOpenGallery} />}
@@ -128,9 +128,9 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
       {photo ? (
         <CapturedPhotoReview
           uri={photo}
-          onRetake={capture.putAway}
+          onRetake={capture.dismissPhoto}
           onAttach={attach}
-          onClose={capture.putAway}
+          onClose={capture.dismissPhoto}
         />
       ) : null}
     </CameraWindow>
@@ -138,7 +138,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
 }
 
 /** Filters and edits turn a photo into a PNG. */
-function pickedPhoto({ uri, width, height }: PictureFile, isPng: boolean): PickedMedia {
+function pickedPhoto({ uri, width, height }: ImageFile, isPng: boolean): PickedMedia {
   const [mime, ending] = isPng ? ['image/png', 'png'] : ['image/jpeg', 'jpg'];
   return { uri, mime, name: `photo-${Date.now()}.${ending}`, kind: 'image', width, height };
 }

@@ -21,4 +21,4 @@ export function CameraWindow({ label, style, onLeave, children }: CameraWindowPr
   );
 }
 
-export const tellCameraError = ({ message }: Error) => appAlert('Ошибка камеры', message);
+export const alertCameraError = ({ message }: Error) => appAlert('Ошибка камеры', message);

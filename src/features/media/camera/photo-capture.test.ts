@@ -2,10 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { useAppAlertStore } from '@/store/alert-store';
 import { createPhotoCapture } from './photo-capture';
 
-const deletePicture = vi.fn();
-vi.mock('@/platform/pictures', () => ({
-  encodePicture: async (uri: string) => ({ uri: `${uri}-small`, width: 4, height: 3 }),
-  deletePicture: (uri: string) => deletePicture(uri),
+const deleteImage = vi.fn();
+vi.mock('@/platform/image-processing', () => ({
+  encodeImage: async (uri: string) => ({ uri: `${uri}-small`, width: 4, height: 3 }),
+  deleteImage: (uri: string) => deleteImage(uri),
 }));
 
 beforeEach(() => void vi.clearAllMocks());
@@ -16,11 +16,11 @@ test('two quick taps take one photo, and unused photos are deleted with the scre
   await Promise.all([capture.take(camera), capture.take(camera)]);
   expect(camera).toHaveBeenCalledOnce();
   expect(capture.store.getState()).toEqual({ isTaking: false, photo: 'file:///1-small' });
-  capture.putAway();
+  capture.dismissPhoto();
   await capture.take(async () => 'file:///2');
-  capture.giveAway('file:///2-small');
+  capture.untrack('file:///2-small');
   capture.leave();
-  expect(deletePicture.mock.calls.flat()).toEqual(['file:///1', 'file:///1-small', 'file:///2']);
+  expect(deleteImage.mock.calls.flat()).toEqual(['file:///1', 'file:///1-small', 'file:///2']);
 });
 
 test('a failed photo is reported only while the screen is open', async () => {

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
-import { alertOfFailure } from '@/store/alert-store';
-import { trackMadePictures } from '../editor/made-pictures';
+import { alertError } from '@/store/alert-store';
+import { trackTempImages } from '../editor/temp-images';
 import { compressImageForSend } from '../picking/previews';
 
 interface PhotoCaptureState {
@@ -12,7 +12,7 @@ interface PhotoCaptureState {
 /** Takes the photos of one screen, one at a time. */
 export function createPhotoCapture() {
   const store = createStore<PhotoCaptureState>()(() => ({ isTaking: false, photo: null }));
-  const files = trackMadePictures();
+  const files = trackTempImages();
   let isLeft = false;
   return {
     store,
@@ -26,14 +26,14 @@ export function createPhotoCapture() {
         files.add(uri);
         store.setState({ photo: uri });
       } catch (error) {
-        if (!isLeft) alertOfFailure('Не удалось сделать фото', error);
+        if (!isLeft) alertError('Не удалось сделать фото', error);
       } finally {
         store.setState({ isTaking: false });
       }
     },
-    putAway: () => store.setState({ photo: null }),
+    dismissPhoto: () => store.setState({ photo: null }),
     /** Hands a photo over to the caller. `leave` deletes all others. */
-    giveAway: files.giveAway,
+    untrack: files.untrack,
     leave() {
       isLeft = true;
       files.end();

@@ -11,15 +11,15 @@ import {
   type Lens,
   type RecordedVideo,
 } from '@/platform/camera-types';
-import { onCallBegin } from '@/store/call-store';
-import { useSteadyLayout } from '@/ui/steady-layout';
+import { onCallStart } from '@/store/call-store';
+import { useFreezeLayout } from '@/ui/freeze-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useLatest } from '@/ui/use-latest';
+import { useStableCallback } from '@/ui/use-stable-callback';
 import { ProgressRing } from '../progress-ring';
-import { CaptureButton, CaptureMark, RecordingTime, RoundButton } from './camera-controls';
-import { CameraWindow, tellCameraError } from './camera-window';
-import { useWhileShown } from './use-while-shown';
+import { CaptureButton, CaptureIcon, RoundButton, VideoRecordingTime } from './camera-controls';
+import { alertCameraError, CameraWindow } from './camera-window';
+import { useCapture } from './use-capture';
 import { createVideoRecording, type VideoRecording } from './video-recording';
 
 const LIMITS = { seconds: VIDEO_NOTE_MAX_DURATION_SECONDS, bytes: 12 * 1024 * 1024 };
@@ -29,7 +29,7 @@ const NEARLY_FULL = 0.85;
 export interface VideoNoteRecorderProps {
   onRecorded(video: RecordedVideo, durationSeconds: number): void;
   /** Called when a call or another page has ended the recording. */
-  onKeep(video: RecordedVideo, durationSeconds: number): void;
+  onInterrupted(video: RecordedVideo, durationSeconds: number): void;
   onCancel(): void;
   /** Starts recording as soon as the camera is ready. */
   autoStart?: boolean;
@@ -38,7 +38,7 @@ export interface VideoNoteRecorderProps {
 /** Full-window recorder for a short round video. */
 export function VideoNoteRecorder({
   onRecorded,
-  onKeep,
+  onInterrupted,
   onCancel,
   autoStart = false,
 }: VideoNoteRecorderProps) {
@@ -50,11 +50,11 @@ export function VideoNoteRecorder({
   const camera = useRef<CameraHandle>(null);
   const [state, setState] = useState(CLOSED_CAMERA);
   const [lens, setLens] = useState<Lens>('front');
-  const keep = useLatest(onKeep);
-  const recording = useWhileShown(() => createVideoRecording(keep));
+  const keep = useStableCallback(onInterrupted);
+  const recording = useCapture(() => createVideoRecording(keep));
   const isRecording = useStore(recording.store, (now) => now.isRecording);
-  useSteadyLayout(isRecording);
-  const isReady = state.isReady && state.canHear === true && !state.isRefused;
+  useFreezeLayout(isRecording);
+  const isReady = state.isReady && state.canUseMicrophone === true && !state.isRefused;
 
   const start = () =>
     void recording.start(async () => camera.current?.startVideo(LIMITS) ?? null, onRecorded);
@@ -67,7 +67,7 @@ export function VideoNoteRecorder({
   const leave = useEffectEvent(() => {
     if (!isRecording) onCancel();
   });
-  useEffect(() => onCallBegin(() => leave()), []);
+  useEffect(() => onCallStart(() => leave()), []);
 
   return (
     <CameraWindow
@@ -78,7 +78,7 @@ export function VideoNoteRecorder({
       <View style={styles.header}>
         <RoundButton icon="x" label="Закрыть" onPress={onCancel} />
         {isRecording ? (
-          <RecordingTime recording={recording} />
+          <VideoRecordingTime recording={recording} />
         ) : (
           <Text style={styles.text}>{`До ${LIMITS.seconds} секунд`}</Text>
         )}
@@ -94,9 +94,9 @@ export function VideoNoteRecorder({
               takes="note"
               isCropped
               onChange={setState}
-              onError={tellCameraError}
+              onError={alertCameraError}
             />
-            {isReady ? null : <Veil camera={state} />}
+            {isReady ? null : <DimmedOverlay camera={state} />}
           </View>
           {isRecording ? <TimeRing recording={recording} size={diameter} /> : null}
         </View>
@@ -125,10 +125,10 @@ export function VideoNoteRecorder({
 }
 
 /** Covers the camera until it is ready, or replaces it. */
-function Veil({ camera }: { camera: CameraState }) {
+function DimmedOverlay({ camera }: { camera: CameraState }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const missing = camera.isRefused ? 'камере' : camera.canHear === false ? 'микрофону' : null;
+  const missing = camera.isRefused ? 'камере' : camera.canUseMicrophone === false ? 'микрофону' : null;
   return (
     <View style={styles.veil}>
       {missing ? (
@@ -180,7 +180,7 @@ function Hint({ isRecording }: { isRecording: boolean }) {
   return (
     <View style={styles.hint}>
       <Text style={styles.text}>Нажмите</Text>
-      <CaptureMark isRecording={isRecording} discSize={16} squareSize={12} color={colors.accent} />
+      <CaptureIcon isRecording={isRecording} discSize={16} squareSize={12} color={colors.accent} />
       <Text style={styles.text}>{isRecording ? 'чтобы отправить' : 'чтобы начать запись'}</Text>
     </View>
   );

@@ -9,9 +9,9 @@ const VIDEO = { uri: 'file:///note.mp4', mime: 'video/mp4' };
 
 let recording: ReturnType<typeof createVideoRecording>;
 const onRecorded = vi.fn();
-const onKeep = vi.fn();
-/** Number of calls to `onRecorded` and to `onKeep`. */
-const taken = () => [onRecorded, onKeep].map(({ mock }) => mock.calls.length);
+const onInterrupted = vi.fn();
+/** Number of calls to `onRecorded` and to `onInterrupted`. */
+const taken = () => [onRecorded, onInterrupted].map(({ mock }) => mock.calls.length);
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const isRecording = () => recording.store.getState().isRecording;
 const alerts = () => useAppAlertStore.getState().queue.map(({ title }) => title);
@@ -86,7 +86,7 @@ test.each([
 });
 
 test.each([
-  ['a video note', onKeep, 2000, [0, 1]],
+  ['a video note', onInterrupted, 2000, [0, 1]],
   ['a video', undefined, 2000, [1, 0]],
   ['a video that is about to start', undefined, 100, [0, 0]],
 ])('a call ends %s', async (_what, keep, ms, takenThen) => {
@@ -109,7 +109,7 @@ test.each([
 
 test.each([
   ['handed over', undefined, [1, 0]],
-  ['kept if it would otherwise be sent immediately', onKeep, [0, 1]],
+  ['kept if it would otherwise be sent immediately', onInterrupted, [0, 1]],
 ])('hiding a recording ends it, and the video is %s', async (_how, keep, takenThen) => {
   recording = createVideoRecording(keep);
   void recording.start(makeRecorder().open, onRecorded);
@@ -123,7 +123,7 @@ test.each([
 
 test.each([
   ['a video is handed over', undefined, [1, 0]],
-  ['a video note is not sent unasked', onKeep, [0, 1]],
+  ['a video note is not sent unasked', onInterrupted, [0, 1]],
 ])('when the microphone is lost, %s', async (_what, keep, takenThen) => {
   recording = createVideoRecording(keep);
   const { open, recorder } = makeRecorder();

@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import type { RecordedVideo, VideoRecorder } from '@/platform/camera-types';
-import { alertOfFailure, appAlert } from '@/store/alert-store';
-import { isInCall, onCallBegin } from '@/store/call-store';
-import { useVideoNotePlaybackStore } from '@/store/sounding';
+import { alertError, appAlert } from '@/store/alert-store';
+import { useVideoNotePlaybackStore } from '@/store/audio-focus';
+import { isInCall, onCallStart } from '@/store/call-store';
 import { addUnsavedWork } from '@/store/unsaved-work';
 import { createDevLogger } from '@/tools/dev-logger';
-import { stopAll } from '@/tools/listeners';
+import { combineCleanups } from '@/tools/listeners';
 
 const TICK_MS = 50;
 
@@ -27,10 +27,10 @@ export type VideoRecording = ReturnType<typeof createVideoRecording>;
 /**
  * Manages the recordings of one screen, one at a time. The recorder's start, its end by a time limit, a stop
  * and the closing of the screen can happen in any order. A call, or hiding the recording, ends a recording
- * that was started before. Where videos are sent immediately, `onKeep` receives such a video instead, because
+ * that was started before. Where videos are sent immediately, `onInterrupted` receives such a video instead, because
  * the user has not chosen to send it.
  */
-export function createVideoRecording(onKeep?: OnRecorded) {
+export function createVideoRecording(onInterrupted?: OnRecorded) {
   const store = createStore<VideoRecordingState>()(() => IDLE);
   /** The screen is open and waiting for a video. */
   let isWanted = false;
@@ -58,19 +58,19 @@ export function createVideoRecording(onKeep?: OnRecorded) {
     isInterrupted = false;
     useVideoNotePlaybackStore.getState().play('recording'); // stops other playback, which would be recorded
     store.setState({ isRecording: true, elapsedMs: 0 });
-    stopListening = stopAll(onCallBegin(interrupt), addUnsavedWork());
+    stopListening = combineCleanups(onCallStart(interrupt), addUnsavedWork());
     timer = setInterval(() => store.setState({ elapsedMs: elapsedMs() }), TICK_MS);
     try {
       const video = await started.video;
       if (recorder !== started) return;
       const durationSeconds = Math.round(elapsedMs() / 1000);
       forget();
-      const take = onKeep && (isInterrupted || video.isCutOff) ? onKeep : onRecorded;
+      const take = onInterrupted && (isInterrupted || video.isCutOff) ? onInterrupted : onRecorded;
       take(video, durationSeconds);
     } catch (error) {
       if (recorder !== started) return;
       forget();
-      alertOfFailure('Не удалось записать', error);
+      alertError('Не удалось записать', error);
     }
   }
 
@@ -116,7 +116,7 @@ export function createVideoRecording(onKeep?: OnRecorded) {
           );
         }
       } catch (error) {
-        if (isWanted) alertOfFailure('Не удалось начать запись', error);
+        if (isWanted) alertError('Не удалось начать запись', error);
       } finally {
         store.setState({ isStarting: false });
       }

@@ -2,30 +2,30 @@ import { useRef } from 'react';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import type { EditState } from '@/model/types/media';
-import type { PictureArea, PictureSize } from '@/platform/pictures-types';
+import type { ImageArea, ImageDimensions } from '@/platform/image-types';
 import { EditCanvas } from './edit-canvas';
-import { type CropTarget, cropTargetAt, draggedCrop, fitPicture } from './stage-maths';
+import { type CropTarget, cropTargetAt, dragCrop, fitImage } from './stage-geometry';
 
 const MARGIN = 28;
 
 interface CropStageProps {
   state: EditState;
   /** The area to keep, in pixels of the image. */
-  rect: PictureArea;
-  onRectChange(rect: PictureArea): void;
-  stage: PictureSize;
+  rect: ImageArea;
+  onRectChange(rect: ImageArea): void;
+  stage: ImageDimensions;
 }
 
 /** The image with a frame that can be moved, or resized by its corners. */
 export function CropStage({ state, rect, onRectChange, stage }: CropStageProps) {
-  const fit = fitPicture(state, stage, MARGIN);
+  const fit = fitImage(state, stage, MARGIN);
   const shown = {
     x: rect.x * fit.scale,
     y: rect.y * fit.scale,
     width: rect.width * fit.scale,
     height: rect.height * fit.scale,
   };
-  const drag = useRef<{ target: CropTarget; start: PictureArea } | null>(null);
+  const drag = useRef<{ target: CropTarget; start: ImageArea } | null>(null);
   const pan = usePanGesture({
     runOnJS: true,
     minDistance: 0,
@@ -37,7 +37,7 @@ export function CropStage({ state, rect, onRectChange, stage }: CropStageProps) 
     onUpdate: ({ translationX, translationY }) => {
       if (!drag.current) return;
       const by = { x: translationX / fit.scale, y: translationY / fit.scale };
-      onRectChange(draggedCrop(drag.current, by, state, fit.scale));
+      onRectChange(dragCrop(drag.current, by, state, fit.scale));
     },
     onFinalize: () => {
       drag.current = null;
@@ -54,7 +54,7 @@ export function CropStage({ state, rect, onRectChange, stage }: CropStageProps) 
   );
 }
 
-function Frame({ shown: { x, y, width, height } }: { shown: PictureArea }) {
+function Frame({ shown: { x, y, width, height } }: { shown: ImageArea }) {
   return (
     <View style={styles.over}>
       <View style={[styles.dim, { top: 0, left: 0, right: 0, height: y }]} />

@@ -14,20 +14,20 @@ import Animated, {
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import type { EditState, EditStroke } from '@/model/types/media';
-import type { PictureSize } from '@/platform/pictures-types';
+import type { ImageDimensions } from '@/platform/image-types';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFade } from '@/ui/press-fill';
-import { useWheelMoves } from '@/ui/wheel-moves';
+import { useWheelGestures } from '@/ui/wheel-gestures';
 import { EditCanvas } from './edit-canvas';
 import {
+  clampZoomPosition,
   type Fit,
-  fitPicture,
-  keptInPlace,
+  fitImage,
   toImage,
   UNZOOMED,
   type Zoom,
-  zoomedBetween,
-} from './stage-maths';
+  zoomBetweenPoints,
+} from './stage-geometry';
 
 const MARGIN = 12;
 /** Points closer to the previous one add nothing. */
@@ -37,7 +37,7 @@ const RESET = { duration: 200 };
 interface DrawStageProps {
   state: EditState;
   /** Size of the area around the image. */
-  stage: PictureSize;
+  stage: ImageDimensions;
   tool: EditStroke['tool'];
   color: string;
   /** In screen points, however far the image is zoomed. */
@@ -47,19 +47,19 @@ interface DrawStageProps {
 
 /** One finger draws, two fingers zoom and pan. */
 export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: DrawStageProps) {
-  const fit = fitPicture(state, stage, MARGIN);
+  const fit = fitImage(state, stage, MARGIN);
   const { view, isZoomed, gesture: pinch, moved, change, reset } = useZoom(fit);
   const layer = useRef<ComponentRef<typeof View>>(null);
   const corner = useRef({ x: 0, y: 0 });
-  useWheelMoves(layer, {
+  useWheelGestures(layer, {
     isZoomed: () => isZoomed,
     zoom: (factor, x, y) => {
       const place = { x: x - corner.current.x, y: y - corner.current.y };
-      change(zoomedBetween(view.get(), factor, place, place, fit));
+      change(zoomBetweenPoints(view.get(), factor, place, place, fit));
     },
     move: (dx, dy) => {
       const { zoom, x, y } = view.get();
-      change(keptInPlace({ zoom, x: x + dx, y: y + dy }, fit));
+      change(clampZoomPosition({ zoom, x: x + dx, y: y + dy }, fit));
     },
   });
 
@@ -150,7 +150,7 @@ function useZoom(fit: Fit) {
     onUpdate: ({ scale, focalX, focalY }) => {
       'worklet';
       const from = start.get();
-      view.set(zoomedBetween(from.view, scale, from, { x: focalX, y: focalY }, fit));
+      view.set(zoomBetweenPoints(from.view, scale, from, { x: focalX, y: focalY }, fit));
     },
   });
   const moved = useAnimatedStyle(() => {

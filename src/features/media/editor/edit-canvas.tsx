@@ -1,6 +1,6 @@
 import type { EditState, EditStroke } from '@/model/types/media';
-import { PaintedPicture } from '@/platform/painted-picture';
-import { paintingOf } from './stroke-paths';
+import { EditedImage } from '@/platform/edited-image';
+import { getImageLayers } from './stroke-paths';
 
 interface EditCanvasProps {
   state: EditState;
@@ -11,5 +11,5 @@ interface EditCanvasProps {
 }
 
 export function EditCanvas({ state, live, width, height }: EditCanvasProps) {
-  return <PaintedPicture picture={state} painting={paintingOf(state, live)} width={width} height={height} />;
+  return <EditedImage picture={state} painting={getImageLayers(state, live)} width={width} height={height} />;
 }

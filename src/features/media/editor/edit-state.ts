@@ -1,13 +1,13 @@
-import type { EditState, PictureFile } from '@/model/types/media';
+import type { EditState, ImageFile } from '@/model/types/media';
 import {
-  blurPicture,
-  cutPicture,
+  blurImage,
+  cropImage,
   getImageSize,
   openForEditing,
-  paintPicture,
-  turnPicture,
-} from '@/platform/pictures';
-import type { Painting, PictureArea, PictureSize } from '@/platform/pictures-types';
+  renderEditedImage,
+  rotateImage,
+} from '@/platform/image-processing';
+import type { ImageArea, ImageDimensions, ImageLayers } from '@/platform/image-types';
 import { createDevLogger } from '@/tools/dev-logger';
 
 const LONGEST_SIDE = 2560;
@@ -17,7 +17,7 @@ const log = createDevLogger('image-editor');
 /** Returns null if no blurred copy can be made; blurring then has no effect. */
 export async function makeBlurSource(uri: string, width: number, height: number): Promise<string | null> {
   try {
-    return await blurPicture(uri, { width, height });
+    return await blurImage(uri, { width, height });
   } catch (error) {
     log('making a blurred copy failed', { error: String(error) });
     return null;
@@ -33,9 +33,9 @@ export async function loadEditState(source: string): Promise<EditState> {
 
 /** Rotates the image by 90° to the left. */
 export async function rotateEditState(state: EditState): Promise<EditState> {
-  const blurUri = state.blurUri && (await turnPicture(state.blurUri)).uri;
+  const blurUri = state.blurUri && (await rotateImage(state.blurUri)).uri;
   return {
-    ...(await turnPicture(state.uri)),
+    ...(await rotateImage(state.uri)),
     blurUri,
     strokes: state.strokes.map((stroke) => ({
       ...stroke,
@@ -45,7 +45,7 @@ export async function rotateEditState(state: EditState): Promise<EditState> {
 }
 
 /** Rounds an area to whole pixels within the image, at least one. */
-function pixelsIn(picture: PictureSize, area: PictureArea): PictureArea {
+function pixelsIn(picture: ImageDimensions, area: ImageArea): ImageArea {
   const x = Math.min(Math.max(0, Math.round(area.x)), picture.width - 1);
   const y = Math.min(Math.max(0, Math.round(area.y)), picture.height - 1);
   return {
@@ -56,7 +56,7 @@ function pixelsIn(picture: PictureSize, area: PictureArea): PictureArea {
   };
 }
 
-async function cutBlur(uri: string, { width }: PictureSize, area: PictureArea): Promise<string> {
+async function cutBlur(uri: string, { width }: ImageDimensions, area: ImageArea): Promise<string> {
   const size = await getImageSize(uri);
   const scale = size.width / width;
   const part = {
@@ -65,16 +65,16 @@ async function cutBlur(uri: string, { width }: PictureSize, area: PictureArea): 
     width: area.width * scale,
     height: area.height * scale,
   };
-  return (await cutPicture(uri, pixelsIn(size, part))).uri;
+  return (await cropImage(uri, pixelsIn(size, part))).uri;
 }
 
 /** Returns the same state if nothing is cut off. Strokes continue outside the new image. */
-export async function cropEditState(state: EditState, area: PictureArea): Promise<EditState> {
+export async function cropEditState(state: EditState, area: ImageArea): Promise<EditState> {
   const part = pixelsIn(state, area);
   if (part.width === state.width && part.height === state.height) return state;
   const blurUri = state.blurUri && (await cutBlur(state.blurUri, state, part));
   return {
-    ...(await cutPicture(state.uri, part)),
+    ...(await cropImage(state.uri, part)),
     blurUri,
     strokes: state.strokes.map((stroke) => ({
       ...stroke,
@@ -84,8 +84,8 @@ export async function cropEditState(state: EditState, area: PictureArea): Promis
 }
 
 /** Saves the image as a PNG with everything painted on it, at its own size or the largest that chats show. */
-export function savePainted(picture: PictureFile, painting: Painting): Promise<PictureFile> {
+export function saveEditedImage(picture: ImageFile, painting: ImageLayers): Promise<ImageFile> {
   const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height));
   const side = (pixels: number) => Math.max(1, Math.round(pixels * scale));
-  return paintPicture(picture, { width: side(picture.width), height: side(picture.height) }, painting);
+  return renderEditedImage(picture, { width: side(picture.width), height: side(picture.height) }, painting);
 }

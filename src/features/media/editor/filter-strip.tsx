@@ -1,12 +1,12 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import type { PictureFile } from '@/model/types/media';
+import type { ImageFile } from '@/model/types/media';
 import { FilteredImage } from './filtered-image';
 import { FILTERS, type Filter } from './filters';
 
 const THUMBNAIL = { width: 72, height: 72 };
 
 interface FilterStripProps {
-  picture: PictureFile;
+  picture: ImageFile;
   selected: Filter;
   onSelect(filter: Filter): void;
 }

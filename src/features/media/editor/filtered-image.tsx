@@ -1,18 +1,18 @@
-import type { PictureFile } from '@/model/types/media';
-import { PaintedPicture } from '@/platform/painted-picture';
-import type { ColorMatrix, PictureSize } from '@/platform/pictures-types';
+import type { ImageFile } from '@/model/types/media';
+import { EditedImage } from '@/platform/edited-image';
+import type { ColorMatrix, ImageDimensions } from '@/platform/image-types';
 
 interface FilteredImageProps {
-  picture: PictureFile;
+  picture: ImageFile;
   matrix?: ColorMatrix;
-  box: PictureSize;
+  box: ImageDimensions;
   /** Crops the image to its box. */
   slice?: boolean;
 }
 
 export function FilteredImage({ picture, matrix, box, slice }: FilteredImageProps) {
   return (
-    <PaintedPicture
+    <EditedImage
       picture={picture}
       painting={{ matrix }}
       width={box.width}

@@ -1,4 +1,4 @@
-import type { ColorMatrix } from '@/platform/pictures-types';
+import type { ColorMatrix } from '@/platform/image-types';
 
 export interface Filter {
   key: string;

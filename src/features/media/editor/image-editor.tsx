@@ -2,20 +2,20 @@ import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
-import type { PictureFile } from '@/model/types/media';
-import type { PictureSize } from '@/platform/pictures-types';
-import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import type { ImageFile } from '@/model/types/media';
+import type { ImageDimensions } from '@/platform/image-types';
+import { useBackPress, useFocusTrap, useLayerFocus } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
 import { IconButton } from '@/ui/icon-button';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useUnsaved } from '@/ui/unsaved';
+import { useUnsavedGuard } from '@/ui/unsaved-guard';
 import { type Brush, useBrush } from './brush';
 import { CropStage } from './crop-stage';
 import { DrawStage } from './draw-stage';
-import { createEditing, type Editing } from './editing';
+import { createImageEditSession, type ImageEditSession } from './image-edit-session';
 import { SendPreview } from './send-preview';
 import { SizeSlider } from './size-slider';
 import { Toolbar } from './toolbar';
@@ -24,9 +24,9 @@ interface ImageEditorProps {
   sourceUri: string;
   onClose(): void;
   /** Called with the image and its caption. */
-  onSend?(picture: PictureFile, caption: string): void;
+  onSend?(picture: ImageFile, caption: string): void;
   /** Called as soon as the image is finished, instead of showing the preview with its caption. */
-  onDone?(picture: PictureFile): void;
+  onDone?(picture: ImageFile): void;
 }
 
 /** Covers the screen that opens it, which also unmounts it. */
@@ -41,20 +41,20 @@ export function ImageEditor(props: ImageEditorProps) {
 function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
-  const [editing] = useState(() => createEditing(sourceUri));
+  const [editing] = useState(() => createImageEditSession(sourceUri));
   const { history, isBusy, crop, result } = useStore(editing.store);
   const brush = useBrush();
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
-  useLayerKeys(layer, false);
+  useFocusTrap(layer, false);
   useEffect(() => {
     void editing.load();
     return editing.end;
   }, [editing]);
-  const leaveBy = useUnsaved(history.length > 1);
+  const leaveBy = useUnsavedGuard(history.length > 1);
   const leave = () => leaveBy(onClose);
   useBackPress(true, () => {
-    if (result) editing.leaveResult();
+    if (result) editing.closePreview();
     else if (crop) editing.cancelCrop();
     else leave();
   });
@@ -72,7 +72,7 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
       {result ? (
         <SendPreview
           image={result}
-          onBack={editing.leaveResult}
+          onBack={editing.closePreview}
           onSend={(caption) => editing.send((picture) => onSend?.(picture, caption))}
         />
       ) : (
@@ -95,7 +95,7 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
   );
 }
 
-function TopBar({ editing }: { editing: Editing }) {
+function TopBar({ editing }: { editing: ImageEditSession }) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   const { history, crop, isBusy } = useStore(editing.store);
@@ -108,7 +108,7 @@ function TopBar({ editing }: { editing: Editing }) {
             icon="rotate-ccw"
             size={22}
             color="#FFFFFF"
-            disc={44}
+            backgroundSize={44}
             disabled={isOff}
             onPress={editing.undo}
             label="Отменить"
@@ -127,10 +127,10 @@ function TopBar({ editing }: { editing: Editing }) {
   );
 }
 
-function Stage({ editing, brush }: { editing: Editing; brush: Brush }) {
+function Stage({ editing, brush }: { editing: ImageEditSession; brush: Brush }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const [size, setSize] = useState<PictureSize | null>(null);
+  const [size, setSize] = useState<ImageDimensions | null>(null);
   const { history, hasFailed, isBusy, crop } = useStore(editing.store);
   const state = history.at(-1);
   const { tool, color, size: brushSize, fraction, setFraction, setPaletteOpen } = brush;
@@ -177,7 +177,7 @@ function Stage({ editing, brush }: { editing: Editing; brush: Brush }) {
   );
 }
 
-function CropBar({ editing }: { editing: Editing }) {
+function CropBar({ editing }: { editing: ImageEditSession }) {
   const styles = useStyles();
   const isBusy = useStore(editing.store, (state) => state.isBusy);
   return (
@@ -207,7 +207,7 @@ function CropBar({ editing }: { editing: Editing }) {
 }
 
 interface ActionRowProps {
-  editing: Editing;
+  editing: ImageEditSession;
   onClose(): void;
   onFinish(): void;
 }
@@ -218,13 +218,20 @@ function ActionRow({ editing, onClose, onFinish }: ActionRowProps) {
   const isOff = useStore(editing.store, ({ history, isBusy }) => history.length === 0 || isBusy);
   return (
     <View style={styles.row}>
-      <IconButton icon="x" size={26} color="#FFFFFF" disc={44} onPress={onClose} label="Закрыть редактор" />
+      <IconButton
+        icon="x"
+        size={26}
+        color="#FFFFFF"
+        backgroundSize={44}
+        onPress={onClose}
+        label="Закрыть редактор"
+      />
       <IconButton
         icon="check"
         size={24}
         color={colors.onAccent}
-        disc={44}
-        ground={colors.accent}
+        backgroundSize={44}
+        backgroundColor={colors.accent}
         disabled={isOff}
         onPress={onFinish}
         label="Готово"

@@ -4,24 +4,24 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-nati
 import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
-import type { PictureFile } from '@/model/types/media';
-import type { PictureSize } from '@/platform/pictures-types';
-import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import type { ImageFile } from '@/model/types/media';
+import type { ImageDimensions } from '@/platform/image-types';
+import { useBackPress, useFocusTrap, useLayerFocus } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
 import { IconButton } from '@/ui/icon-button';
 import { pressFade } from '@/ui/press-fill';
-import { askToLeave, useUnsaved } from '@/ui/unsaved';
+import { askToLeave, useUnsavedGuard } from '@/ui/unsaved-guard';
 import { FilterStrip } from './filter-strip';
 import { FilteredImage } from './filtered-image';
 import { ImageEditor } from './image-editor';
-import { createReviewing, type Reviewing } from './reviewing';
+import { createPhotoReviewSession, type PhotoReviewSession } from './photo-review-session';
 
 const SWIPE_UP = 40;
 
 interface CapturedPhotoReviewProps {
   uri: string;
   onRetake(): void;
-  onAttach(picture: PictureFile): void;
+  onAttach(picture: ImageFile): void;
   onClose(): void;
 }
 
@@ -36,31 +36,31 @@ export function CapturedPhotoReview(props: CapturedPhotoReviewProps) {
 
 function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) {
   const { top, bottom } = useSafeAreaInsets();
-  const [review] = useState(() => createReviewing(uri));
+  const [review] = useState(() => createPhotoReviewSession(uri));
   const [isEditing, setEditing] = useState(false);
   const { picture, isPanelOpen } = useStore(review.store);
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
-  useLayerKeys(layer, false);
+  useFocusTrap(layer, false);
   useEffect(() => {
     void review.measure();
     return review.end;
   }, [review]);
-  useUnsaved(true);
+  useUnsavedGuard(true);
   const isChanged = picture !== null && picture.uri !== uri;
   const leaveBy = (leave: () => void) => (isChanged ? () => askToLeave(leave) : leave);
   const close = leaveBy(onClose);
-  useBackPress(true, isPanelOpen ? review.leaveFilters : close);
+  useBackPress(true, isPanelOpen ? review.closeFilters : close);
 
   return (
     <View ref={layer} style={styles.page} tabIndex={-1}>
       <View style={[styles.topBar, { marginTop: top }]}>
-        <IconButton icon="x" size={24} color="#FFFFFF" disc={44} label="Закрыть" onPress={close} />
+        <IconButton icon="x" size={24} color="#FFFFFF" backgroundSize={44} label="Закрыть" onPress={close} />
         <IconButton
           icon="edit-2"
           size={24}
           color="#FFFFFF"
-          disc={44}
+          backgroundSize={44}
           label="Редактировать"
           disabled={isPanelOpen}
           onPress={picture ? () => setEditing(true) : undefined}
@@ -96,8 +96,8 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
   );
 }
 
-function Stage({ review }: { review: Reviewing }) {
-  const [size, setSize] = useState<PictureSize | null>(null);
+function Stage({ review }: { review: PhotoReviewSession }) {
+  const [size, setSize] = useState<ImageDimensions | null>(null);
   const { picture, isPanelOpen, filter } = useStore(review.store);
   const swipe = usePanGesture({
     runOnJS: true,
@@ -131,13 +131,13 @@ function Stage({ review }: { review: Reviewing }) {
   );
 }
 
-function FilterPanel({ review }: { review: Reviewing }) {
+function FilterPanel({ review }: { review: PhotoReviewSession }) {
   const { picture, filter, isApplying } = useStore(review.store);
   return (
     <>
       {picture ? <FilterStrip picture={picture} selected={filter} onSelect={review.select} /> : null}
       <View style={styles.row}>
-        <WordButton label="Отменить" disabled={isApplying} onPress={review.leaveFilters} />
+        <WordButton label="Отменить" disabled={isApplying} onPress={review.closeFilters} />
         <WordButton
           label="Применить"
           disabled={isApplying}

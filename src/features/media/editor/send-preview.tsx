@@ -2,15 +2,15 @@ import { useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import type { PictureFile } from '@/model/types/media';
+import type { ImageFile } from '@/model/types/media';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
 import { IconButton } from '@/ui/icon-button';
-import { Picture } from '@/ui/picture';
+import { ImageView } from '@/ui/image-view';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
 interface SendPreviewProps {
-  image: PictureFile;
+  image: ImageFile;
   onBack(): void;
   onSend(caption: string): void;
 }
@@ -29,13 +29,13 @@ export function SendPreview({ image, onBack, onSend }: SendPreviewProps) {
   };
   return (
     <View style={styles.page}>
-      <Picture uri={image.uri} isWhole atOnce />
+      <ImageView uri={image.uri} isContained atOnce />
       <View style={[styles.strip, { paddingTop: top + 4 }]}>
         <IconButton
           icon="arrow-left"
           size={24}
           color="#FFFFFF"
-          disc={44}
+          backgroundSize={44}
           onPress={onBack}
           label="Назад к редактору"
         />
@@ -59,8 +59,8 @@ export function SendPreview({ image, onBack, onSend }: SendPreviewProps) {
           <IconButton
             icon="send"
             color={colors.onAccent}
-            disc={44}
-            ground={colors.accent}
+            backgroundSize={44}
+            backgroundColor={colors.accent}
             onPress={isSent ? undefined : send}
             label="Отправить"
           />

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { EditState, EditStroke } from '@/model/types/media';
-import { arrowHeadD, paintingOf, strokePathD } from './stroke-paths';
+import { arrowHeadD, getImageLayers, strokePathD } from './stroke-paths';
 
 const points = (...places: [number, number][]) => places.map(([x, y]) => ({ x, y }));
 
@@ -42,7 +42,7 @@ test('blur is below the lines, and has no effect without a blurred copy', () => 
     blurUri: 'blurred',
     strokes: [stroke('pen'), stroke('blur')],
   };
-  expect(paintingOf(state, stroke('arrow'))).toEqual({
+  expect(getImageLayers(state, stroke('arrow'))).toEqual({
     revealed: { uri: 'blurred', lines: [{ path: 'M0 0L50 0', width: 4, color: '#FFFFFF' }] },
     lines: [
       { path: 'M0 0L50 0', width: 4, color: '#FF3B30' },
@@ -50,5 +50,5 @@ test('blur is below the lines, and has no effect without a blurred copy', () => 
       { path: expect.stringContaining('L50 0L'), width: 4, color: '#FF3B30' },
     ],
   });
-  expect(paintingOf({ ...state, blurUri: null })).toEqual({ lines: [expect.anything()] });
+  expect(getImageLayers({ ...state, blurUri: null })).toEqual({ lines: [expect.anything()] });
 });

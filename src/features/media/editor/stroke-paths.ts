@@ -1,5 +1,5 @@
 import type { EditState, EditStroke } from '@/model/types/media';
-import type { Painting, PictureLine } from '@/platform/pictures-types';
+import type { ImageLayers, ImageStroke } from '@/platform/image-types';
 
 /** The screen and the saved file draw strokes from the same SVG paths, in pixels of the image. */
 
@@ -39,10 +39,10 @@ export function arrowHeadD(points: readonly Point[], width: number): string {
   return `M${wing(-WING_ANGLE)}L${at(tip.x, tip.y)}L${wing(WING_ANGLE)}`;
 }
 
-const known = new WeakMap<EditStroke, PictureLine[]>();
+const known = new WeakMap<EditStroke, ImageStroke[]>();
 
 /** Cached, because strokes never change, and all of them are drawn again for each point under the finger. */
-function linesOf(stroke: EditStroke): PictureLine[] {
+function linesOf(stroke: EditStroke): ImageStroke[] {
   const before = known.get(stroke);
   if (before) return before;
   const { tool, width, points } = stroke;
@@ -54,7 +54,7 @@ function linesOf(stroke: EditStroke): PictureLine[] {
 }
 
 /** Blur is below all lines, whatever was drawn first, and affects only the image. */
-export function paintingOf({ blurUri, strokes }: EditState, live?: EditStroke | null): Painting {
+export function getImageLayers({ blurUri, strokes }: EditState, live?: EditStroke | null): ImageLayers {
   const all = live ? [...strokes, live] : strokes;
   const blurred = all.filter(({ tool }) => tool === 'blur').flatMap(linesOf);
   return {

@@ -2,22 +2,22 @@ import { useState } from 'react';
 import { Keyboard, Pressable, Text, useWindowDimensions, View } from 'react-native';
 import { KeyboardStickyView } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import type { StagedAttachment } from '@/features/media/picking/staged';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import type { PickedMedia } from '@/model/types/media';
 import { hasGalleryPage } from '@/platform/gallery';
-import { askBefore } from '@/store/alert-store';
+import { confirmAction } from '@/store/alert-store';
+import { Backdrop } from '@/ui/backdrop';
 import { SheetModal } from '@/ui/bottom-sheet';
 import { hapticTap } from '@/ui/haptics';
 import { hitArea } from '@/ui/hit-area';
-import { Outside } from '@/ui/outside';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { CaptionRow } from './caption-row';
 import { FilesPage } from './files-page';
-import { GalleryGrid, WIDEST } from './gallery-grid';
-import { selectionTitle } from './picking-texts';
-import { type RecentFile, recentFileToSend } from './recent-files';
-import { asPicked } from './recent-media';
+import { GalleryGrid, MAX_SHEET_WIDTH } from './gallery-grid';
+import { formatSelectionTitle } from './gallery-texts';
+import { type RecentFile, stageRecentFile } from './recent-files';
+import { toPickedMedia } from './recent-media';
 import { type SheetTab, SheetTabs } from './sheet-tabs';
 import { useGalleryPages } from './use-gallery-pages';
 
@@ -60,7 +60,7 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
   };
   const askToClose = () => {
     if (selection.length === 0) return close();
-    askBefore('Сбросить выбор', 'Закрыть меню вложений?', 'Сбросить', close);
+    confirmAction('Сбросить выбор', 'Закрыть меню вложений?', 'Сбросить', close);
   };
   const toggle = (id: string) =>
     setSelection((picked) =>
@@ -68,10 +68,10 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
     );
   const send = () => {
     const picked = selection.flatMap((id) => gallery.items.find((item) => item.id === id) ?? []);
-    if (picked.length > 0) props.onSend(picked.map(asPicked), caption.trim());
+    if (picked.length > 0) props.onSend(picked.map(toPickedMedia), caption.trim());
   };
   const pickRecent = async (recent: RecentFile) => {
-    const file = await recentFileToSend(recent);
+    const file = await stageRecentFile(recent);
     if (file) closeFor(() => props.onPickRecentFile?.(file))();
   };
   const openGallery = hasGallery ? () => setPage('gallery') : closeFor(props.onPickImageFallback);
@@ -91,10 +91,10 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
         askToClose();
       }}
     >
-      <Outside style={styles.outside} onPress={askToClose} />
+      <Backdrop style={styles.outside} onPress={askToClose} />
       <View style={[styles.sheet, hasGallery ? { height: share } : { maxHeight: share }]}>
         <SheetHeader
-          title={page === 'files' ? 'Файлы' : selectionTitle(selection.length)}
+          title={page === 'files' ? 'Файлы' : formatSelectionTitle(selection.length)}
           onReset={selection.length > 0 ? () => setSelection([]) : undefined}
         />
         {page === 'gallery' ? (
@@ -103,7 +103,7 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
             selection={selection}
             onToggle={toggle}
             onPickCamera={closeFor(props.onPickCamera)}
-            onPickElsewhere={closeFor(props.onPickImageFallback)}
+            onOpenSystemPicker={closeFor(props.onPickImageFallback)}
             bottomInset={roomBelow}
           />
         ) : (
@@ -158,7 +158,7 @@ const useStyles = makeStyles((colors) => ({
   outside: { flex: 1 },
   sheet: {
     width: '100%',
-    maxWidth: WIDEST,
+    maxWidth: MAX_SHEET_WIDTH,
     alignSelf: 'center',
     overflow: 'hidden',
     borderTopLeftRadius: 20,

@@ -1,4 +1,4 @@
-import { fittingName } from '@/messaging/attachments/cache';
+import { truncateFileName } from '@/messaging/attachments/cache';
 import {
   askForFolder,
   copyIntoGrantedFolder,
@@ -21,7 +21,7 @@ const log = createDevLogger('downloads');
 function nameInFolder(name: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: no folder accepts them
   const own = name.replace(/[/\\:\u0000-\u001F]/g, '_');
-  return /^\.*$/.test(own) ? 'file' : fittingName(own);
+  return /^\.*$/.test(own) ? 'file' : truncateFileName(own);
 }
 
 const lastStep = (address: string) =>

@@ -11,17 +11,17 @@ import {
 } from 'react-native';
 import { MediaPlayBadge } from '@/features/media/play-badge';
 import type { GalleryItem } from '@/model/types/media';
-import { Picture } from '@/ui/picture';
+import { ImageView } from '@/ui/image-view';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { videoLength } from './picking-texts';
+import { formatVideoDuration } from './gallery-texts';
 import type { useGalleryPages } from './use-gallery-pages';
 
 const COLUMNS = 3;
 const GAP = 2;
 /** Maximum width of the sheet, which fills narrower windows. */
-export const WIDEST = 640;
+export const MAX_SHEET_WIDTH = 640;
 
 interface GalleryGridProps {
   gallery: ReturnType<typeof useGalleryPages>;
@@ -30,7 +30,7 @@ interface GalleryGridProps {
   onToggle(id: string): void;
   onPickCamera(): void;
   /** Opens the system's own picker if the gallery cannot be read, or only in part. */
-  onPickElsewhere(): void;
+  onOpenSystemPicker(): void;
   /** Height of what covers the end of the grid. */
   bottomInset: number;
 }
@@ -43,8 +43,8 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
   if (gallery.status === 'loading') {
     return <ActivityIndicator style={styles.wheel} size="large" color={colors.accent} />;
   }
-  if (gallery.status === 'unavailable') return <NoGallery onPickElsewhere={props.onPickElsewhere} />;
-  const side = Math.floor((Math.min(window.width, WIDEST) - GAP * (COLUMNS - 1)) / COLUMNS);
+  if (gallery.status === 'unavailable') return <NoGallery onOpenSystemPicker={props.onOpenSystemPicker} />;
+  const side = Math.floor((Math.min(window.width, MAX_SHEET_WIDTH) - GAP * (COLUMNS - 1)) / COLUMNS);
   return (
     <FlatList<GalleryItem | null>
       data={[null, ...gallery.items]}
@@ -64,7 +64,7 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
           <ActivityIndicator style={styles.more} color={colors.accent} />
         ) : gallery.isWhole ? undefined : (
           <View style={[styles.more, styles.others]}>
-            <PickElsewhere onPress={props.onPickElsewhere} />
+            <SystemPickerButton onPress={props.onOpenSystemPicker} />
           </View>
         )
       }
@@ -105,12 +105,12 @@ const MediaTile = memo(function MediaTile({ item, side, place, onToggle }: Media
       style={[styles.tile, { width: side, height: side }]}
       onPress={() => onToggle(item.id)}
     >
-      <Picture uri={item.uri} recyclingKey={item.id} />
+      <ImageView uri={item.uri} recyclingKey={item.id} />
       {isVideo ? (
         <View style={styles.video}>
           <MediaPlayBadge size={20} />
           {item.durationSeconds ? (
-            <Text style={styles.length}>{videoLength(item.durationSeconds)}</Text>
+            <Text style={styles.length}>{formatVideoDuration(item.durationSeconds)}</Text>
           ) : null}
         </View>
       ) : null}
@@ -122,17 +122,17 @@ const MediaTile = memo(function MediaTile({ item, side, place, onToggle }: Media
   );
 });
 
-function NoGallery({ onPickElsewhere }: { onPickElsewhere(): void }) {
+function NoGallery({ onOpenSystemPicker }: { onOpenSystemPicker(): void }) {
   const styles = useStyles();
   return (
     <View style={styles.nothing}>
       <Text style={styles.nothingText}>Нет доступа к галерее</Text>
-      <PickElsewhere onPress={onPickElsewhere} />
+      <SystemPickerButton onPress={onOpenSystemPicker} />
     </View>
   );
 }
 
-function PickElsewhere({ onPress }: { onPress(): void }) {
+function SystemPickerButton({ onPress }: { onPress(): void }) {
   const styles = useStyles();
   return (
     <Pressable accessibilityRole="button" style={pressFade(styles.elsewhere)} onPress={onPress}>

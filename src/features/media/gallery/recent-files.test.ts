@@ -1,14 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
-import { setDecoyMode } from '@/core/this-account';
-import { openStored } from '@/platform/stored-files';
+import { setDecoyMode } from '@/core/current-account';
+import { openStoredFile } from '@/platform/stored-files';
 import { type AttachmentTransfer, upsertAttachmentTransfer } from '@/storage/attachment-transfers';
-import { signInSomebodyNew } from '@/storage/test-records';
-import { loadRecentFiles, recentFileToSend } from './recent-files';
+import { signInNewUser } from '@/storage/test-fixtures';
+import { loadRecentFiles, stageRecentFile } from './recent-files';
 
 const ID = '0b5d1f4e-1111-4222-8333-44445555666';
 
 async function addFile(digit: number, name: string, direction: AttachmentTransfer['direction']) {
-  const file = await openStored(`attachments/${ID}${digit}-${name}`);
+  const file = await openStoredFile(`attachments/${ID}${digit}-${name}`);
   await file.write(0, Uint8Array.of(1, 2, 3));
   await file.close();
   const transfer = { id: `${ID}${digit}`, direction, status: 'completed', name } as AttachmentTransfer;
@@ -38,7 +38,7 @@ const names = async () => (await loadRecentFiles()).map(({ name }) => name).sort
 
 beforeEach(async () => {
   setDecoyMode(false);
-  signInSomebodyNew();
+  signInNewUser();
   await addFile(1, 'список.pdf', 'download');
   await addFile(2, 'озеро.jpg', 'download');
   await addFile(3, 'архив.zip', 'download');
@@ -48,13 +48,13 @@ beforeEach(async () => {
 test('downloaded documents are offered again, under their own names', async () => {
   expect(await names()).toEqual(['архив.zip', 'список.pdf']);
   const file = (await loadRecentFiles()).find(({ name }) => name === 'список.pdf')!;
-  expect(await recentFileToSend(file)).toMatchObject({ name: 'список.pdf', mime: 'application/pdf' });
+  expect(await stageRecentFile(file)).toMatchObject({ name: 'список.pdf', mime: 'application/pdf' });
 });
 
 test('downloaded documents are not offered to other accounts, nor behind the decoy PIN', async () => {
   setDecoyMode(true);
   expect(await names()).toEqual([]);
   setDecoyMode(false);
-  signInSomebodyNew();
+  signInNewUser();
   expect(await names()).toEqual([]);
 });

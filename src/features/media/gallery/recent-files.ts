@@ -1,7 +1,7 @@
-import { accountWatch } from '@/core/this-account';
-import type { StagedAttachment } from '@/features/media/picking/staged';
+import { createAccountCheck } from '@/core/current-account';
+import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import { listRecentDownloadedFiles } from '@/messaging/attachments/eviction';
-import { storedAddress } from '@/platform/stored-files';
+import { getStoredFileUri } from '@/platform/stored-files';
 import { listDownloadedAttachmentIds } from '@/storage/attachment-transfers';
 import { guessMimeFromFileName } from './file-types';
 
@@ -17,7 +17,7 @@ const isDocument = ({ name }: RecentFile) => !/^(?:image|video|audio)\//.test(gu
  * for a while, so only those downloaded by this account are included.
  */
 export async function loadRecentFiles(): Promise<RecentFile[]> {
-  const isStillShown = accountWatch(); // never behind the decoy PIN
+  const isStillShown = createAccountCheck(); // never behind the decoy PIN
   const own = await listDownloadedAttachmentIds();
   if (!isStillShown()) return [];
   return listRecentDownloadedFiles(LOOKED_THROUGH)
@@ -26,7 +26,7 @@ export async function loadRecentFiles(): Promise<RecentFile[]> {
 }
 
 /** Returns null if the file has been deleted meanwhile. */
-export async function recentFileToSend({ path, name }: RecentFile): Promise<StagedAttachment | null> {
-  const uri = await storedAddress(path);
+export async function stageRecentFile({ path, name }: RecentFile): Promise<StagedAttachment | null> {
+  const uri = await getStoredFileUri(path);
   return uri ? { uri, mime: guessMimeFromFileName(name), name, kind: 'file' } : null;
 }

@@ -77,7 +77,7 @@ export async function loadRecentMedia(limit: number, offset = 0): Promise<Galler
 }
 
 /** Converts a gallery item to what a message needs. */
-export const asPicked = ({ uri, mime, name, kind, width, height }: GalleryItem): PickedMedia => ({
+export const toPickedMedia = ({ uri, mime, name, kind, width, height }: GalleryItem): PickedMedia => ({
   uri,
   mime,
   name,

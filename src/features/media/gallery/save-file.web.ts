@@ -1,4 +1,4 @@
-import { canCopyPictures, copyPicture } from '@/platform/clipboard-pictures';
+import { canCopyImages, copyImage } from '@/platform/clipboard-images';
 import { openDocument } from '@/platform/open-document';
 import { createDevLogger } from '@/tools/dev-logger';
 
@@ -20,11 +20,11 @@ export async function saveFileToDeviceStorage(
 
 export const saveFileToDeviceGallery = saveFileToDeviceStorage;
 
-export const isCopyImageAvailable = canCopyPictures;
+export const isCopyImageAvailable = canCopyImages;
 
 export async function copyImageToClipboard(uri: string): Promise<boolean> {
   try {
-    await copyPicture(uri);
+    await copyImage(uri);
     return true;
   } catch (error) {
     log('copying failed', { error: String(error) });

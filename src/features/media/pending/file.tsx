@@ -5,11 +5,11 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { documentHeight } from '../media-sizes';
 import { CANCEL, type PreviewProps } from './preview-props';
-import { rowStyles, textWhenStopped, useRowTexts } from './row';
+import { formatStoppedUpload, rowStyles, useRowTextStyles } from './row-styles';
 
 export function PendingFile({ attachment, upload, last, onCancel }: PreviewProps) {
   const styles = useStyles();
-  const texts = useRowTexts();
+  const texts = useRowTextStyles();
   const { colors } = useTheme();
   return (
     <View
@@ -39,7 +39,7 @@ export function PendingFile({ attachment, upload, last, onCancel }: PreviewProps
           {attachment.name}
         </Text>
         <Text style={texts.subtitle} numberOfLines={2}>
-          {textWhenStopped(upload) ?? upload.sizeText ?? 'Загрузка…'}
+          {formatStoppedUpload(upload) ?? upload.sizeText ?? 'Загрузка…'}
         </Text>
       </View>
     </View>

@@ -5,11 +5,11 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { songTitleOf } from '../playback/tracks';
 import { CANCEL, type PreviewProps } from './preview-props';
-import { rowStyles, soundText, useRowTexts } from './row';
+import { formatAudioUploadStatus, rowStyles, useRowTextStyles } from './row-styles';
 
 export function PendingMusic(props: PreviewProps) {
   const styles = useStyles();
-  const texts = useRowTexts();
+  const texts = useRowTextStyles();
   const { colors } = useTheme();
   const { attachment, upload, last, onCancel } = props;
   return (
@@ -36,7 +36,7 @@ export function PendingMusic(props: PreviewProps) {
           {songTitleOf(attachment)}
         </Text>
         <Text style={texts.subtitle} numberOfLines={1}>
-          {soundText(props)}
+          {formatAudioUploadStatus(props)}
         </Text>
       </View>
     </View>

@@ -2,7 +2,7 @@ import type { OutgoingAttachment } from '@/model/contents/attachments';
 import type { useUpload } from './use-upload';
 
 export const CANCEL = 'Отменить отправку';
-export const LOST = 'Файл недоступен';
+export const FILE_UNAVAILABLE = 'Файл недоступен';
 
 export interface PendingAttachmentPreviewProps {
   attachment: OutgoingAttachment;

@@ -2,8 +2,8 @@ import { StyleSheet, View } from 'react-native';
 import { MediaBlurPlaceholder } from '@/ui/placeholder';
 import { CircularProgress } from '../circular-progress';
 import { VIDEO_WIDTH, videoHeight } from '../media-sizes';
-import { CANCEL, LOST, type PreviewProps } from './preview-props';
-import { StoppedVeil, Veil } from './veil';
+import { DimmedOverlay, StoppedUploadOverlay } from './dimmed-overlay';
+import { CANCEL, FILE_UNAVAILABLE, type PreviewProps } from './preview-props';
 
 export function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: PreviewProps) {
   const box = { width: maxWidth, height: videoHeight(maxWidth, attachment) };
@@ -12,14 +12,14 @@ export function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WI
     <View style={[styles.frame, box]}>
       <MediaBlurPlaceholder seed={attachment.localUri} thumb={attachment.thumb} poster={attachment.poster} />
       {upload.isStopped ? (
-        <StoppedVeil
+        <StoppedUploadOverlay
           iconSize={26}
-          text={upload.isLost ? LOST : upload.isCancelled ? 'Отменено' : 'Не удалось отправить'}
+          text={upload.isLost ? FILE_UNAVAILABLE : upload.isCancelled ? 'Отменено' : 'Не удалось отправить'}
         />
       ) : (
-        <Veil text={`${upload.isCompressing ? 'Сжатие' : 'Загрузка'} ${percent}%`}>
+        <DimmedOverlay text={`${upload.isCompressing ? 'Сжатие' : 'Загрузка'} ${percent}%`}>
           <CircularProgress progress={upload.progress} size={44} label={CANCEL} onPress={onCancel} />
-        </Veil>
+        </DimmedOverlay>
       )}
     </View>
   );

@@ -5,11 +5,11 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { Waveform } from '../audio/waveform';
 import { CircularProgress } from '../circular-progress';
 import { CANCEL, type PreviewProps } from './preview-props';
-import { rowStyles, soundText, useRowTexts } from './row';
+import { formatAudioUploadStatus, rowStyles, useRowTextStyles } from './row-styles';
 
 export function PendingVoice(props: PreviewProps) {
   const styles = useStyles();
-  const texts = useRowTexts();
+  const texts = useRowTextStyles();
   const { colors } = useTheme();
   const { attachment, upload, last, onCancel } = props;
   return (
@@ -35,7 +35,7 @@ export function PendingVoice(props: PreviewProps) {
           restColor={colors.bubbleOwnTrack}
         />
         <Text style={texts.subtitle} numberOfLines={1}>
-          {soundText(props)}
+          {formatAudioUploadStatus(props)}
         </Text>
       </View>
       {upload.isStopped ? null : (

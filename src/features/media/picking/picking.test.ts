@@ -1,33 +1,33 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { VideoFrame } from '@/platform/video-frame-types';
 import { useMediaToastStore } from '@/store/media-toast-store';
+import { pickFile, pickFileOfAnyKind, pickImageOrVideo, stagePastedFiles } from './pick-files';
 import { prepareForSend } from './prepare';
 import { compressImageForSend, makeMediaThumb, makeVideoThumbs } from './previews';
-import { pickFile, pickFileOfAnyKind, pickImageOrVideo, stagePastedFiles } from './sources';
-import { type StagedAttachment, withStaged } from './staged';
+import { addStagedFiles, type StagedAttachment } from './staged-files';
 
-const encodePicture = vi.fn();
-vi.mock('@/platform/pictures', () => ({
-  encodePicture: (...wish: unknown[]) => encodePicture(...wish),
+const encodeImage = vi.fn();
+vi.mock('@/platform/image-processing', () => ({
+  encodeImage: (...wish: unknown[]) => encodeImage(...wish),
   getImageSize: async (uri: string) => {
     if (uri.includes('heic')) throw new Error('not a picture');
     return { width: 40, height: 30 };
   },
-  encodePictureAsText: async (_uri: string, { width }: { width: number }) => `${width} px`,
+  encodeImageAsBase64: async (_uri: string, { width }: { width: number }) => `${width} px`,
 }));
 const takeVideoFrame = vi.fn<() => Promise<VideoFrame | null>>();
 vi.mock('@/platform/video-frame', () => ({ takeVideoFrame: () => takeVideoFrame() }));
 const picked = vi.fn();
 vi.mock('@/platform/pickers', () => ({
   pickDocuments: () => picked(),
-  pickPicturesAndVideos: () => picked(),
+  pickImagesAndVideos: () => picked(),
 }));
 vi.mock('../audio-tags', () => ({ readTagsForSend: async () => ({ audioTitle: 'Мост' }) }));
 
 const frame: VideoFrame = { jpegB64: 'AA', width: 400, height: 300, durationSeconds: 5, hasSound: true };
 
 beforeEach(() => {
-  encodePicture.mockReset().mockResolvedValue({ uri: 'blob:small', width: 10, height: 10 });
+  encodeImage.mockReset().mockResolvedValue({ uri: 'blob:small', width: 10, height: 10 });
   takeVideoFrame.mockReset().mockResolvedValue(frame);
 });
 
@@ -39,14 +39,14 @@ test.each([
 ])('a photo of %j × %j is resized to %j', async (width, height, size) => {
   const photo = { uri: 'blob:photo', mime: 'image/png', width, height };
   expect(await compressImageForSend(photo)).toMatchObject({ uri: 'blob:small', mime: 'image/jpeg' });
-  expect(encodePicture).toHaveBeenCalledWith('blob:photo', { ...size, quality: 0.75 });
+  expect(encodeImage).toHaveBeenCalledWith('blob:photo', { ...size, quality: 0.75 });
 });
 
 test('GIFs and undecodable images are sent unchanged', async () => {
   const gif = { uri: 'file:///a.GIF?x', mime: 'image/png', width: null, height: null };
   expect(await compressImageForSend(gif)).toEqual({ ...gif, mime: 'image/gif' });
-  expect(encodePicture).not.toHaveBeenCalled();
-  encodePicture.mockRejectedValue(new Error('no picture'));
+  expect(encodeImage).not.toHaveBeenCalled();
+  encodeImage.mockRejectedValue(new Error('no picture'));
   const broken = { ...gif, uri: 'blob:photo' };
   expect(await compressImageForSend(broken)).toEqual(broken);
 });
@@ -148,7 +148,7 @@ test.each([
 ])('%s with %d staged files takes %d more', (_, waiting, added, sent, kept, told) => {
   useMediaToastStore.getState().hide();
   const files = Array.from({ length: waiting + added }, (_, index) => staged({ uri: `blob:${index}` }));
-  const all = withStaged(files.slice(0, waiting), files.slice(waiting), Array(sent));
+  const all = addStagedFiles(files.slice(0, waiting), files.slice(waiting), Array(sent));
   expect(all).toEqual(files.slice(0, kept));
   expect(useMediaToastStore.getState().message).toBe(told);
 });

@@ -1,8 +1,8 @@
 import type { AttachmentKind, OutgoingAttachment } from '@/model/contents/attachments';
-import { unsavedUntil } from '@/store/unsaved-work';
+import { withUnsavedWarning } from '@/store/unsaved-work';
 import { readTagsForSend } from '../audio-tags';
 import { compressImageForSend, makeMediaThumb, makeVideoThumbs } from './previews';
-import type { StagedAttachment } from './staged';
+import type { StagedAttachment } from './staged-files';
 
 type Preparation = (file: OutgoingAttachment) => Promise<Partial<OutgoingAttachment>>;
 
@@ -45,11 +45,11 @@ const makeReady = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   );
 
 /** Prepares files while they wait in a composer, because a large photo takes a second. */
-export const prepareAhead = (files: StagedAttachment[]): void => void makeReady(files);
+export const prepareInAdvance = (files: StagedAttachment[]): void => void makeReady(files);
 
 /**
  * Prepares the files of a message. Counts as unsaved work, because the message has left the composer but is
  * not stored yet.
  */
 export const prepareForSend = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
-  unsavedUntil(makeReady(files));
+  withUnsavedWarning(makeReady(files));

@@ -1,5 +1,5 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
-import { encodePicture, encodePictureAsText } from '@/platform/pictures';
+import { encodeImage, encodeImageAsBase64 } from '@/platform/image-processing';
 import { takeVideoFrame } from '@/platform/video-frame';
 import { createDevLogger } from '@/tools/dev-logger';
 
@@ -30,7 +30,7 @@ export async function compressImageForSend(image: ImageReference): Promise<Image
   const { uri, mime, width, height } = image;
   if (mime === 'image/gif' || /^[^?]*\.gif(?:\?|$)/i.test(uri)) return { ...image, mime: 'image/gif' };
   try {
-    const photo = await encodePicture(uri, { ...fitted(width, height), quality: PHOTO_QUALITY });
+    const photo = await encodeImage(uri, { ...fitted(width, height), quality: PHOTO_QUALITY });
     return { ...photo, mime: 'image/jpeg' };
   } catch (error) {
     logCompression('compress failed, sending original', { error: String(error) });
@@ -47,7 +47,7 @@ async function frameOf(uri: string, maxSide: number) {
 export async function makeMediaThumb({ uri, kind }: { uri: string; kind: string }): Promise<string | null> {
   try {
     const source = kind === 'video' ? (await frameOf(uri, 64))?.uri : uri;
-    return source ? await encodePictureAsText(source, THUMB) : null;
+    return source ? await encodeImageAsBase64(source, THUMB) : null;
   } catch (error) {
     log('thumb skipped', { error: String(error) });
     return null;
@@ -61,8 +61,8 @@ export async function makeVideoThumbs(uri: string): Promise<VideoExtras> {
   try {
     const frame = await frameOf(uri, 400);
     if (!frame) return {};
-    const thumb = await encodePictureAsText(frame.uri, THUMB).catch(() => null);
-    const poster = await encodePictureAsText(frame.uri, POSTER).catch(() => null);
+    const thumb = await encodeImageAsBase64(frame.uri, THUMB).catch(() => null);
+    const poster = await encodeImageAsBase64(frame.uri, POSTER).catch(() => null);
     const { durationSeconds, hasSound } = frame;
     const isSilentClip = hasSound === false && durationSeconds <= LONGEST_SILENT_CLIP_SECONDS;
     return {

@@ -1,12 +1,12 @@
 import { useEffect } from 'react';
-import { stopAll } from '@/tools/listeners';
-import { followAudioSession } from './audio-session';
-import { followEar } from './ear';
+import { combineCleanups } from '@/tools/listeners';
+import { startSessionPlayback } from './audio-session';
+import { enableEarpiecePlayback } from './earpiece-playback';
 
 /** The only owner of the player. Renders nothing. */
 export function AudioPlayerHost() {
   useEffect(() => {
-    return stopAll(followAudioSession(), followEar());
+    return combineCleanups(startSessionPlayback(), enableEarpiecePlayback());
   }, []);
   return null;
 }

@@ -2,10 +2,10 @@ import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { wakeAudioOutput } from '@/platform/audio-output';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 
-const Host = fetchedLater(() => import('./audio-player-host').then((file) => file.AudioPlayerHost));
-const PlaylistSheet = fetchedLater(() => import('./playlist-sheet').then((file) => file.AudioPlaylistSheet));
+const Host = lazyComponent(() => import('./audio-player-host').then((file) => file.AudioPlayerHost));
+const PlaylistSheet = lazyComponent(() => import('./playlist-sheet').then((file) => file.AudioPlaylistSheet));
 
 /** Loads the player in advance; otherwise the first sound would start late. */
 export function prepareAudioPlayer() {

@@ -2,14 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { silentPlayers } from '@/platform/audio-player.node';
-import { tellServerEvent } from '@/session/server-events';
+import { emitServerEvent } from '@/session/server-events';
 import { notifyLocalMessagesChanged } from '@/storage/messages';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
+import { useVideoNotePlaybackStore } from '@/store/audio-focus';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
-import { useVideoNotePlaybackStore } from '@/store/sounding';
-import { followAudioSession } from './audio-session';
+import { startSessionPlayback } from './audio-session';
 import { rememberSongRef } from './song-refs';
 import { playTrack } from './tracks';
 
@@ -47,7 +47,7 @@ beforeEach(() => {
   silentPlayers.length = 0;
   setActiveAccountScope(`listener-${accounts++}`);
   useAudioPlaybackStore.setState({ rate: 1.5, loopMode: 'off', shuffle: false });
-  stop = followAudioSession();
+  stop = startSessionPlayback();
 });
 afterEach(() => {
   stop();
@@ -208,7 +208,7 @@ test('a voice message that is played again is not cut off', async () => {
 test('a deleted voice message stops playing', () => {
   rememberSongRef('one', { messageId: 'first', conversationId: 'chat', senderId: null, createdAt: '' });
   start('one', true);
-  tellServerEvent('message.deleted', {
+  emitServerEvent('message.deleted', {
     conversationId: 'chat',
     messageId: 'first',
     deletedAt: '2026-03-01T10:00:00.000Z',
@@ -225,7 +225,7 @@ test('songs of a deleted message or chat leave the playlist, except for the one 
   state().setPlaylist(songs('a', 'b', 'c', 'd'), 'chat');
   start('b');
   const offered = () => state().playlist.map(({ attachmentId }) => attachmentId);
-  tellServerEvent('message.deleted', {
+  emitServerEvent('message.deleted', {
     conversationId: 'chat',
     messageId: 'album',
     deletedAt: '2026-03-01T10:00:00.000Z',

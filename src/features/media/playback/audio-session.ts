@@ -1,21 +1,21 @@
 import { stopStreaming } from '@/messaging/attachments/streaming';
 import { createMainPlayer } from '@/platform/audio-player';
 import type { AudioPlayer, AudioPlayerStatus, LockScreenTexts } from '@/platform/audio-player-types';
-import { holdAddress } from '@/platform/held-addresses';
+import { retainUrl } from '@/platform/retained-urls';
+import { onAudioFocusLost, useVideoNotePlaybackStore } from '@/store/audio-focus';
 import {
   type AudioPlaybackSession,
   isAtEnd,
   registerAudioController,
   useAudioPlaybackStore,
 } from '@/store/audio-playback-store';
-import { onMessagesGone } from '@/store/gone-messages';
-import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
+import { onMessagesRemoved } from '@/store/removed-messages';
 import { toast } from '@/store/toast';
-import { stopAll } from '@/tools/listeners';
+import { combineCleanups } from '@/tools/listeners';
 import { artworkFileUri } from './artwork';
-import { dropDeletedSongs } from './deleted-songs';
+import { removeDeletedSongs } from './deleted-songs';
 import { songRefOf } from './song-refs';
-import { comingTrack, followingTrack, playTrack, skipTrack } from './tracks';
+import { getNextTrack, getPendingTrackStart, playTrack, skipTrack } from './tracks';
 
 /** Slightly longer than the next voice message of a chat may take to start on its own. */
 const UNCLAIMED_MS = 31_000;
@@ -29,7 +29,7 @@ const takePlace = ({ attachmentId }: AudioPlaybackSession) =>
 function endWithMessage({ attachmentId, isVoice }: AudioPlaybackSession): () => void {
   const message = isVoice && songRefOf(attachmentId);
   if (!message) return () => {};
-  return onMessagesGone(
+  return onMessagesRemoved(
     message.conversationId,
     () => [message.messageId],
     () => playback().dismiss(),
@@ -39,7 +39,7 @@ function endWithMessage({ attachmentId, isVoice }: AudioPlaybackSession): () => 
 const isSong = (session: AudioPlaybackSession | null) => session !== null && !session.isVoice;
 
 /** Plays the store's session, one song or voice message at a time, until the returned function is called. */
-export function followAudioSession(): () => void {
+export function startSessionPlayback(): () => void {
   let session: AudioPlaybackSession | null = null;
   /**
    * Reused from song to song, and from voice message to voice message: phones do not let a new player start
@@ -60,7 +60,7 @@ export function followAudioSession(): () => void {
     if (session) stopStreaming(session.attachmentId); // it may have been streaming
     stopListening?.();
     letGo?.(); // until now, the player could still seek in the file
-    letGo = next ? holdAddress(next.uri) : undefined;
+    letGo = next ? retainUrl(next.uri) : undefined;
     session = next;
     hasEnded = false;
     clearTimeout(unclaimed);
@@ -71,12 +71,12 @@ export function followAudioSession(): () => void {
       hasTrackKeys = null;
     }
     if (next) begin(next);
-    dropDeletedSongs();
+    removeDeletedSongs();
   }
 
   function begin(next: AudioPlaybackSession) {
     takePlace(next);
-    stopListening = stopAll(onPlaceLost(next.attachmentId, fallSilent), endWithMessage(next));
+    stopListening = combineCleanups(onAudioFocusLost(next.attachmentId, fallSilent), endWithMessage(next));
     if (player) player.replace(next.uri);
     else player = createMainPlayer(next.uri, { onStatus, onSkip: skipTrack });
     const sound = player;
@@ -148,13 +148,13 @@ export function followAudioSession(): () => void {
   /** The user may choose another song while the next one is being downloaded. */
   function closeUnlessFollowed(broken: AudioPlaybackSession) {
     if (session !== broken) return;
-    const coming = comingTrack();
+    const coming = getPendingTrackStart();
     if (coming) void coming.finally(() => closeUnlessFollowed(broken));
     else playback().dismiss();
   }
 
   function end(finished: AudioPlaybackSession) {
-    const coming = comingTrack();
+    const coming = getPendingTrackStart();
     if (coming) {
       // The user has chosen what comes next.
       void coming.finally(() => session === finished && hasEnded && end(finished));
@@ -167,7 +167,7 @@ export function followAudioSession(): () => void {
       else dismiss();
       return;
     }
-    const next = loopMode === 'one' ? null : followingTrack();
+    const next = loopMode === 'one' ? null : getNextTrack();
     if (next === undefined) dismiss();
     else if (next && next.attachmentId !== finished.attachmentId) void playTrack(next);
     else again();

@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 
-const AudioStrip = fetchedLater(() => import('./audio-strip').then((file) => file.AudioStrip));
+const AudioStrip = lazyComponent(() => import('./audio-strip').then((file) => file.AudioStrip));
 
 const HEIGHT = 60;
 
@@ -19,7 +19,7 @@ export function AudioOverlayStrip({ top }: { top: number }) {
 }
 
 /** Returns the height covered by the floating strip. */
-export const useAudioStripRoom = () => (useIsAudible() ? HEIGHT : 0);
+export const useAudioStripHeight = () => (useIsAudible() ? HEIGHT : 0);
 
 /** The strip as a row among others. */
 export function AudioChatsStrip() {

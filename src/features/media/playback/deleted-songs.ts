@@ -1,14 +1,14 @@
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import { onServerEvent } from '@/session/server-events';
 import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { type SongRef, songRefOf } from './song-refs';
 
 /** Attachment ids. */
-const deleted = perWorld(() => new Set<string>());
+const deleted = perAccountAndMode(() => new Set<string>());
 
 /** Removes songs from the playlist with their message. The one playing is removed once it has ended. */
-export function dropDeletedSongs(isGone: (message: SongRef) => boolean = () => false) {
+export function removeDeletedSongs(isGone: (message: SongRef) => boolean = () => false) {
   const { playlist, playlistSource, session, setPlaylist } = useAudioPlaybackStore.getState();
   const left = playlist.filter(({ attachmentId }) => {
     const message = songRefOf(attachmentId);
@@ -19,9 +19,9 @@ export function dropDeletedSongs(isGone: (message: SongRef) => boolean = () => f
 }
 
 onServerEvent('message.deleted', (event) =>
-  dropDeletedSongs(({ messageId }) => messageId === event.messageId),
+  removeDeletedSongs(({ messageId }) => messageId === event.messageId),
 );
 onLocalMessagesChanged((change) => {
   if (!change.conversationIds || !change.areCleared) return;
-  dropDeletedSongs(({ conversationId }) => change.conversationIds.includes(conversationId));
+  removeDeletedSongs(({ conversationId }) => change.conversationIds.includes(conversationId));
 });

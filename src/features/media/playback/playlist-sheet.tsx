@@ -5,9 +5,9 @@ import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { Backdrop } from '@/ui/backdrop';
 import { ListNotice } from '@/ui/list-notice';
 import { ModalWindow } from '@/ui/modal-window';
-import { Outside } from '@/ui/outside';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideLayout } from '@/ui/wide-layout';
@@ -40,7 +40,7 @@ export function AudioPlaylistSheet() {
     <ModalWindow label={null} onRequestClose={slideOut}>
       <Animated.View style={[styles.dim, dimStyle]} />
       <View style={[styles.place, wide && styles.widePlace]}>
-        <Outside onPress={slideOut} />
+        <Backdrop onPress={slideOut} />
         <Animated.View style={[styles.sheet, wide ? styles.card : styles.bottom, size, sheetStyle]}>
           {selected.size > 0 ? (
             <PlaylistSelectionHeader

@@ -1,4 +1,4 @@
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 
 /** The message that contains a song or a voice message. */
 export interface SongRef {
@@ -12,7 +12,7 @@ export interface SongRef {
  * By attachment id. Screens that show songs record them, because songs are played and listed after the screen
  * has closed.
  */
-const refs = perWorld(() => new Map<string, SongRef>());
+const refs = perAccountAndMode(() => new Map<string, SongRef>());
 
 export function rememberSongRef(attachmentId: string, ref: SongRef) {
   refs().set(attachmentId, ref);

@@ -1,9 +1,9 @@
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import { getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { useAttachmentTransferStore, waitForTransfer } from '@/store/attachment-transfer-store';
+import { createAudioFocusCheck } from '@/store/audio-focus';
 import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
-import { soundWatch } from '@/store/sounding';
 
 /** From this position on, skipping back restarts the current song. */
 export const RESTART_AFTER_SECONDS = 3;
@@ -54,7 +54,7 @@ export function skipTrack(direction: 1 | -1) {
 
   let track: MessageAttachment | undefined;
   if (direction === 1) {
-    track = followingTrack();
+    track = getNextTrack();
   } else if (shuffle) {
     track = playlist[indexOf(playlist, shuffleHistory.at(-2))];
     // The new session then finds the song at the end of the history, and does not add it again.
@@ -72,7 +72,7 @@ function restart() {
 }
 
 /** Returns the song after the current one, or undefined at the end of the playlist. */
-export function followingTrack(): MessageAttachment | undefined {
+export function getNextTrack(): MessageAttachment | undefined {
   const { session, playlist, shuffle, loopMode } = useAudioPlaybackStore.getState();
   if (shuffle) return pickShuffleNext();
   const index = indexOf(playlist, session?.attachmentId);
@@ -93,14 +93,14 @@ export function pickShuffleNext(): MessageAttachment | undefined {
   return candidates[Math.floor(Math.random() * candidates.length)];
 }
 
-const wishes = perWorld(() => ({
+const wishes = perAccountAndMode(() => ({
   /** The song requested last: only that one may start. */
   latest: null as symbol | null,
   coming: null as Promise<void> | null,
 }));
 
 /** Settles when the song requested last has started, or will not start. Null if there is none to wait for. */
-export const comingTrack = (): Promise<void> | null => wishes().coming;
+export const getPendingTrackStart = (): Promise<void> | null => wishes().coming;
 
 /** Plays the song, downloading it first if needed. */
 export async function playTrack(attachment: MessageAttachment): Promise<void> {
@@ -117,7 +117,7 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
   wishes().latest = wish;
   const { session } = useAudioPlaybackStore.getState();
   // A user who has closed the player or started something else does not want a late song.
-  const isSilent = soundWatch();
+  const isSilent = createAudioFocusCheck();
   const isWanted = () =>
     wishes().latest === wish && useAudioPlaybackStore.getState().session === session && isSilent();
 

@@ -14,7 +14,7 @@ export function RecordingDot({ voice, color }: { voice: VoiceRecording; color: s
       icon="play"
       size={16}
       color={color}
-      room={10}
+      hitSlop={10}
       label="Продолжить запись"
       onPress={voice.resumeRecording}
     />

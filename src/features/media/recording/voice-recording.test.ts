@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
 import { useAppAlertStore } from '@/store/alert-store';
+import { useVideoNotePlaybackStore } from '@/store/audio-focus';
 import { useCallStore } from '@/store/call-store';
 import { noteHiddenChatsActivity, useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
-import { useVideoNotePlaybackStore } from '@/store/sounding';
 import { hasUnsavedWork } from '@/store/unsaved-work';
 import { createVoiceRecording } from './voice-recording';
 
@@ -23,7 +23,7 @@ const startRecorder = vi.fn<() => Promise<AudioRecorder | null>>();
 vi.mock('@/platform/audio-recorder', () => ({ startRecorder: () => startRecorder() }));
 
 const onSend = vi.fn();
-const onKeep = vi.fn();
+const onInterrupted = vi.fn();
 let voice: ReturnType<typeof createVoiceRecording>;
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const release = (how = {}) => voice.finishHold({ cancelled: false, locked: false, ...how });
@@ -36,7 +36,7 @@ beforeEach(() => {
     begun = Date.now();
     return recorder;
   });
-  voice = createVoiceRecording(onSend, onKeep);
+  voice = createVoiceRecording(onSend, onInterrupted);
   voice.show();
   useMediaToastStore.setState({ message: null });
   useAppAlertStore.setState({ queue: [] });
@@ -83,10 +83,10 @@ test.each([
   await voice.startLocked();
   await pass(2000);
   change();
-  voice.keepRecording();
+  voice.stageRecording();
   await pass(0);
   setDecoyMode(false);
-  expect([stop, onKeep, onSend].map((call) => call.mock.calls.length)).toEqual([1, kept, 0]);
+  expect([stop, onInterrupted, onSend].map((call) => call.mock.calls.length)).toEqual([1, kept, 0]);
 });
 
 test('a short tap does not ask for the microphone', async () => {
@@ -190,7 +190,7 @@ test.each([
   ['its view is covered', (hide: () => void) => hide()],
   ['it was never displayed', () => {}],
 ])('a recording is paused when %s', async (_, cover) => {
-  const unseen = createVoiceRecording(onSend, onKeep);
+  const unseen = createVoiceRecording(onSend, onInterrupted);
   const isCovered = cover.length > 0;
   const hide = isCovered ? unseen.show() : () => {};
   await Promise.all([unseen.startLocked(), pass(3000)]);

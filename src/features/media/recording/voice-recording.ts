@@ -1,16 +1,16 @@
 import { createStore } from 'zustand/vanilla';
-import { accountWatch } from '@/core/this-account';
+import { createAccountCheck } from '@/core/current-account';
 import { buildWaveformFromMeteringSamples } from '@/model/waveform';
 import { startRecorder } from '@/platform/audio-recorder';
 import type { AudioRecorder } from '@/platform/audio-recorder-types';
-import { alertOfFailure, appAlert } from '@/store/alert-store';
+import { alertError, appAlert } from '@/store/alert-store';
+import { onAudioFocusLost, useVideoNotePlaybackStore } from '@/store/audio-focus';
 import { isInCall } from '@/store/call-store';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
-import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
 import { toast } from '@/store/toast';
 import { addUnsavedWork } from '@/store/unsaved-work';
 import { isOver } from '@/tools/is-over';
-import { stopAll } from '@/tools/listeners';
+import { combineCleanups } from '@/tools/listeners';
 
 const HOLD_DELAY_MS = 250;
 const SHORTEST_MS = 700;
@@ -57,7 +57,7 @@ export type VoiceRecording = ReturnType<typeof createVoiceRecording>;
  */
 export function createVoiceRecording(
   onSend: (message: VoiceMessage) => void,
-  onKeep = (_message: VoiceMessage) => {},
+  onInterrupted = (_message: VoiceMessage) => {},
 ) {
   const store = createStore<VoiceState>()(() => SILENT);
   let holdTimer: ReturnType<typeof setTimeout> | undefined;
@@ -122,14 +122,14 @@ export function createVoiceRecording(
         recorder = started;
         silenceOthers();
         samples = [];
-        isStillHere = accountWatch();
+        isStillHere = createAccountCheck();
         levelTimer = setInterval(listen, LEVEL_INTERVAL_MS);
-        stopListening = stopAll(onPlaceLost('recording', pauseForOthers), addUnsavedWork());
+        stopListening = combineCleanups(onAudioFocusLost('recording', pauseForOthers), addUnsavedWork());
         store.setState({ isRecording: true, isLocked: wish === 'lock', durationMs: 0 });
       }
     } catch (error) {
       if ((error as Error).name === 'NotFoundError') appAlert('Микрофон не найден');
-      else alertOfFailure('Не удалось начать запись', error);
+      else alertError('Не удалось начать запись', error);
     } finally {
       isStarting = false;
     }
@@ -215,12 +215,12 @@ export function createVoiceRecording(
       void stopRecording(false);
     },
     /** For a composer that closes. The recording is kept, unless the user has left as well. */
-    keepRecording() {
+    stageRecording() {
       clearTimeout(holdTimer);
       holdTimer = undefined;
       wish = 'drop';
       const isSpeaker = isStillHere;
-      void stopRecording(true, (message) => isSpeaker() && onKeep(message));
+      void stopRecording(true, (message) => isSpeaker() && onInterrupted(message));
     },
     /** Call when the recording becomes visible, and the returned function when it is hidden. */
     show() {

@@ -1,10 +1,10 @@
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { useAttachmentFile, useFetchWhenOpened } from '../use-attachment-file';
+import { useAttachmentFile, useDownloadWhenOpened } from '../use-attachment-file';
 
 /** Returns the file of an image that is being viewed, or about to be. */
 export function useCachedAttachmentUri(attachment: MessageAttachment) {
   const file = useAttachmentFile(attachment);
-  const isFailed = useFetchWhenOpened(file);
+  const isFailed = useDownloadWhenOpened(file);
   return {
     /** Undefined until the file has been looked up. */
     cachedUri: file.place === 'unknown' ? undefined : file.uri,

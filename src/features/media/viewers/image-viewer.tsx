@@ -6,22 +6,22 @@ import type { MediaViewerActions } from '@/model/types/media';
 import { useImageViewerStore } from '@/store/viewer-stores';
 import { isOver } from '@/tools/is-over';
 import { afterNextFrame } from '@/ui/after-next-frame';
-import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import { useBackPress, useFocusTrap, useLayerFocus } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
-import { fetchedLater } from '@/ui/fetched-later';
 import { hapticTap } from '@/ui/haptics';
-import { useKeyboardShown } from '@/ui/keyboard-shown';
+import { lazyComponent } from '@/ui/lazy-component';
 import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
-import { type PointerPlace, rightClick } from '@/ui/pointer';
+import { type PointerPosition, rightClick } from '@/ui/pointer';
+import { useIsKeyboardVisible } from '@/ui/use-is-keyboard-visible';
 import { useAttachmentFile } from '../use-attachment-file';
-import { useCopyKey } from './copy-key';
-import { PictureControls } from './picture-controls';
-import { copyPicture, PictureMenu } from './picture-menu';
-import { PicturePage } from './picture-page';
-import { useLeaving } from './use-leaving';
+import { ImagePage } from './image-page';
+import { ImageViewerControls } from './image-viewer-controls';
+import { copyImage, ImageViewerMenu } from './image-viewer-menu';
+import { useCopyShortcut } from './use-copy-shortcut';
+import { useViewerExit } from './use-viewer-exit';
 import { useViewerGestures } from './viewer-gestures';
 
-const ImageEditor = fetchedLater(() => import('../editor/image-editor').then((file) => file.ImageEditor));
+const ImageEditor = lazyComponent(() => import('../editor/image-editor').then((file) => file.ImageEditor));
 
 /** Within this time, the gestures also receive a tap on one of the page's own buttons. */
 const SAME_TAP_MS = 600;
@@ -65,19 +65,19 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   /** The image's actions as of when its editor was opened, because its message may be deleted meanwhile. */
   const [edited, setEdited] = useState<MediaViewerActions | null>(null);
   const window = useWindowDimensions();
-  const isKeyboardVisible = useKeyboardShown();
+  const isKeyboardVisible = useIsKeyboardVisible();
   const attachment = attachments[index]!;
   const actions = actionsByAttachment[index] ?? null;
   const file = useAttachmentFile(attachment);
   const uri = goneIds.has(attachment.attachmentId) ? null : file.uri;
-  const leaving = useLeaving(onClose);
-  const { isAnswering, leave, leaveFor } = leaving;
+  const leaving = useViewerExit(onClose);
+  const { hasUnsentReply, leave, leaveThen } = leaving;
 
   const layer = useRef<ComponentRef<typeof View>>(null);
   useAllowLandscapeWhileMounted();
   useLayerFocus(layer);
-  useLayerKeys(layer, false);
-  useCopyKey(layer, () => uri && void copyPicture(uri));
+  useFocusTrap(layer, false);
+  useCopyShortcut(layer, () => uri && void copyImage(uri));
   useBackPress(true, () => {
     if (isKeyboardVisible) return Keyboard.dismiss();
     hapticTap();
@@ -95,7 +95,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
     picture: attachment,
     index,
     count: attachments.length,
-    onTurn(next) {
+    onPageChange(next) {
       setIndex(next);
       setWanted(null);
     },
@@ -105,14 +105,14 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       else setControlsShown(!areControlsShown);
     },
     onLeave() {
-      if (isAnswering) showPage(index); // it was dragged out of the window
+      if (hasUnsentReply) showPage(index); // it was dragged out of the window
       leave();
     },
   });
   const hasRest = useIsSeen();
   const drawn = hasRest ? pagesToDraw(index, wanted, attachments.length) : [index];
 
-  const openMenuAt = ({ pageX: x, pageY: y }: PointerPlace) => setMenu({ at: { x, y } });
+  const openMenuAt = ({ pageX: x, pageY: y }: PointerPosition) => setMenu({ at: { x, y } });
   return (
     <View ref={layer} style={styles.layer} role="dialog" aria-label="Просмотр фото" aria-modal tabIndex={-1}>
       <GestureDetector gesture={gesture}>
@@ -125,7 +125,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           {...(rightClick(openMenuAt) as ViewProps)}
         >
           {drawn.map((page) => (
-            <PicturePage
+            <ImagePage
               key={page}
               attachment={attachments[page]!}
               isGone={goneIds.has(attachments[page]!.attachmentId)}
@@ -142,7 +142,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
         </View>
       </GestureDetector>
       {hasRest ? (
-        <PictureControls
+        <ImageViewerControls
           attachments={attachments}
           goneIds={goneIds}
           index={index}
@@ -157,19 +157,19 @@ function ImageViewerContent(props: ImageViewerContentProps) {
             else setWanted(next);
           }}
           onEdit={() => setEdited(actions)}
-          onForward={leaveFor(actions?.onForward)}
+          onForward={leaveThen(actions?.onForward)}
           onMenu={() => setMenu({ at: null })}
           leaving={leaving}
         />
       ) : null}
       {menu ? (
-        <PictureMenu
+        <ImageViewerMenu
           attachment={attachment}
           uri={uri}
           at={menu.at}
-          onReply={leaveFor(actions?.onReply)}
+          onReply={leaveThen(actions?.onReply)}
           canDelete={actions?.canDelete}
-          onDelete={leaveFor(actions?.onDelete)}
+          onDelete={leaveThen(actions?.onDelete)}
           onClose={() => setMenu(null)}
         />
       ) : null}
@@ -178,7 +178,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           sourceUri={file.uri}
           onClose={() => setEdited(null)}
           onSend={(picture, caption) => {
-            if (isAnswering) setEdited(null);
+            if (hasUnsentReply) setEdited(null);
             else onClose();
             edited.onSendEdited?.(picture, caption);
           }}

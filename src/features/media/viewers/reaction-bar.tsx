@@ -3,9 +3,9 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { ReactionMenuEmoji } from '@/features/emoji/reactions/menu-emoji';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useBackPress } from '@/ui/back-press';
-import { fetchedLater } from '@/ui/fetched-later';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
+import { lazyComponent } from '@/ui/lazy-component';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -13,7 +13,7 @@ import { ReactionSheet } from './reaction-sheet';
 import { ReplyPill } from './reply-pill';
 import { useReply } from './use-reply';
 
-const EmojiPicker = fetchedLater(() =>
+const EmojiPicker = lazyComponent(() =>
   import('@/features/emoji/panel/emoji-picker').then((file) => file.EmojiPicker),
 );
 
@@ -35,7 +35,7 @@ interface MediaViewerReactionBarProps {
   /** A reply is being written or recorded, so the bar must stay visible. */
   onComposing?(isComposing: boolean): void;
   /** There is an unsent reply, which would be lost with the viewer. */
-  onAnswering(isAnswering: boolean): void;
+  onUnsentReplyChange(hasUnsentReply: boolean): void;
 }
 
 /** Bar at the bottom of a viewer, for reactions and replies to the current message. */
@@ -52,7 +52,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
   const { own, react } = useOwnReaction(actions);
   const reply = useReply(actions, onClose);
   useTold(reply.isComposing, props.onComposing);
-  useTold(reply.isBegun, props.onAnswering);
+  useTold(reply.isBegun, props.onUnsentReplyChange);
   const mayReact = actions.onReact !== undefined && !reply.isComposing;
   useBackPress(mayReact && isExpanded, () => setExpanded(false));
 
@@ -180,9 +180,9 @@ function RoundButton({ icon, label, color = '#FFFFFF', ground, onPress }: RoundB
     <IconButton
       icon={icon}
       color={color}
-      disc={BUTTON_SIZE}
-      ground={ground}
-      room={2}
+      backgroundSize={BUTTON_SIZE}
+      backgroundColor={ground}
+      hitSlop={2}
       label={label}
       onPress={onPress}
     />

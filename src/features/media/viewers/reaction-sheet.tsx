@@ -1,13 +1,13 @@
 import { View } from 'react-native';
 import { useKeyboardState } from 'react-native-keyboard-controller';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { fetchedLater } from '@/ui/fetched-later';
-import { KeyboardRoom } from '@/ui/keyboard-room';
+import { Backdrop } from '@/ui/backdrop';
+import { KeyboardAvoidingArea } from '@/ui/keyboard-avoiding-area';
+import { lazyComponent } from '@/ui/lazy-component';
 import { ModalWindow } from '@/ui/modal-window';
-import { Outside } from '@/ui/outside';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-const ReactionEmojiPicker = fetchedLater(() =>
+const ReactionEmojiPicker = lazyComponent(() =>
   import('@/features/emoji/reactions/reaction-picker').then((file) => file.ReactionEmojiPicker),
 );
 
@@ -23,12 +23,12 @@ export function ReactionSheet({ onSelect, onClose }: ReactionSheetProps) {
   const hasKeyboard = useKeyboardState((state) => state.isVisible);
   return (
     <ModalWindow label="Реакция" animationType="fade" onRequestClose={onClose}>
-      <KeyboardRoom style={styles.window}>
-        <Outside onPress={onClose} />
+      <KeyboardAvoidingArea style={styles.window}>
+        <Backdrop onPress={onClose} />
         <View style={[styles.sheet, { paddingBottom: 12 + (hasKeyboard ? 0 : bottom) }]}>
           <ReactionEmojiPicker onSelect={onSelect} />
         </View>
-      </KeyboardRoom>
+      </KeyboardAvoidingArea>
     </ModalWindow>
   );
 }

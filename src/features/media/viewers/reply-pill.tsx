@@ -3,13 +3,13 @@ import type { ReactNode } from 'react';
 import { Pressable, Text, TextInput, View } from 'react-native';
 import type { MediaViewerActions } from '@/model/types/media';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
+import { ImageView } from '@/ui/image-view';
 import { keepFocusOnPress } from '@/ui/keep-focus';
-import { Picture } from '@/ui/picture';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { RecordedTime } from '../recording/recorded-time';
 import { RecordingDot } from '../recording/recording-dot';
+import { VoiceRecordingTime } from '../recording/voice-recording-time';
 import type { Reply } from './use-reply';
 
 const INPUT_MIN_HEIGHT = 36;
@@ -56,7 +56,7 @@ function Quote({
       </View>
       {thumbnailUri ? (
         <View style={styles.thumbnail}>
-          <Picture uri={thumbnailUri} recyclingKey={thumbnailUri} />
+          <ImageView uri={thumbnailUri} recyclingKey={thumbnailUri} />
         </View>
       ) : null}
     </View>
@@ -112,7 +112,7 @@ function RecordingRow({ voice }: Pick<Reply, 'voice'>) {
       </PillButton>
       <View style={styles.recording}>
         <RecordingDot voice={voice} color="#FFFFFF" />
-        <RecordedTime voice={voice} style={styles.time} />
+        <VoiceRecordingTime voice={voice} style={styles.time} />
       </View>
     </View>
   );

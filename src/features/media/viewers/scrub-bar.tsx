@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { formatLongPlaybackTime } from '@/model/playback-time';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useScrubbing } from '../playback/scrubbing';
-import { playedFraction, shownTime, type VideoPlayback } from './video-playback';
+import { getDisplayedTime, playedFraction, type VideoPlayback } from './video-playback';
 
 const TRACK_HEIGHT = 4;
 const TOUCH_HEIGHT = 32;
@@ -30,7 +30,9 @@ export function ScrubBar({ playback, loaded }: ScrubBarProps) {
   });
   return (
     <View style={styles.row}>
-      <Text style={styles.time}>{useStore(store, (state) => formatLongPlaybackTime(shownTime(state)))}</Text>
+      <Text style={styles.time}>
+        {useStore(store, (state) => formatLongPlaybackTime(getDisplayedTime(state)))}
+      </Text>
       <View style={styles.touchArea} {...scrubbing}>
         <View style={styles.track}>
           {loaded === null ? null : <View style={[styles.loaded, { width: `${loaded * 100}%` }]} />}

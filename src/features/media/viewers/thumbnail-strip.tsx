@@ -1,11 +1,11 @@
 import { type ComponentRef, memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { Picture } from '@/ui/picture';
-import { useLatest } from '@/ui/use-latest';
-import { useWheelScrolling } from '@/ui/wheel-scrolling';
+import { ImageView } from '@/ui/image-view';
+import { useSnapScrolling } from '@/ui/snap-scrolling';
+import { useStableCallback } from '@/ui/use-stable-callback';
 import { useAttachmentFile } from '../use-attachment-file';
-import { PITCH, TILE_SIZE, tileAt, tilesAround } from './strip-places';
+import { THUMBNAIL_STEP, TILE_SIZE, tileAt, tilesAround } from './thumbnail-positions';
 
 const RELOAD_MS = 600;
 const MOST_RELOADS = 3;
@@ -26,22 +26,22 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
   const strip = useRef<ComponentRef<typeof ScrollView>>(null);
   const lastIndex = useRef<number | null>(null);
   const [middle, setMiddle] = useState(index);
-  const [firstOffset] = useState({ x: index * PITCH, y: 0 });
-  const select = useLatest(onSelect);
+  const [firstOffset] = useState({ x: index * THUMBNAIL_STEP, y: 0 });
+  const select = useStableCallback(onSelect);
 
   useLayoutEffect(() => {
     const isOpening = lastIndex.current === null;
     lastIndex.current = index; // scrolling there must not select anything
-    strip.current?.scrollTo({ x: index * PITCH, animated: !isOpening });
+    strip.current?.scrollTo({ x: index * THUMBNAIL_STEP, animated: !isOpening });
   }, [index]);
 
-  const { listProps } = useWheelScrolling(
-    PITCH,
+  const { listProps } = useSnapScrolling(
+    THUMBNAIL_STEP,
     (offset, atRest, isByHand) => {
       if (!atRest) return;
       // A busy browser may pause while scrolling to the current image.
       const next = isByHand ? tileAt(offset, count) : (lastIndex.current ?? index);
-      if (offset !== next * PITCH) strip.current?.scrollTo({ x: next * PITCH });
+      if (offset !== next * THUMBNAIL_STEP) strip.current?.scrollTo({ x: next * THUMBNAIL_STEP });
       if (next === lastIndex.current) return;
       lastIndex.current = next;
       onSelect(next);
@@ -65,11 +65,11 @@ export function ThumbnailStrip({ attachments, goneIds, index, width, onSelect }:
       }}
       keyboardShouldPersistTaps="always"
     >
-      <View style={{ width: (count - 1) * PITCH + TILE_SIZE, height: TILE_SIZE }}>
+      <View style={{ width: (count - 1) * THUMBNAIL_STEP + TILE_SIZE, height: TILE_SIZE }}>
         {attachments.slice(first, last + 1).map((attachment, place) => {
           const tile = first + place;
           return (
-            <View key={tile} style={[styles.place, { left: tile * PITCH }]}>
+            <View key={tile} style={[styles.place, { left: tile * THUMBNAIL_STEP }]}>
               <StripThumb
                 attachment={attachment}
                 isGone={goneIds.has(attachment.attachmentId)}
@@ -110,9 +110,11 @@ const StripThumb = memo(function StripThumb(props: StripThumbProps) {
       aria-current={active}
     >
       {attachment.thumb && !isGone ? (
-        <Picture uri={`data:image/jpeg;base64,${attachment.thumb}`} atOnce />
+        <ImageView uri={`data:image/jpeg;base64,${attachment.thumb}`} atOnce />
       ) : null}
-      {uri && !isHidden && !isGone ? <Picture key={`${uri} ${reloads}`} uri={uri} onError={onError} /> : null}
+      {uri && !isHidden && !isGone ? (
+        <ImageView key={`${uri} ${reloads}`} uri={uri} onError={onError} />
+      ) : null}
       {active ? <View style={styles.ring} /> : null}
     </Pressable>
   );

@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import type { MediaViewerActions } from '@/model/types/media';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
 import { useBackPress } from '@/ui/back-press';
-import { useLatest } from '@/ui/use-latest';
+import { useStableCallback } from '@/ui/use-stable-callback';
 import { createVoiceRecording, type VoiceMessage } from '../recording/voice-recording';
 
 const MOST_LINES = 6;
@@ -73,7 +73,7 @@ export type Reply = ReturnType<typeof useReply>;
 
 /** Replies to the message displayed at the time of sending. The microphone is released with the viewer. */
 function useVoiceReply(actions: MediaViewerActions, onClose: () => void) {
-  const send = useLatest(({ uri, waveform, durationSeconds }: VoiceMessage) => {
+  const send = useStableCallback(({ uri, waveform, durationSeconds }: VoiceMessage) => {
     actions.onReplyVoice?.(uri, waveform, durationSeconds);
     onClose();
   });

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { canStreamAttachment, startStreaming, stopStreaming } from '@/messaging/attachments/streaming';
 import type { MessageAttachment } from '@/model/contents/attachments';
-import { useAttachmentFile, useFetchWhenOpened } from '../use-attachment-file';
+import { useAttachmentFile, useDownloadWhenOpened } from '../use-attachment-file';
 
 /**
  * Returns where a video plays from: its file, or a stream while the file is downloading. A video that cannot
@@ -10,7 +10,7 @@ import { useAttachmentFile, useFetchWhenOpened } from '../use-attachment-file';
 export function useVideoSource(attachment: MessageAttachment) {
   const file = useAttachmentFile(attachment);
   const { stream, giveUp } = useStream(attachment);
-  const isStopped = useFetchWhenOpened(file, stream === null);
+  const isStopped = useDownloadWhenOpened(file, stream === null);
   const [isUnplayable, setUnplayable] = useState(false);
   return {
     /** A stream that is playing continues even after the file has arrived. */

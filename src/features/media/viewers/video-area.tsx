@@ -7,12 +7,12 @@ import { useReanimatedKeyboardAnimation } from 'react-native-keyboard-controller
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { useStore } from 'zustand';
 import { useAppLockStore } from '@/store/app-lock-store';
-import { keyPress } from '@/ui/key-press';
+import { accessibleButtonProps } from '@/ui/accessible-button-props';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { MediaPlayBadge } from '../play-badge';
-import { PlayerPicture } from '../player-picture';
-import { NotShown } from './not-shown';
+import { PlayerView } from '../player-view';
+import { MediaError } from './media-error';
 import type { VideoSource } from './use-video-source';
 import type { VideoPlayback } from './video-playback';
 
@@ -35,9 +35,9 @@ export function VideoArea({ source, isGone, playback, onDownload }: VideoAreaPro
     return (
       <Centre>
         {isGone ? (
-          <NotShown text="Видео удалено" />
+          <MediaError text="Видео удалено" />
         ) : (
-          <NotShown text="Не удалось воспроизвести видео" onDownload={onDownload} />
+          <MediaError text="Не удалось воспроизвести видео" onDownload={onDownload} />
         )}
       </Centre>
     );
@@ -70,7 +70,7 @@ function Player({ uri, playback, onError }: { uri: string; playback: VideoPlayba
   useEffect(() => {
     if (isLocked) player.pause();
   }, [isLocked, player]);
-  return <PlayerPicture player={player} uri={uri} isWhole />;
+  return <PlayerView player={player} uri={uri} isWhole />;
 }
 
 /** One tap plays or pauses. Two taps skip back or ahead, depending on the half that is tapped. */
@@ -91,7 +91,7 @@ function Taps({ playback, children }: { playback: VideoPlayback; children: React
         onLayout={({ nativeEvent }) => {
           width.current = nativeEvent.layout.width;
         }}
-        {...keyPress(isPlaying ? 'Пауза' : 'Воспроизвести', playback.togglePlayback)}
+        {...accessibleButtonProps(isPlaying ? 'Пауза' : 'Воспроизвести', playback.togglePlayback)}
       >
         {children}
       </View>

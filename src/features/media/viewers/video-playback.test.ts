@@ -1,6 +1,6 @@
 import type { VideoPlayer } from 'expo-video';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { createVideoPlayback, playedFraction, shownTime, type VideoPlayback } from './video-playback';
+import { createVideoPlayback, getDisplayedTime, playedFraction, type VideoPlayback } from './video-playback';
 
 vi.mock('@/platform/video-tracks', () => import('@/platform/video-tracks.web'));
 
@@ -50,9 +50,9 @@ test('dragging on the track shows the target time, and the video seeks when the 
   follow(playback, made);
   playback.scrub(0.5);
   playback.seekToFraction(0.5);
-  expect([made.player.currentTime, shownTime(playback.store.getState())]).toEqual([0, 0]); // the duration is not known yet
+  expect([made.player.currentTime, getDisplayedTime(playback.store.getState())]).toEqual([0, 0]); // the duration is not known yet
   made.tell('statusChange', { status: 'readyToPlay' });
-  expect([shownTime(playback.store.getState()), playback.store.getState().position]).toEqual([30, 0]);
+  expect([getDisplayedTime(playback.store.getState()), playback.store.getState().position]).toEqual([30, 0]);
   playback.scrub(null);
   playback.seekToFraction(1.2);
   expect([made.player.currentTime, playedFraction(playback.store.getState())]).toEqual([60, 1]);

@@ -1,9 +1,9 @@
 import type { VideoPlayer } from 'expo-video';
 import { createStore } from 'zustand/vanilla';
-import { lacksPicture } from '@/platform/video-tracks';
+import { isAudioOnly } from '@/platform/video-tracks';
 
 const SEEK_STEP_SECONDS = 10;
-const TELL_TIME_EVERY_S = 0.25;
+const TIME_UPDATE_INTERVAL_S = 0.25;
 /** This close to the end, a tap plays the video again. */
 const END_SECONDS = 0.25;
 
@@ -56,11 +56,11 @@ export function createVideoPlayback(toldSeconds: number) {
         opened.addListener('statusChange', ({ status }) => {
           store.setState({ isBuffering: status === 'loading' });
           if (status === 'readyToPlay') learnDuration(opened.duration);
-          if (status === 'error' || (status === 'readyToPlay' && lacksPicture(opened))) onError();
+          if (status === 'error' || (status === 'readyToPlay' && isAudioOnly(opened))) onError();
         }),
         opened.addListener('playToEnd', () => store.setState({ isPlaying: false })),
       ];
-      opened.timeUpdateEventInterval = TELL_TIME_EVERY_S;
+      opened.timeUpdateEventInterval = TIME_UPDATE_INTERVAL_S;
       return () => {
         for (const listener of listeners) listener.remove();
         opened.timeUpdateEventInterval = 0;
@@ -102,5 +102,5 @@ export function playedFraction({ scrubFraction, position, duration }: PlaybackSt
 }
 
 /** Returns the displayed time in seconds: that of the finger, or else of the video. */
-export const shownTime = ({ scrubFraction, position, duration }: PlaybackState): number =>
+export const getDisplayedTime = ({ scrubFraction, position, duration }: PlaybackState): number =>
   scrubFraction === null ? position : scrubFraction * duration;

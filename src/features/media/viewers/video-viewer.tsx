@@ -7,22 +7,22 @@ import { useStore } from 'zustand';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { MediaViewerActions } from '@/model/types/media';
 import { shareFile } from '@/platform/share-file';
+import { onAudioFocusLost, useVideoNotePlaybackStore } from '@/store/audio-focus';
 import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
-import { onPlaceLost, useVideoNotePlaybackStore } from '@/store/sounding';
 import { toast } from '@/store/toast';
 import { useVideoViewerStore } from '@/store/viewer-stores';
-import { useBackPress, useLayerFocus, useLayerKeys } from '@/ui/back-press';
+import { useBackPress, useFocusTrap, useLayerFocus } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
 import { hapticTap } from '@/ui/haptics';
-import { useKeyboardShown } from '@/ui/keyboard-shown';
+import { inertRef } from '@/ui/inert-ref';
 import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
-import { outOfReach } from '@/ui/out-of-reach';
+import { useIsKeyboardVisible } from '@/ui/use-is-keyboard-visible';
 import { fetchAttachmentFile } from '../fetch-file';
 import { saveFileToDeviceGallery } from '../gallery/save-file';
 import { MediaViewerReactionBar } from './reaction-bar';
 import { ScrubBar } from './scrub-bar';
-import { useLeaving } from './use-leaving';
 import { useVideoSource } from './use-video-source';
+import { useViewerExit } from './use-viewer-exit';
 import { VideoArea } from './video-area';
 import { createVideoPlayback, type VideoPlayback } from './video-playback';
 import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
@@ -60,17 +60,17 @@ function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewe
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [playback] = useState(() => createVideoPlayback(video.durationSeconds ?? 0));
   const isPlaying = useStore(playback.store, (state) => state.isPlaying);
-  const hasKeyboard = useKeyboardShown();
+  const hasKeyboard = useIsKeyboardVisible();
   const [isComposing, setComposing] = useState(false);
   const { top, bottom } = useSafeAreaInsets();
   const source = useVideoSource(video);
   const { isSaving, save } = useSaving(video);
-  const { setAnswering, leave, leaveFor } = useLeaving(onClose);
+  const { setHasUnsentReply, leave, leaveThen } = useViewerExit(onClose);
 
   useAllowLandscapeWhileMounted();
-  usePlaybackPlace(video.attachmentId, playback);
+  useAudioFocus(video.attachmentId, playback);
   useLayerFocus(layer);
-  useLayerKeys(layer, false);
+  useFocusTrap(layer, false);
   useBackPress(true, () => {
     if (hasKeyboard) return Keyboard.dismiss();
     hapticTap();
@@ -78,7 +78,7 @@ function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewe
   });
 
   const { senderName, createdAt, canDelete, onForward, onReply, onDelete } = actions ?? {};
-  const forward = leaveFor(onForward);
+  const forward = leaveThen(onForward);
   return (
     <View
       ref={layer}
@@ -109,7 +109,7 @@ function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewe
             isKeyboardVisible={hasKeyboard}
             onClose={onClose}
             onComposing={setComposing}
-            onAnswering={setAnswering}
+            onUnsentReplyChange={setHasUnsentReply}
           />
           <ScrubBar
             playback={playback}
@@ -123,9 +123,9 @@ function VideoViewerContent({ attachment, actions, isGone, onClose }: VideoViewe
           canDownload={!isGone}
           onDownload={save}
           onShare={() => void share(video)}
-          onReply={leaveFor(onReply)}
+          onReply={leaveThen(onReply)}
           canDelete={canDelete}
-          onDelete={leaveFor(onDelete)}
+          onDelete={leaveThen(onDelete)}
           onClose={() => setMenuOpen(false)}
         />
       ) : null}
@@ -146,7 +146,7 @@ function Controls({ isShown, edge, children }: ControlsProps) {
     <View
       style={[styles.controls, styles[edge]]}
       pointerEvents={isShown ? 'box-none' : 'none'}
-      ref={outOfReach(!isShown)}
+      ref={inertRef(!isShown)}
     >
       <Animated.View style={fade} pointerEvents="box-none">
         {children}
@@ -156,12 +156,12 @@ function Controls({ isShown, edge, children }: ControlsProps) {
 }
 
 /** Stops other playback, and pauses the video when something else starts. */
-function usePlaybackPlace(attachmentId: string, playback: VideoPlayback) {
+function useAudioFocus(attachmentId: string, playback: VideoPlayback) {
   useEffect(() => {
     const { play, stop } = useVideoNotePlaybackStore.getState();
     play(attachmentId);
     const stops = [
-      onPlaceLost(attachmentId, playback.pause),
+      onAudioFocusLost(attachmentId, playback.pause),
       playback.store.subscribe(({ isPlaying }, before) => {
         if (isPlaying) noteHiddenChatsActivity(); // a user who is watching does not touch the screen
         if (isPlaying && !before.isPlaying) play(attachmentId);

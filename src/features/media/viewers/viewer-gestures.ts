@@ -9,23 +9,23 @@ import {
 } from 'react-native-gesture-handler';
 import { cancelAnimation, useSharedValue, withDecay, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
-import { useWheelMoves } from '@/ui/wheel-moves';
+import { useWheelGestures } from '@/ui/wheel-gestures';
 import {
   AT_REST,
-  afterDrag,
-  afterPinch,
   doubleTap,
   drag,
   fitInto,
-  movesPicture,
+  getPanLimits,
   type Outcome,
   type Place,
   pinch,
-  roomToMove,
+  resolveDragEnd,
+  resolvePinchEnd,
   type Size,
   type Stage,
+  shouldPanImage,
   zoomAt,
-} from './viewer-moves';
+} from './viewer-geometry';
 
 const TAP_DISTANCE = 12;
 /** Maximum time between the two taps of a double tap; a single tap waits for this long. */
@@ -45,7 +45,7 @@ interface ViewerGestureOptions {
   picture: Partial<Size>;
   index: number;
   count: number;
-  onTurn(index: number): void;
+  onPageChange(index: number): void;
   onTap(): void;
   onLeave(): void;
 }
@@ -57,7 +57,7 @@ export type ViewerMotion = ReturnType<typeof useViewerGestures>['motion'];
  * changes here, in the same frame in which the pages come to rest.
  */
 export function useViewerGestures(options: ViewerGestureOptions) {
-  const { layer, window, picture, index, count, onTurn, onTap, onLeave } = options;
+  const { layer, window, picture, index, count, onPageChange, onTap, onLeave } = options;
   const page = useSharedValue(index);
   const scale = useSharedValue(1);
   const x = useSharedValue(0);
@@ -114,7 +114,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     page.set(next);
     zoomTo(AT_REST);
     pullTo(0);
-    scheduleOnRN(onTurn, next);
+    scheduleOnRN(onPageChange, next);
   };
   const slide = (step: 1 | -1) => {
     'worklet';
@@ -144,7 +144,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   };
   const fling = (velocityX: number, velocityY: number) => {
     'worklet';
-    const room = roomToMove(stage(), scale.get());
+    const room = getPanLimits(stage(), scale.get());
     const decay = (velocity: number, most: number) => {
       'worklet';
       return withDecay({ velocity, deceleration: ZOOMED_PAN_DECELERATION, clamp: [-most, most] });
@@ -165,7 +165,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     },
     onDeactivate: () => {
       'worklet';
-      const next = afterPinch({ ...place(), scale: scale.get() });
+      const next = resolvePinchEnd({ ...place(), scale: scale.get() });
       if (next.scale !== scale.get()) glideTo(next);
     },
   });
@@ -189,7 +189,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
       'worklet';
       if (canceled) return springBack(); // a second finger was added
       const now = place();
-      const outcome = afterDrag(now, velocityX, stage());
+      const outcome = resolveDragEnd(now, velocityX, stage());
       decide(outcome);
       if (now.scale > 1 && outcome === 'stay') fling(now.pull === 0 ? velocityX : 0, velocityY);
     },
@@ -215,12 +215,12 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     },
   });
 
-  useWheelMoves(layer, {
-    isZoomed: (dx, dy) => movesPicture(place(), dx, dy, stage()),
+  useWheelGestures(layer, {
+    isZoomed: (dx, dy) => shouldPanImage(place(), dx, dy, stage()),
     zoom: (factor, atX, atY) => zoomTo(zoomAt(place(), factor, atX, atY, stage())),
     move: (dx, dy) => moveTo(drag(place(), dx, dy, stage())),
     swipeTo: pullTo,
-    turnPage: (step) => decide(afterDrag({ ...AT_REST, pull: -step * window.width }, 0, stage())),
+    turnPage: (step) => decide(resolveDragEnd({ ...AT_REST, pull: -step * window.width }, 0, stage())),
     springBack,
   });
   return {

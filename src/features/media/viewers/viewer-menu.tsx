@@ -37,7 +37,7 @@ export function MediaViewerMenu(props: MediaViewerMenuProps) {
         items={items}
         {...(at ? { at } : { topOffset, rightOffset: 12 })}
         width={250}
-        dims={0.2}
+        backdropOpacity={0.2}
         onClose={onClose}
       />
     </View>

@@ -2,7 +2,7 @@ import { Image } from 'expo-image';
 import { memo, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
-import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-pictures';
+import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-images';
 import { buildEmojiSeeds, type EmojiSeed, projectEmoji } from './emoji-wallpaper';
 
 interface Field {

@@ -9,19 +9,19 @@ interface QrCameraPageProps {
   /** Temporarily turns the camera off. */
   isPaused?: boolean;
   /** Called many times a second while a code is in view. */
-  onSee(text: string): void;
+  onScan(text: string): void;
   onClose(): void;
   /** Rendered over the camera image. */
   children(hasAccess: boolean): ReactNode;
 }
 
 /** Full-window camera image with a square to aim with. */
-export function QrCameraPage({ isPaused = false, onSee, onClose, children }: QrCameraPageProps) {
+export function QrCameraPage({ isPaused = false, onScan, onClose, children }: QrCameraPageProps) {
   const [hasAccess, setAccess] = useState(false);
   return (
     <ModalWindow label="Сканировать QR-код" opaque animationType="slide" onRequestClose={onClose}>
       <View style={styles.page}>
-        {isPaused ? null : <QrCamera style={styles.camera} onAccess={setAccess} onRead={onSee} />}
+        {isPaused ? null : <QrCamera style={styles.camera} onAccess={setAccess} onRead={onScan} />}
         {hasAccess && !isPaused ? <View style={styles.frame} /> : null}
         {children(hasAccess)}
       </View>
@@ -36,7 +36,7 @@ interface QrPageButtonProps {
 }
 
 export const QrPageButton = (props: QrPageButtonProps) => (
-  <IconButton size={21} color="#FFFFFF" disc={44} ground="rgba(0,0,0,0.45)" {...props} />
+  <IconButton size={21} color="#FFFFFF" backgroundSize={44} backgroundColor="rgba(0,0,0,0.45)" {...props} />
 );
 
 const styles = StyleSheet.create({

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { ClipPath, Defs, G, Image, Path, Rect, Text } from 'react-native-svg';
 import { qrCard } from './qr-card';
-import { findersOf, modulesPath, type QrMatrix } from './qr-matrix';
+import { finderPositions, modulesPath, type QrMatrix } from './qr-matrix';
 
 export const QR_LOGO = require('../../../../assets/logo.png');
 
@@ -29,7 +29,7 @@ export function QrCardShape({ x, y, width, matrix, label, color }: QrCardShapePr
       <Rect width={card.width} height={card.height} rx={card.radius} fill="#FFFFFF" />
       <G transform={`translate(${card.quiet} ${card.quiet}) scale(${card.module})`}>
         <Path d={path} fill={color} />
-        {findersOf(matrix.count).map(([left, top]) => (
+        {finderPositions(matrix.count).map(([left, top]) => (
           <G key={`${left}-${top}`}>
             <Rect
               x={left + 0.5}

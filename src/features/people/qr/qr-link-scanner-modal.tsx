@@ -2,14 +2,14 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { readScannedCode } from '@/features/navigation/scanned-code';
-import { plainAddress } from '@/model/links';
+import { parseScannedCode } from '@/features/navigation/scanned-code';
+import { toReadableUrl } from '@/model/links';
 import { setClipboard } from '@/platform/clipboard';
 import { openUrl } from '@/platform/links';
-import { pickPictures } from '@/platform/pickers';
-import { readQrPicture } from '@/platform/qr-pictures';
+import { pickImages } from '@/platform/pickers';
+import { readQrCode } from '@/platform/read-qr-code';
 import { appAlert } from '@/store/alert-store';
-import { useLatest } from '@/ui/use-latest';
+import { useStableCallback } from '@/ui/use-stable-callback';
 import { createCodeReader } from './code-reader';
 import { QrCameraPage, QrPageButton } from './qr-camera-page';
 import { useDeviceSignIn } from './use-device-sign-in';
@@ -25,8 +25,8 @@ const LEAVE_MS = 50;
 
 function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
   const [isReading, setReading] = useState(false);
-  const read = useLatest((text: string): void => {
-    const code = readScannedCode(text);
+  const read = useStableCallback((text: string): void => {
+    const code = parseScannedCode(text);
     if (!code) {
       release();
       return;
@@ -47,7 +47,7 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
       const { path } = code;
       if (path) setTimeout(() => router.push(path), LEAVE_MS);
     } else if (code.kind === 'link') {
-      appAlert('Открыть ссылку?', plainAddress(code.text), [
+      appAlert('Открыть ссылку?', toReadableUrl(code.text), [
         { text: 'Отмена', style: 'cancel', onPress: release },
         {
           text: 'Открыть',
@@ -76,10 +76,10 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
 
   const readFromGallery = async () => {
     try {
-      const [picture] = await pickPictures(1);
+      const [picture] = await pickImages(1);
       if (!picture) return;
       setReading(true);
-      const text = await readQrPicture(picture.uri);
+      const text = await readQrCode(picture.uri);
       if (text) reader.take(text);
       else signIn.setNotice('На картинке не нашёлся QR-код');
     } catch {
@@ -95,7 +95,7 @@ export function QrLinkScannerModal(props: QrLinkScannerModalProps) {
   const { top, bottom } = useSafeAreaInsets();
   const { isBusy, notice, see, readFromGallery } = useScanner(props);
   return (
-    <QrCameraPage onSee={see} onClose={props.onClose}>
+    <QrCameraPage onScan={see} onClose={props.onClose}>
       {(hasAccess) => (
         <>
           <View style={[styles.header, { top: top + 8 }]}>

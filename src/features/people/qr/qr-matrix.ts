@@ -17,7 +17,7 @@ export function qrMatrix(text: string): QrMatrix {
 const FINDER = 7;
 
 /** Returns the positions of the three finder patterns. */
-export const findersOf = (count: number): [x: number, y: number][] => [
+export const finderPositions = (count: number): [x: number, y: number][] => [
   [0, 0],
   [count - FINDER, 0],
   [0, count - FINDER],
@@ -28,7 +28,9 @@ const RADIUS = 0.36;
 /** Returns all modules except the finder patterns as one path. Corners without a neighbour are rounded. */
 export function modulesPath({ count, dark }: QrMatrix): string {
   const isFinder = (x: number, y: number) =>
-    findersOf(count).some(([left, top]) => x >= left && x < left + FINDER && y >= top && y < top + FINDER);
+    finderPositions(count).some(
+      ([left, top]) => x >= left && x < left + FINDER && y >= top && y < top + FINDER,
+    );
   const isDark = (x: number, y: number) =>
     x >= 0 && y >= 0 && x < count && y < count && dark[y * count + x] === true && !isFinder(x, y);
 

@@ -1,11 +1,11 @@
 import { Image } from 'expo-image';
 import { FlatList, Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-pictures';
+import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-images';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { panelHeight } from './card-frame';
-import { MOST_EMOJIS } from './qr-style';
+import { MAX_EMOJIS } from './qr-style';
 import { findQrTheme, QR_THEMES } from './qr-themes';
 
 export type QrPanelKind = 'colors' | 'emoji';
@@ -29,7 +29,7 @@ export function QrPanel({ kind, look, windowHeight, onDone }: QrPanelProps) {
       <View style={[styles.panel, { height: panelHeight(windowHeight), paddingBottom: bottom + 8 }]}>
         <View style={styles.header}>
           <Text style={styles.title} accessibilityRole="header">
-            {kind === 'colors' ? 'Цвет' : `Эмодзи на фоне · до ${MOST_EMOJIS}`}
+            {kind === 'colors' ? 'Цвет' : `Эмодзи на фоне · до ${MAX_EMOJIS}`}
           </Text>
           <Pressable {...hitArea(10)} style={pressFade(null)} accessibilityRole="button" onPress={onDone}>
             <Text style={styles.done}>Готово</Text>

@@ -1,4 +1,4 @@
-import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-pictures';
+import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-images';
 import { asList, asObject, asText } from '@/model/contents/values';
 import { documentPath, readText, writeText } from '@/platform/files';
 import { DEFAULT_QR_THEME_KEY } from './qr-themes';
@@ -13,7 +13,7 @@ export interface QrStyle {
   oy: number;
 }
 
-export const MOST_EMOJIS = 4;
+export const MAX_EMOJIS = 4;
 
 const hasPicture = (emoji: string) => emoji in LOCAL_NOTO_EMOJI;
 
@@ -27,7 +27,7 @@ export const DEFAULT_QR_STYLE: QrStyle = {
 const filePath = () => documentPath('qr-style.json');
 let remembered: QrStyle | null = null;
 
-export const rememberedQrStyle = (): QrStyle | null => remembered;
+export const cachedQrStyle = (): QrStyle | null => remembered;
 
 function readStyle(text: string | null): QrStyle {
   const stored = asObject(JSON.parse(text || 'null'));
@@ -38,7 +38,7 @@ function readStyle(text: string | null): QrStyle {
       ? asList(stored.emojis)
           .flatMap((emoji) => asText(emoji) ?? [])
           .filter(hasPicture)
-          .slice(0, MOST_EMOJIS)
+          .slice(0, MAX_EMOJIS)
       : DEFAULT_QR_STYLE.emojis,
     ox: number(stored?.ox),
     oy: number(stored?.oy),

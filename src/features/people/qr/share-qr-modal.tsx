@@ -20,21 +20,21 @@ import { shareLink } from '../share-link';
 import { cardFrame } from './card-frame';
 import { EmojiField } from './emoji-field';
 import { QrCardShape } from './qr-card-shape';
+import { QrImage } from './qr-image';
+import type { QrImageHandle } from './qr-image-props';
 import { QrLinkScannerModal } from './qr-link-scanner-modal';
 import { qrMatrix } from './qr-matrix';
 import { QrPanel, type QrPanelKind } from './qr-panels';
-import { QrPicture } from './qr-picture';
-import type { QrPictureHandle } from './qr-picture-input';
 import {
+  cachedQrStyle,
   DEFAULT_QR_STYLE,
   loadQrStyle,
-  MOST_EMOJIS,
+  MAX_EMOJIS,
   type QrStyle,
-  rememberedQrStyle,
   saveQrStyle,
 } from './qr-style';
 import { findQrTheme } from './qr-themes';
-import { savePicture } from './save-picture';
+import { saveImage } from './save-image';
 
 interface ShareQrModalProps {
   /** Content of the code. */
@@ -47,12 +47,12 @@ interface ShareQrModalProps {
 /** Manages the style of the screen, and saves it whenever the wallpaper comes to rest. */
 function useStyleChoice() {
   const [{ themeKey, emojis }, setLook] = useState<Pick<QrStyle, 'themeKey' | 'emojis'>>(
-    () => rememberedQrStyle() ?? DEFAULT_QR_STYLE,
+    () => cachedQrStyle() ?? DEFAULT_QR_STYLE,
   );
-  const ox = useSharedValue(rememberedQrStyle()?.ox ?? 0);
-  const oy = useSharedValue(rememberedQrStyle()?.oy ?? 0);
+  const ox = useSharedValue(cachedQrStyle()?.ox ?? 0);
+  const oy = useSharedValue(cachedQrStyle()?.oy ?? 0);
   useEffect(() => {
-    if (rememberedQrStyle()) return;
+    if (cachedQrStyle()) return;
     let isCurrent = true;
     void loadQrStyle().then((style) => {
       if (!isCurrent) return;
@@ -76,7 +76,7 @@ function useStyleChoice() {
     change({
       emojis: emojis.includes(emoji)
         ? emojis.filter((one) => one !== emoji)
-        : [...emojis, emoji].slice(-MOST_EMOJIS),
+        : [...emojis, emoji].slice(-MAX_EMOJIS),
     });
   return {
     themeKey,
@@ -120,7 +120,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
         onLayout={({ nativeEvent: { layout } }) => setSize({ width: layout.width, height: layout.height })}
       >
         {saving.offset && size ? (
-          <QrPicture
+          <QrImage
             ref={saving.picture}
             {...size}
             {...{ theme, matrix, label }}
@@ -224,12 +224,12 @@ function useWallpaperGesture({ ox, oy, keep }: Look, onTap: () => void) {
 }
 
 function useSaving(label: string, look: Look) {
-  const picture = useRef<QrPictureHandle>(null);
+  const picture = useRef<QrImageHandle>(null);
   /** Offset of the wallpaper while an image is being saved, otherwise null. */
   const [offset, setOffset] = useState<{ x: number; y: number } | null>(null);
   useEffect(() => {
     if (!offset) return;
-    void savePicture(() => picture.current?.render(), label).finally(() => setOffset(null));
+    void saveImage(() => picture.current?.render(), label).finally(() => setOffset(null));
   }, [offset, label]);
   const start = () => {
     if (offset) return;

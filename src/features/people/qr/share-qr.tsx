@@ -1,6 +1,6 @@
-import { fetchedLater } from '@/ui/fetched-later';
+import { lazyComponent } from '@/ui/lazy-component';
 
 /** The screen that shows a link as a QR code. */
-export const ShareQr = fetchedLater(() => import('./share-qr-modal').then((file) => file.ShareQrModal));
+export const ShareQr = lazyComponent(() => import('./share-qr-modal').then((file) => file.ShareQrModal));
 
 export const handleLabel = (name: string) => `@${name.toUpperCase()}`;

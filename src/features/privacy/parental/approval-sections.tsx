@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { ActivityIndicator, View } from 'react-native';
-import { getAvatarColor, getDisplayName, lineBelowName } from '@/model/people';
+import { getAvatarColor, getDisplayName, personSubtitle } from '@/model/people';
 import type { ParentalApproval } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
 import { SettingsSection } from '@/ui/settings-page';
@@ -79,7 +79,7 @@ function ApprovalRow({ approval, isBusy, actions }: ApprovalRowProps) {
       <SettingsRow
         leading={<Avatar size={36} name={name} color={getAvatarColor(user.id)} uri={user.avatarUrl} />}
         title={name}
-        subtitle={lineBelowName(user, DIRECTION_TEXTS.get(direction))}
+        subtitle={personSubtitle(user, DIRECTION_TEXTS.get(direction))}
         onPress={() => router.push({ pathname: '/profile/[userId]', params: { userId: user.id } })}
       />
       <View style={styles.actions}>

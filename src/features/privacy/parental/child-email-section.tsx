@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { AuthFieldCard, AuthTextField } from '@/features/auth/form-pieces';
+import { AuthFieldCard, AuthTextField } from '@/features/auth/form-controls';
 import { Button } from '@/ui/button';
 import { SectionLabel } from '@/ui/section-label';
 import { makeStyles } from '@/ui/theme/make-styles';

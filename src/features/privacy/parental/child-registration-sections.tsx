@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { AuthFieldCard, AuthTextField } from '@/features/auth/form-pieces';
+import { AuthFieldCard, AuthTextField } from '@/features/auth/form-controls';
 import { PhoneCallVerification } from '@/features/auth/phone-call-verification';
 import { REGISTRATION_FIELDS } from '@/features/auth/registration-fields';
 import { Button } from '@/ui/button';
@@ -40,7 +40,7 @@ export function ChildRegistrationSections({ form, isEmailConfirmed, busy }: Sect
               isChild
               verified={form.isPhoneVerified}
               onVerified={form.confirmPhone}
-              begunCall={form.call}
+              initialCall={form.call}
               onCall={form.setCall}
             />
           </View>

@@ -1,4 +1,4 @@
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { getAvatarColor, getDisplayName } from '@/model/people';
 import type { Guardian } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';

@@ -1,8 +1,8 @@
 import { useLocalSearchParams } from 'expo-router';
-import { AuthErrorBanner } from '@/features/auth/form-pieces';
+import { AuthErrorBanner } from '@/features/auth/form-controls';
 import type { ParentalChild } from '@/model/types/parental';
 import { toast } from '@/store/toast';
-import { useGoOnFromHere } from '@/ui/back-button';
+import { useReplaceIfFocused } from '@/ui/back-button';
 import { SettingsPage } from '@/ui/settings-page';
 import { useRequest } from '@/ui/use-request';
 import { ChildEmailSection } from './child-email-section';
@@ -12,7 +12,7 @@ import { useChildRegistration } from './use-child-registration';
 
 /** Registers an account for a child, or links an existing one. */
 export function ParentalAddScreen() {
-  const goOn = useGoOnFromHere();
+  const goOn = useReplaceIfFocused();
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
   const request = useRequest();
   const openChild = (done: string) => (child: ParentalChild) => {
@@ -21,7 +21,7 @@ export function ParentalAddScreen() {
   };
   const email = useChildEmail(request, isLinking ? openChild('Аккаунт привязан') : null);
   const onRegistered = openChild('Аккаунт создан. Пароль отправлен ребёнку на почту.');
-  const registration = useChildRegistration(request, email.confirmed, onRegistered, email.lapse);
+  const registration = useChildRegistration(request, email.confirmed, onRegistered, email.markExpired);
 
   return (
     <SettingsPage title={isLinking ? 'Привязать аккаунт' : 'Добавить ребёнка'} error={request.error}>

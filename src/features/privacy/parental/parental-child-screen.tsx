@@ -2,18 +2,18 @@ import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { MiniAppUserPicker } from '@/features/bots/mini-app-user-picker';
-import { getAvatarColor, getDisplayName, lineBelowName, resolveAvatarUri } from '@/model/people';
+import { getAvatarColor, getDisplayName, personSubtitle, resolveAvatarUri } from '@/model/people';
 import type { MiniAppUsersRequest } from '@/model/types/bots';
 import type { MessagesMode } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
 import { ChoiceSheet } from '@/ui/choice-sheet';
-import { useQuestion } from '@/ui/question';
+import { LoadError } from '@/ui/loading-placeholder';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Toggle } from '@/ui/toggle';
-import { NotLoaded } from '@/ui/waiting';
+import { useConfirm } from '@/ui/use-confirm';
 import { ApprovalSections } from './approval-sections';
 import { GuardiansSection } from './guardians-section';
 import { MESSAGES_MODE_HINT, MESSAGES_MODE_LABEL } from './messages-modes';
@@ -38,7 +38,7 @@ function ChildDetails({ childId }: { childId: string }) {
   const { colors } = useTheme();
   const page = useChild(childId);
   const [isChoosingMode, setChoosingMode] = useState(false);
-  const question = useQuestion();
+  const question = useConfirm();
   const [sharing, setSharing] = useState<MiniAppUsersRequest | null>(null);
   const { child } = page;
   const askToEnd = () =>
@@ -72,7 +72,7 @@ function ChildDetails({ childId }: { childId: string }) {
           )
         }
       >
-        <NotLoaded {...page.missing} />
+        <LoadError {...page.missing} />
         <Person page={page} />
         <Communication page={page} onChooseMode={() => setChoosingMode(true)} />
         <GlobalSpace page={page} />
@@ -125,7 +125,7 @@ function Person({ page: { child } }: { page: ChildPage }) {
             />
           }
           title={name}
-          subtitle={lineBelowName(child.user, child.user.email)}
+          subtitle={personSubtitle(child.user, child.user.email)}
         />
       ) : (
         <TextRow />

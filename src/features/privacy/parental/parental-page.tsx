@@ -1,22 +1,22 @@
 import { useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
-import { getAvatarColor, getDisplayName, lineBelowName } from '@/model/people';
+import { getAvatarColor, getDisplayName, personSubtitle } from '@/model/people';
 import type { ParentalChild, ParentalStatus } from '@/model/types/parental';
 import { Avatar } from '@/ui/avatar';
+import { LoadError } from '@/ui/loading-placeholder';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
-import { NotLoaded } from '@/ui/waiting';
-import { widePage } from '@/ui/wide-layout';
+import { createSettingsRoute } from '@/ui/wide-layout';
 import { useParentalStyles } from './parental-styles';
 import { TextRow } from './text-row';
 import { useFamily } from './use-family';
 
 /** Shows a child its parents, and everyone else their children. */
 export function ParentalPage() {
-  const { value: family, missing } = useFamily();
+  const { value: family, loadError } = useFamily();
   return (
     <SettingsPage title="Родительский контроль">
-      <NotLoaded {...missing} />
+      <LoadError {...loadError} />
       {family?.status?.isChild ? (
         <OwnAccount status={family.status} />
       ) : (
@@ -29,7 +29,7 @@ export function ParentalPage() {
   );
 }
 
-export const ParentalScreen = widePage('parental', ParentalPage);
+export const ParentalScreen = createSettingsRoute('parental', ParentalPage);
 
 function OwnAccount({ status }: { status: ParentalStatus }) {
   return (
@@ -74,7 +74,7 @@ function ChildRow({ child: { user, myRole, pendingCount } }: { child: ParentalCh
       chevron
       leading={<Avatar size={40} name={name} color={getAvatarColor(user.id)} uri={user.avatarUrl} />}
       title={name}
-      subtitle={lineBelowName(user, myRole === 'CO_GUARDIAN' ? 'доступ от другого родителя' : null)}
+      subtitle={personSubtitle(user, myRole === 'CO_GUARDIAN' ? 'доступ от другого родителя' : null)}
       right={
         pendingCount > 0 ? (
           <View style={styles.badge}>

@@ -3,14 +3,14 @@ import { Keyboard } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { getParentalErrorMessage, linkExistingChild, requestLinkCode } from '@/api/parental-api';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from '@/features/auth/account-errors';
-import { useAskedAddress, useBegun } from '@/features/auth/use-begun';
 import { useCountdown } from '@/features/auth/use-countdown';
-import { CODE_LENGTH, codeIn } from '@/model/account-rules';
+import { useCodeAddress, usePersistedState } from '@/features/auth/use-persisted-state';
+import { CODE_LENGTH, extractCode } from '@/model/account-rules';
 import { isEmailAddress } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
 import { toast } from '@/store/toast';
-import type { OneRequest } from '@/ui/use-request';
-import { orOwnChild } from './own-child';
+import type { RequestRunner } from '@/ui/use-request';
+import { recoverOwnChild } from './recover-own-child';
 
 const RESEND_AFTER_S = 60;
 
@@ -18,11 +18,11 @@ const RESEND_AFTER_S = 60;
  * Confirms the child's address with a code sent to it. For an existing account the code is the child's
  * consent, and links the account.
  */
-export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalChild) => void) | null) {
+export function useChildEmail(request: RequestRunner, onLinked: ((child: ParentalChild) => void) | null) {
   const [code, setCode] = useState('');
   const purpose = onLinked ? 'child-link' : 'child';
-  const [asked, setAsked] = useAskedAddress(`${purpose}-code`);
-  const [confirmed, setConfirmed] = useBegun<string | null>(`${purpose}-email`, null);
+  const [asked, setAsked] = useCodeAddress(`${purpose}-code`);
+  const [confirmed, setConfirmed] = usePersistedState<string | null>(`${purpose}-email`, null);
   const [secondsLeft, startCountdown] = useCountdown();
   const [email, setEmail] = useState(confirmed ?? asked ?? '');
   const address = email.trim();
@@ -47,7 +47,7 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
   const send = () =>
     request.run(async () => {
       if (onLinked) {
-        const child = await orOwnChild(requestLinkCode(address), address);
+        const child = await recoverOwnChild(requestLinkCode(address), address);
         if (child) return onLinked(child);
       } else {
         await authService.requestEmailVerification({ email: address });
@@ -60,7 +60,7 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
   const confirm = () =>
     request.run(
       async () => {
-        if (onLinked) return onLinked(await orOwnChild(linkExistingChild(address, code), address));
+        if (onLinked) return onLinked(await recoverOwnChild(linkExistingChild(address, code), address));
         const { email: proved } = await authService.verifyEmail({ email: address, code });
         setConfirmed(proved);
         Keyboard.dismiss();
@@ -75,9 +75,9 @@ export function useChildEmail(request: OneRequest, onLinked: ((child: ParentalCh
 
   return {
     ...{ email, change, code, isSent, confirmed, secondsLeft, canSend, canConfirm, send, confirm },
-    changeCode: (text: string) => setCode(codeIn(text)),
+    changeCode: (text: string) => setCode(extractCode(text)),
     /** Discards the confirmation, which the server no longer accepts: a new code is needed. */
-    lapse() {
+    markExpired() {
       setConfirmed(null);
       setCode('');
       setAsked(null);

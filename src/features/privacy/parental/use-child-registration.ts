@@ -1,14 +1,14 @@
 import type { PhoneCallInstruction } from '@/api/auth-service';
 import { getParentalErrorMessage, registerChild } from '@/api/parental-api';
-import { getLapsedProofs } from '@/features/auth/account-errors';
+import { getExpiredVerifications } from '@/features/auth/account-errors';
 import { REGISTRATION_FIELDS } from '@/features/auth/registration-fields';
 import { checkUsername, type RegistrationValues } from '@/features/auth/registration-rules';
-import { useBegun } from '@/features/auth/use-begun';
+import { usePersistedState } from '@/features/auth/use-persisted-state';
 import { isPlausiblePhone, phoneDigits } from '@/model/phone';
 import { ruDateToIso } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
-import type { OneRequest } from '@/ui/use-request';
-import { orOwnChild } from './own-child';
+import type { RequestRunner } from '@/ui/use-request';
+import { recoverOwnChild } from './recover-own-child';
 
 export type ChildField = 'phone' | 'username' | 'firstName' | 'lastName' | 'birthday';
 
@@ -22,14 +22,14 @@ const EMPTY: Pick<RegistrationValues, ChildField> = {
 
 /** Registers an account for a child whose address has been confirmed. */
 export function useChildRegistration(
-  request: OneRequest,
+  request: RequestRunner,
   email: string | null,
   onRegistered: (child: ParentalChild) => void,
-  onEmailLapsed: () => void,
+  onEmailExpired: () => void,
 ) {
-  const [values, setValues] = useBegun('child', EMPTY);
-  const [call, setCall] = useBegun<PhoneCallInstruction | null>('child-call', null);
-  const [calledFrom, setCalledFrom] = useBegun<string | null>('child-phone', null);
+  const [values, setValues] = usePersistedState('child', EMPTY);
+  const [call, setCall] = usePersistedState<PhoneCallInstruction | null>('child-call', null);
+  const [calledFrom, setCalledFrom] = usePersistedState<string | null>('child-phone', null);
   const phone = values.phone.trim();
   const isPhonePlausible = isPlausiblePhone(phone);
   const isPhoneVerified = calledFrom !== null && calledFrom === phoneDigits(phone);
@@ -53,13 +53,13 @@ export function useChildRegistration(
         if (!email || !birthday) return;
         const displayName = [values.firstName.trim(), values.lastName.trim()].filter(Boolean).join(' ');
         onRegistered(
-          await orOwnChild(registerChild({ email, username, displayName, phone, birthday }), email),
+          await recoverOwnChild(registerChild({ email, username, displayName, phone, birthday }), email),
         );
       },
       (reason) => {
-        const lapsed = getLapsedProofs(reason);
+        const lapsed = getExpiredVerifications(reason);
         if (lapsed.includes('phone')) setCalledFrom(null);
-        if (lapsed.includes('email')) onEmailLapsed();
+        if (lapsed.includes('email')) onEmailExpired();
         return getParentalErrorMessage(reason, 'Не удалось зарегистрировать — проверьте данные');
       },
     );

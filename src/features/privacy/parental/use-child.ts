@@ -11,13 +11,13 @@ import {
   unlinkChild,
   updateChildSettings,
 } from '@/api/parental-api';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import type { ChildSettings, ParentalApproval, ParentalChild } from '@/model/types/parental';
-import { createSavedSettings } from '@/store/saved-settings';
+import { createServerSettingsStore } from '@/store/server-settings';
 import { toast } from '@/store/toast';
-import { LOADING_FAILED } from '@/ui/answer-status';
-import { useGoBackFromHere } from '@/ui/back-button';
-import { useContents } from '@/ui/use-contents';
+import { useGoBackIfFocused } from '@/ui/back-button';
+import { LOADING_FAILED } from '@/ui/query-status';
+import { usePageQuery } from '@/ui/use-page-query';
 
 /** Runs each task once at a time: a second tap waits for the running one. Failures are shown as a toast. */
 function useTasks() {
@@ -44,7 +44,7 @@ function useTasks() {
 function useLoadedChild(childId: string) {
   const told = useRef<ParentalChild>(null);
   const [store] = useState(() =>
-    createSavedSettings<ChildSettings>({
+    createServerSettingsStore<ChildSettings>({
       async load() {
         told.current = await getChild(childId);
         return told.current.settings;
@@ -52,7 +52,7 @@ function useLoadedChild(childId: string) {
       save: (change) => updateChildSettings(childId, change),
     }),
   );
-  const { value, missing, reload } = useContents(
+  const { value, loadError, reload } = usePageQuery(
     childId,
     async () => {
       const [approvals] = await Promise.all([listApprovals(childId), store.getState().load()]);
@@ -60,11 +60,17 @@ function useLoadedChild(childId: string) {
     },
     (reason) => getParentalErrorMessage(reason, LOADING_FAILED),
   );
-  return { child: value?.child, approvals: value?.approvals, saved: useStore(store), missing, reload };
+  return {
+    child: value?.child,
+    approvals: value?.approvals,
+    saved: useStore(store),
+    missing: loadError,
+    reload,
+  };
 }
 
 export function useChild(childId: string) {
-  const goBack = useGoBackFromHere();
+  const goBack = useGoBackIfFocused();
   const { child, approvals, saved, missing, reload } = useLoadedChild(childId);
   const { busy, run } = useTasks();
 

@@ -1,7 +1,7 @@
 import { getParentalMe, listChildren } from '@/api/parental-api';
 import { ApiError } from '@/session/api-client';
-import { LOADING_FAILED } from '@/ui/answer-status';
-import { useContents } from '@/ui/use-contents';
+import { LOADING_FAILED } from '@/ui/query-status';
+import { usePageQuery } from '@/ui/use-page-query';
 
 async function loadFamily() {
   const [status, answer] = await Promise.all([getParentalMe(), listChildren()]);
@@ -9,6 +9,6 @@ async function loadFamily() {
 }
 
 export const useFamily = () =>
-  useContents('family', loadFamily, (reason) =>
+  usePageQuery('family', loadFamily, (reason) =>
     reason instanceof ApiError ? `${LOADING_FAILED} (код ${reason.status})` : LOADING_FAILED,
   );

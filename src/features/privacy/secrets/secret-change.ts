@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { getEmailCooldownSeconds } from '@/features/auth/account-errors';
-import { readBegun, writeBegun } from '@/features/auth/use-begun';
-import { CODE_LENGTH, codeIn } from '@/model/account-rules';
+import { readPersistedState, writePersistedState } from '@/features/auth/use-persisted-state';
+import { CODE_LENGTH, extractCode } from '@/model/account-rules';
 import type { EmailCodeRequest } from '@/model/types/spaces';
-import { isCodeUseless } from './secret-errors';
+import { isCodeInvalidated } from './secret-errors';
 
 /** How a secret is validated, and how it is saved on the server. */
 export interface SecretKind {
@@ -44,10 +44,10 @@ interface SecretChange {
 async function askForCode({ codeNote, requestCode }: SecretKind): Promise<EmailCodeRequest> {
   try {
     const request = await requestCode();
-    writeBegun(codeNote, request);
+    writePersistedState(codeNote, request);
     return request;
   } catch (reason) {
-    const sent = getEmailCooldownSeconds(reason) ? readBegun<EmailCodeRequest>(codeNote) : null;
+    const sent = getEmailCooldownSeconds(reason) ? readPersistedState<EmailCodeRequest>(codeNote) : null;
     if (!sent) throw reason;
     return sent;
   }
@@ -76,10 +76,10 @@ export function createSecretChange(kind: SecretKind) {
       try {
         await kind.save(requestId, code, secret);
       } catch (reason) {
-        if (isCodeUseless(reason)) writeBegun(kind.codeNote, null);
+        if (isCodeInvalidated(reason)) writePersistedState(kind.codeNote, null);
         return set({ isBusy: false, code: '', error: kind.saveError(reason) });
       }
-      writeBegun(kind.codeNote, null);
+      writePersistedState(kind.codeNote, null);
       set({ isBusy: false, step: 'saved' });
       kind.onSaved(secret);
     }
@@ -113,7 +113,7 @@ export function createSecretChange(kind: SecretKind) {
 
       async typeCode(text) {
         if (get().isBusy) return;
-        set({ code: codeIn(text) });
+        set({ code: extractCode(text) });
         await save();
       },
 

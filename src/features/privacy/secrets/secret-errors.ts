@@ -25,7 +25,7 @@ const CONFIRM_ERRORS = new Map<unknown, string>([
 ]);
 
 /** The code can no longer be confirmed: a new one has to be requested. */
-export const isCodeUseless = (reason: unknown): boolean => CONFIRM_ERRORS.has(bodyOf(reason).errorCode);
+export const isCodeInvalidated = (reason: unknown): boolean => CONFIRM_ERRORS.has(bodyOf(reason).errorCode);
 
 export function codeConfirmError(reason: unknown): string {
   const { errorCode, attemptsLeft } = bodyOf(reason);

@@ -48,10 +48,10 @@ export function SecretPhrasesSection() {
   const styles = useStyles();
   const [sheet, setSheet] = useState<'chats' | 'spaces' | null>(null);
   const isFocused = useIsFocused(); // in a wide window the page may also be mounted beneath another screen
-  const wantsPhrase = useHiddenChatsStore((state) => state.wantsPhrase) && isFocused;
+  const shouldOpenPhraseSheet = useHiddenChatsStore((state) => state.shouldOpenPhraseSheet) && isFocused;
   const close = () => {
     setSheet(null);
-    useHiddenChatsStore.setState({ wantsPhrase: false });
+    useHiddenChatsStore.setState({ shouldOpenPhraseSheet: false });
   };
   useEffect(() => {
     void useHiddenChatsStore.getState().load();
@@ -73,7 +73,7 @@ export function SecretPhrasesSection() {
       </SettingsSection>
       <SecretSheet
         kind={CHATS_PHRASE}
-        visible={sheet === 'chats' || wantsPhrase}
+        visible={sheet === 'chats' || shouldOpenPhraseSheet}
         onClose={close}
         title="Фраза скрытых чатов"
         text={`Любые символы и пробелы, не меньше ${HIDDEN_CHATS_PHRASE_MIN}. Наберите её в поиске чатов и подождите секунду — появится папка скрытых чатов. Сохранение подтверждается кодом из письма.`}

@@ -79,7 +79,7 @@ function Steps(props: SecretSheetProps) {
       <Button label="Получить код" busy={change.isBusy} onPress={() => void change.requestCode('save')} />
       {removeLabel ? (
         <Button
-          look="danger"
+          variant="danger"
           label={removeLabel}
           disabled={change.isBusy}
           onPress={() => void change.requestCode('remove')}

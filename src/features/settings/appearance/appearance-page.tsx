@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { getDesktopShell } from '@/session/desktop-shell';
 import { SettingsPage } from '@/ui/settings-page';
-import { widePage } from '@/ui/wide-layout';
+import { createSettingsRoute } from '@/ui/wide-layout';
 import { PreviewSection } from '../wallpapers/preview-section';
 import { WallpaperSection } from '../wallpapers/wallpaper-section';
 import { AnimationSection } from './animation-section';
@@ -28,4 +28,4 @@ export function AppearancePage() {
   );
 }
 
-export const AppearanceScreen = widePage('appearance', AppearancePage);
+export const AppearanceScreen = createSettingsRoute('appearance', AppearancePage);

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { useAuthStore } from '@/store/auth-store';
-import { createSavedSettings } from '@/store/saved-settings';
+import { createServerSettingsStore } from '@/store/server-settings';
 import { useThemeStore } from '@/store/theme-store';
 import { toast } from '@/store/toast';
 import { SettingsSection } from '@/ui/settings-page';
@@ -13,7 +13,7 @@ const savedChoice = () => ({
 });
 
 const createDiscoverSetting = () =>
-  createSavedSettings({
+  createServerSettingsStore({
     load: async () => savedChoice(),
     async save({ discoverEnabled = true }) {
       await useAuthStore.getState().updateDiscover(discoverEnabled);

@@ -4,13 +4,13 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { ReactionMenuEmoji } from '@/features/emoji/reactions/menu-emoji';
 import { ReactionEmojiPicker } from '@/features/emoji/reactions/reaction-picker';
 import { useThemeStore } from '@/store/theme-store';
+import { Backdrop } from '@/ui/backdrop';
 import { ModalWindow } from '@/ui/modal-window';
-import { Outside } from '@/ui/outside';
 import { SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { SwitchRow } from '../switch-row';
-import { type Box, POPUP_HEIGHT, popupPlace } from './popup-place';
+import { type Box, POPUP_HEIGHT, popupPosition } from './popup-position';
 
 /** Settings for the reaction sent by double-tapping a message. */
 export function QuickReactionSection() {
@@ -65,8 +65,8 @@ function QuickReactionPopup({ anchor, onClose, onSelect }: QuickReactionPopupPro
   if (!anchor) return null;
   return (
     <ModalWindow label="Быстрая реакция" animationType="fade" onRequestClose={onClose}>
-      <Outside onPress={onClose} />
-      <View style={[styles.panel, popupPlace(anchor, window, insets)]}>
+      <Backdrop onPress={onClose} />
+      <View style={[styles.panel, popupPosition(anchor, window, insets)]}>
         <ReactionEmojiPicker onSelect={onSelect} />
       </View>
     </ModalWindow>

@@ -14,7 +14,7 @@ import { setBackgroundConnectionEnabled } from '@/tasks/background-connection';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { widePage } from '@/ui/wide-layout';
+import { createSettingsRoute } from '@/ui/wide-layout';
 import { SwitchRow } from '../switch-row';
 import { ringtoneName } from './ringtone-texts';
 
@@ -101,7 +101,7 @@ export function NotificationsPage() {
   );
 }
 
-export const NotificationsScreen = widePage('notifications', NotificationsPage);
+export const NotificationsScreen = createSettingsRoute('notifications', NotificationsPage);
 
 const useStyles = makeStyles((colors) => ({
   ringtone: { maxWidth: '40%', color: colors.accent, fontSize: 15 }, // custom ringtones have long names

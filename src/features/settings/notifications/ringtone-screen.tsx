@@ -1,10 +1,10 @@
 import { formatPlaybackTime } from '@/model/playback-time';
 import type { CallRingtones } from '@/session/native-push';
 import { IconButton } from '@/ui/icon-button';
-import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useConfirm } from '@/ui/use-confirm';
 import { BRAND_RINGTONE, customRingtone, SYSTEM_RINGTONE } from './ringtone-texts';
 import { useRingtones } from './use-ringtones';
 
@@ -13,7 +13,7 @@ type CustomRingtone = CallRingtones['custom'][number];
 export function RingtoneScreen() {
   const { colors } = useTheme();
   const { selected, custom, isImporting, choose, add, remove } = useRingtones();
-  const question = useQuestion();
+  const question = useConfirm();
   const askToRemove = ({ id, name }: CustomRingtone) =>
     question.ask({
       title: 'Удалить мелодию?',
@@ -49,7 +49,7 @@ export function RingtoneScreen() {
                 icon="trash-2"
                 size={18}
                 color={colors.textSecondary}
-                room={10}
+                hitSlop={10}
                 label="Удалить мелодию"
                 onPress={() => askToRemove(ringtone)}
               />

@@ -1,7 +1,7 @@
 import type { AutoDownloadKind, AutoDownloadMode } from '@/messaging/attachments/storage-settings';
 import type { StorageCategory } from '@/messaging/storage-usage';
 
-export const CATEGORY_LOOKS: Record<StorageCategory, { label: string; color: string }> = {
+export const CATEGORY_STYLES: Record<StorageCategory, { label: string; color: string }> = {
   photo: { label: 'Фото', color: '#3C9FFE' },
   video: { label: 'Видео', color: '#8E6CEF' },
   file: { label: 'Файлы', color: '#4CAF50' },

@@ -2,7 +2,7 @@
 import { act, createElement, Fragment, type ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { getStorageSettings } from '@/messaging/attachments/storage-settings';
-import { findStored, openStored } from '@/platform/stored-files';
+import { findStoredFile, openStoredFile } from '@/platform/stored-files';
 import { openPage } from '../../../../tests/helpers/page';
 import { StoragePage } from './storage-page';
 
@@ -21,7 +21,7 @@ vi.mock('@/ui/settings-row', () => ({ SettingsRow: () => null }));
 vi.mock('@/ui/drag-area', () => ({ DragArea: () => null }));
 vi.mock('@/ui/layer', () => ({ Layer: ({ children }: Frame) => children }));
 vi.mock('@/ui/pop-in', () => ({ PopIn: ({ children }: Frame) => children }));
-vi.mock('@/ui/wide-layout', () => ({ widePage: () => null }));
+vi.mock('@/ui/wide-layout', () => ({ createSettingsRoute: () => null }));
 vi.mock('@/ui/theme/host-scheme', () => ({}));
 vi.mock('./usage-card', () => ({ UsageCard: () => null }));
 vi.mock('./usage-donut', () => ({ UsageDonut: () => null }));
@@ -42,7 +42,7 @@ const asks = () => document.body.textContent!.includes('Удалить с уст
 
 test('a limit that would delete files asks first and shows their size; one that deletes nothing applies immediately', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
-  await (await openStored('attachments/film')).write(0, new Uint8Array(3 * 1024 * 1024));
+  await (await openStoredFile('attachments/film')).write(0, new Uint8Array(3 * 1024 * 1024));
   vi.setSystemTime(Date.now() + 5 * 86_400_000);
   show(createElement(StoragePage));
   await press('1 неделя');
@@ -52,12 +52,12 @@ test('a limit that would delete files asks first and shows their size; one that 
   await untilSo(() => expect(asks()).toBe(true));
   await press('Отмена');
   await untilSo(() => expect(asks()).toBe(false));
-  expect([getStorageSettings().maxAgeDays, findStored('attachments/film') !== null]).toEqual([7, true]);
+  expect([getStorageSettings().maxAgeDays, findStoredFile('attachments/film') !== null]).toEqual([7, true]);
   await press('3 дня');
   await untilSo(() => expect(asks()).toBe(true));
   await press('Удалить');
   await untilSo(() =>
-    expect([getStorageSettings().maxAgeDays, findStored('attachments/film')]).toEqual([3, null]),
+    expect([getStorageSettings().maxAgeDays, findStoredFile('attachments/film')]).toEqual([3, null]),
   );
   vi.useRealTimers();
 });

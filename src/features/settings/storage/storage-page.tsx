@@ -7,17 +7,17 @@ import {
   MAX_AGE_STEPS,
   type StorageChanges,
 } from '@/messaging/attachments/storage-settings';
-import { useQuestion } from '@/ui/question';
 import { SettingsPage, SettingsSection } from '@/ui/settings-page';
 import { SettingsRow } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { widePage } from '@/ui/wide-layout';
-import { formatAge, formatBytes, formatShortBytes } from './byte-texts';
+import { useConfirm } from '@/ui/use-confirm';
+import { createSettingsRoute } from '@/ui/wide-layout';
 import { KIND_LABELS, MODE_LABELS } from './categories';
+import { formatAge, formatBytes, formatShortBytes } from './format-bytes';
 import { StepPicker } from './step-picker';
 import { UsageCard } from './usage-card';
 import { UsageDonut } from './usage-donut';
-import { type Storage, useStorage } from './use-storage';
+import { type StorageState, useStorage } from './use-storage';
 
 const CLEARED_COME_AGAIN = 'Все медиа останутся на сервере, при необходимости вы сможете загрузить их снова.';
 
@@ -25,7 +25,7 @@ const CLEARED_COME_AGAIN = 'Все медиа останутся на серве
 export function StoragePage() {
   const styles = useStyles();
   const storage = useStorage();
-  const question = useQuestion();
+  const question = useConfirm();
   const askToClear = () =>
     question.ask({
       title: `Очистить кэш (${formatBytes(storage.selectedSize)})`,
@@ -88,9 +88,9 @@ export function StoragePage() {
   );
 }
 
-export const StorageScreen = widePage('storage', StoragePage);
+export const StorageScreen = createSettingsRoute('storage', StoragePage);
 
-function AutoDownloadSection({ storage }: { storage: Storage }) {
+function AutoDownloadSection({ storage }: { storage: StorageState }) {
   const styles = useStyles();
   const { autoDownload } = storage.settings;
   const goOn = (kind: AutoDownloadKind) => {

@@ -7,12 +7,12 @@ import { pressFill } from '@/ui/press-fill';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { formatBytes, formatShare } from './byte-texts';
-import { CATEGORY_LOOKS } from './categories';
-import type { Storage } from './use-storage';
+import { CATEGORY_STYLES } from './categories';
+import { formatBytes, formatShare } from './format-bytes';
+import type { StorageState } from './use-storage';
 
 /** Shows what is stored on the device, and lets the user select what to delete. */
-export function UsageCard({ storage, onClear }: { storage: Storage; onClear(): void }) {
+export function UsageCard({ storage, onClear }: { storage: StorageState; onClear(): void }) {
   const styles = useStyles();
   const { usage, shown, selectedSize, isClearing } = storage;
   const size = selectedSize > 0 ? `  ${formatBytes(selectedSize)}` : '';
@@ -37,10 +37,10 @@ export function UsageCard({ storage, onClear }: { storage: Storage; onClear(): v
   );
 }
 
-function CategoryRow({ storage, category }: { storage: Storage; category: StorageCategory }) {
+function CategoryRow({ storage, category }: { storage: StorageState; category: StorageCategory }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { label, color } = CATEGORY_LOOKS[category];
+  const { label, color } = CATEGORY_STYLES[category];
   const size = storage.usage?.[category] ?? 0;
   const isChosen = storage.selection.has(category);
   return (

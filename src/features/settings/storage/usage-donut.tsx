@@ -4,8 +4,8 @@ import type { StorageCategory, StorageUsage } from '@/messaging/storage-usage';
 import { SkeletonBar } from '@/ui/skeleton-bar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { formatBytes } from './byte-texts';
-import { CATEGORY_LOOKS } from './categories';
+import { CATEGORY_STYLES } from './categories';
+import { formatBytes } from './format-bytes';
 
 const SIDE = 180;
 const RADIUS = 73;
@@ -42,7 +42,7 @@ export function UsageDonut({ usage, categories, total }: UsageDonutProps) {
           <Circle
             key={category}
             {...ring}
-            stroke={CATEGORY_LOOKS[category].color}
+            stroke={CATEGORY_STYLES[category].color}
             strokeDasharray={`${drawn} ${AROUND - drawn}`}
             strokeDashoffset={-from}
             transform={`rotate(-90 ${SIDE / 2} ${SIDE / 2})`}

@@ -2,7 +2,7 @@
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { openPage } from '../../../../tests/helpers/page';
-import { type Storage, useStorage } from './use-storage';
+import { type StorageState, useStorage } from './use-storage';
 
 const files = vi.hoisted(() => ({
   STORAGE_CATEGORIES: ['photo', 'video', 'file'],
@@ -12,7 +12,7 @@ const files = vi.hoisted(() => ({
 vi.mock('@/messaging/storage-usage', () => files);
 
 const { show } = openPage();
-let storage: Storage;
+let storage: StorageState;
 
 function Page() {
   storage = useStorage();

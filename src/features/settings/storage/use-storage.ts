@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
-import { sizeOverLimits } from '@/messaging/attachments/eviction';
+import { bytesFreedByLimits } from '@/messaging/attachments/eviction';
 import {
   getStorageSettings,
   loadStorageSettings,
+  mergeStorageSettings,
   onStorageSettingsChange,
   type StorageChanges,
   saveStorageSettings,
-  withChanges,
 } from '@/messaging/attachments/storage-settings';
 import {
   applyStorageLimits,
@@ -63,10 +63,13 @@ export function useStorage() {
     },
     /** Returns how many bytes the new limits would delete immediately that the current ones keep. */
     async sizeTakenBy(limits: StorageChanges) {
-      return (await sizeOverLimits(withChanges(settings, limits))) - (await sizeOverLimits(settings));
+      return (
+        (await bytesFreedByLimits(mergeStorageSettings(settings, limits))) -
+        (await bytesFreedByLimits(settings))
+      );
     },
     async change(changes: StorageChanges) {
-      setSettings((before) => withChanges(before, changes));
+      setSettings((before) => mergeStorageSettings(before, changes));
       await saveStorageSettings(changes);
       if (changes.autoDownload) return; // frees no space
       await applyStorageLimits();
@@ -81,4 +84,4 @@ export function useStorage() {
   };
 }
 
-export type Storage = ReturnType<typeof useStorage>;
+export type StorageState = ReturnType<typeof useStorage>;

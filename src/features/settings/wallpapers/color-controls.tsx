@@ -1,7 +1,7 @@
 import { useId } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import Svg, { Defs, LinearGradient, Rect, Stop } from 'react-native-svg';
-import { type AreaPlace, DragArea } from '@/ui/drag-area';
+import { type AreaPosition, DragArea } from '@/ui/drag-area';
 import { hitArea } from '@/ui/hit-area';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { type HsvColor, hsvToHex } from './hsv';
@@ -75,7 +75,7 @@ export function HueBar({ hsv, onChange }: ControlProps) {
   );
 }
 
-function Knob({ place, color }: { place: AreaPlace; color: string }) {
+function Knob({ place, color }: { place: AreaPosition; color: string }) {
   const styles = useStyles();
   return (
     <View

@@ -1,9 +1,9 @@
 import { base64ToBytes } from '@/crypto/encoding';
 import { ImagePickerUnavailableError } from '@/features/media/avatar/pick-avatar';
 import { deleteFile, documentPath, writeBytes } from '@/platform/files';
-import { pickPictures } from '@/platform/pickers';
-import { hasPictureModules } from '@/platform/picture-modules';
-import { encodePictureAsText, getImageSize } from '@/platform/pictures';
+import { hasImageModules } from '@/platform/image-modules';
+import { encodeImageAsBase64, getImageSize } from '@/platform/image-processing';
+import { pickImages } from '@/platform/pickers';
 import type { ThemeScheme } from '@/store/theme-store';
 
 export { ImagePickerUnavailableError };
@@ -13,11 +13,11 @@ const QUALITY = 0.85;
 
 /** Saves the picked photo in place of `former`. Returns its path, or null if none was picked. */
 export async function pickWallpaperPhoto(scheme: ThemeScheme, former: string | null): Promise<string | null> {
-  if (!hasPictureModules()) throw new ImagePickerUnavailableError();
-  const [picture] = await pickPictures(1);
+  if (!hasImageModules()) throw new ImagePickerUnavailableError();
+  const [picture] = await pickImages(1);
   if (!picture) return null;
   const width = picture.width || (await getImageSize(picture.uri)).width;
-  const jpeg = await encodePictureAsText(picture.uri, {
+  const jpeg = await encodeImageAsBase64(picture.uri, {
     quality: QUALITY,
     ...(width > MAX_WIDTH ? { width: MAX_WIDTH } : null),
   });

@@ -31,7 +31,7 @@ interface WallpaperColorSheetProps {
 export function WallpaperColorSheet({ visible, onClose, ...mixer }: WallpaperColorSheetProps) {
   const styles = useStyles();
   return (
-    <Sheet label="Свой цвет" head={null} visible={visible} onClosed={onClose} style={styles.sheet}>
+    <Sheet label="Свой цвет" header={null} visible={visible} onClosed={onClose} style={styles.sheet}>
       <SheetForm>
         <Mixer {...mixer} onClose={onClose} />
       </SheetForm>

@@ -8,13 +8,13 @@ import { IconButton } from '@/ui/icon-button';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { ExitButton } from '../visibility/space-row';
+import { LeaveOrDeleteButton } from '../visibility/space-row';
 import type { SpaceGroup } from './group-rows';
-import type { useGroupExits } from './use-space-groups';
+import type { useLeaveOrDeleteGroup } from './use-space-groups';
 
 interface SpaceGroupRowProps {
   group: SpaceGroup;
-  exits: ReturnType<typeof useGroupExits>;
+  exits: ReturnType<typeof useLeaveOrDeleteGroup>;
 }
 
 export function SpaceGroupRow({ group, exits }: SpaceGroupRowProps) {
@@ -47,14 +47,14 @@ export function SpaceGroupRow({ group, exits }: SpaceGroupRowProps) {
           icon="edit-2"
           size={18}
           color={colors.accent}
-          room={4}
+          hitSlop={4}
           style={styles.button}
           label="Управление"
           onPress={openDetails}
         />
       ) : null}
       {myRole && myRole !== 'OWNER' ? (
-        <ExitButton
+        <LeaveOrDeleteButton
           icon="log-out"
           label="Покинуть"
           isBusy={exits.leavingId === id}
@@ -62,7 +62,7 @@ export function SpaceGroupRow({ group, exits }: SpaceGroupRowProps) {
         />
       ) : null}
       {myRole === 'OWNER' ? (
-        <ExitButton
+        <LeaveOrDeleteButton
           icon="trash-2"
           label="Удалить"
           isBusy={exits.deletingId === id}

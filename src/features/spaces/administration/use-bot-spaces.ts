@@ -1,6 +1,6 @@
 import { getBotSpaceIds, getSpaces, inviteSpaceMember, removeSpaceMember } from '@/api/spaces-api';
 import { resolveSpaceDisplayName } from '@/store/spaces-store';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 import { useRequest } from '@/ui/use-request';
 
 export interface BotSpaceRow {
@@ -28,9 +28,9 @@ async function loadBotSpaces(botId: string) {
 export function useBotSpaces(botId: string | undefined) {
   const {
     value,
-    missing,
+    loadError,
     change: show,
-  } = useContents(botId, () => loadBotSpaces(botId!), 'Не удалось загрузить пространства');
+  } = usePageQuery(botId, () => loadBotSpaces(botId!), 'Не удалось загрузить пространства');
   const { isBusy: isChanging, error, run } = useRequest();
 
   const change = async (spaceId: string, bound: boolean) => {
@@ -46,5 +46,12 @@ export function useBotSpaces(botId: string | undefined) {
       bound ? 'Не удалось добавить бота в пространство' : 'Не удалось убрать бота из пространства',
     );
   };
-  return { rows: value?.rows, isGlobal: value?.global !== false, missing, isChanging, error, change };
+  return {
+    rows: value?.rows,
+    isGlobal: value?.global !== false,
+    missing: loadError,
+    isChanging,
+    error,
+    change,
+  };
 }

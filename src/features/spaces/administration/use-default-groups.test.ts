@@ -7,7 +7,7 @@ import { useDefaultGroups } from './use-default-groups';
 const api = vi.hoisted(() => ({ listGroupsForAutoJoinPicker: vi.fn(), setAutoJoinGroups: vi.fn() }));
 vi.mock('@/api/spaces-api', () => api);
 vi.mock('expo-router', () => ({ useFocusEffect: (run: () => void) => useEffect(run, [run]) }));
-vi.mock('@/ui/back-button', () => ({ useGoBackFromHere: () => () => {} }));
+vi.mock('@/ui/back-button', () => ({ useGoBackIfFocused: () => () => {} }));
 
 const { show } = openPage();
 const groups = (...chosen: string[]) =>

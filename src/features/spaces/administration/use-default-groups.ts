@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { listGroupsForAutoJoinPicker, setAutoJoinGroups } from '@/api/spaces-api';
 import { decryptGroupTitle } from '@/crypto/metadata';
 import type { AutoJoinGroup } from '@/model/types/spaces';
-import { useGoBackFromHere } from '@/ui/back-button';
-import { useContents } from '@/ui/use-contents';
+import { useGoBackIfFocused } from '@/ui/back-button';
+import { usePageQuery } from '@/ui/use-page-query';
 import { useRequest } from '@/ui/use-request';
 
 export interface DefaultGroupOption extends AutoJoinGroup {
@@ -22,8 +22,8 @@ async function loadOptions(spaceId: string): Promise<DefaultGroupOption[]> {
 }
 
 export function useDefaultGroups(spaceId: string | undefined) {
-  const goBack = useGoBackFromHere();
-  const { value: options, missing } = useContents(
+  const goBack = useGoBackIfFocused();
+  const { value: options, loadError } = usePageQuery(
     spaceId,
     () => loadOptions(spaceId!),
     'Не удалось загрузить группы',
@@ -46,5 +46,5 @@ export function useDefaultGroups(spaceId: string | undefined) {
       goBack();
     }, 'Не удалось сохранить изменения');
   };
-  return { options, missing, isSelected, toggle, isSaving, save, error };
+  return { options, missing: loadError, isSelected, toggle, isSaving, save, error };
 }

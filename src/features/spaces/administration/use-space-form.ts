@@ -1,9 +1,9 @@
 import { getSpace, updateSpace } from '@/api/spaces-api';
-import { type Opened, useEditForm } from '@/features/communities/forms/use-edit-form';
+import { type DecryptedSubject, useEditForm } from '@/features/communities/forms/use-edit-form';
 import type { Space } from '@/model/types/spaces';
 import { resolveSpaceDescription, resolveSpaceDisplayName, useSpacesStore } from '@/store/spaces-store';
 
-async function loadSpace(spaceId: string): Promise<Opened<Space>> {
+async function loadSpace(spaceId: string): Promise<DecryptedSubject<Space>> {
   const space = await getSpace(spaceId);
   const [name, description] = await Promise.all([
     resolveSpaceDisplayName(space),

@@ -1,25 +1,25 @@
-import { deleteGroup, exitFailure, leaveGroup } from '@/features/chat-actions/exits';
-import { useExits } from '@/features/chat-actions/use-exits';
-import { openGroupsOf } from '@/features/groups/joining/open-groups';
-import { askBefore } from '@/store/alert-store';
+import { deleteGroup, getLeaveOrDeleteError, leaveGroup } from '@/features/chat-actions/leave-group';
+import { useLeaveOrDelete } from '@/features/chat-actions/use-leave-or-delete';
+import { loadOpenGroups } from '@/features/groups/joining/open-groups';
+import { confirmAction } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
-import { useChatsInPlace } from '@/store/chats-in-place';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
-import { useContents } from '@/ui/use-contents';
+import { useChatsInStableOrder } from '@/store/stable-chat-order';
+import { usePageQuery } from '@/ui/use-page-query';
 import { listSpaceGroups, type SpaceGroup } from './group-rows';
 
 /** Returns the groups or channels of a space that the user is in or can join. */
 export function useSpaceGroups(spaceId: string, isChannel: boolean) {
-  const listed = useChatsInPlace();
+  const listed = useChatsInStableOrder();
   const secretIds = useConversationListStore((state) => state.secretIds);
-  const isMadeUp = useAppLockStore((state) => state.decoyMode);
-  const asked = isMadeUp ? null : spaceId;
-  const { value: archived = [], reload: readArchive } = useContents(asked, listArchivedChats);
-  const { value: open, missing, reload: askForOpen } = useContents(asked, () => openGroupsOf(spaceId));
+  const isDecoy = useAppLockStore((state) => state.decoyMode);
+  const asked = isDecoy ? null : spaceId;
+  const { value: archived = [], reload: readArchive } = usePageQuery(asked, listArchivedChats);
+  const { value: open, loadError, reload: askForOpen } = usePageQuery(asked, () => loadOpenGroups(spaceId));
   return {
-    isLoading: !isMadeUp && !open && !missing.failure,
+    isLoading: !isDecoy && !open && !loadError.failure,
     /** Load state of the groups that can be joined. */
-    missing,
+    missing: loadError,
     groups: listSpaceGroups(spaceId, isChannel, {
       joined: [...listed, ...archived],
       open: open ?? [],
@@ -30,16 +30,16 @@ export function useSpaceGroups(spaceId: string, isChannel: boolean) {
 }
 
 /** Leaves a group of a list, or deletes it for everyone. */
-export const useGroupExits = (reload: () => Promise<void>) =>
-  useExits<SpaceGroup>({
+export const useLeaveOrDeleteGroup = (reload: () => Promise<void>) =>
+  useLeaveOrDelete<SpaceGroup>({
     leave: {
       ask: ({ title }, leave) =>
-        askBefore('Покинуть группу?', `Вы выйдете из группы «${title}».`, 'Покинуть', leave),
+        confirmAction('Покинуть группу?', `Вы выйдете из группы «${title}».`, 'Покинуть', leave),
       go: leaveGroup,
     },
     remove: {
       ask: ({ title }, remove) =>
-        askBefore(
+        confirmAction(
           'Удалить группу?',
           `Группа «${title}» и вся её история сообщений будут удалены безвозвратно для всех участников.`,
           'Удалить',
@@ -47,8 +47,8 @@ export const useGroupExits = (reload: () => Promise<void>) =>
         ),
       go: deleteGroup,
     },
-    failure: exitFailure,
-    async onOut() {
+    failure: getLeaveOrDeleteError,
+    async onLeftOrDeleted() {
       await useConversationListStore.getState().syncFromServer({ full: true });
       await reload();
     },

@@ -11,7 +11,7 @@ export function spaceCommunity(space: Space): Community<SpaceMember, SpaceBotRig
   return {
     kind: 'space',
     spaceId: id,
-    manages: isSpaceManager(space),
+    canManage: isSpaceManager(space),
     setTag: (userId, tag) => change(id, () => setSpaceMemberTag(id, userId, tag)),
     setRole: (userId, role, botRights) =>
       change(id, () => changeSpaceMemberRole(id, userId, role, botRights)),

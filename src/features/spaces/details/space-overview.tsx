@@ -9,14 +9,14 @@ import { useMemberCountLine } from '@/features/communities/members/use-member-co
 import { ActionButton } from '@/features/people/profile-action-row';
 import { ProfileHero } from '@/features/people/profile-hero';
 import { isSpaceManager } from '@/model/spaces';
-import { useGoBackFromHere } from '@/ui/back-button';
+import { useGoBackIfFocused } from '@/ui/back-button';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { type Measured, measureBelow } from '@/ui/measure-below';
 import { SettingsRow, type SettingsRowProps } from '@/ui/settings-row';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useSpaceExits } from '../visibility/use-space-exits';
+import { useLeaveOrDeleteSpace } from '../visibility/use-leave-or-delete-space';
 import { type OpenSpaceMenu, SpaceMenus } from './space-menus';
 import type { SpacePage } from './space-pages-store';
 import type { SpaceActions } from './use-space-actions';
@@ -44,7 +44,7 @@ export function SpaceOverview({ page, actions, frame, onShowQr }: SpaceOverviewP
   const router = useRouter();
   const moreButton = useRef<ComponentRef<typeof View>>(null);
   const [menu, setMenu] = useState<OpenSpaceMenu | null>(null);
-  const exits = useSpaceExits({ tell: actions.setError, onOut: useGoBackFromHere() });
+  const exits = useLeaveOrDeleteSpace({ tell: actions.setError, onLeftOrDeleted: useGoBackIfFocused() });
   const subtitle = useMemberCountLine(members);
   const params = { spaceId: space.id };
   const leave = () => exits.confirmLeave({ ...space, name });

@@ -10,7 +10,7 @@ vi.mock('@/store/conversation-list-store', () => ({ applySpaceVisibilityLocally 
 vi.mock('@/api/space-invites-api', () => ({ listMySpaceJoinRequests: async () => [] }));
 
 const { useSpacesStore } = await import('@/store/spaces-store');
-const { useSpacePagesStore, viewSpacePage } = await import('./space-pages-store');
+const { useSpacePagesStore, retainSpacePage } = await import('./space-pages-store');
 const store = useSpacePagesStore.getState;
 const member = (userId: string) => ({ userId }) as SpaceMember;
 const shownIds = () => store().pages.studio?.members.map(({ userId }) => userId);
@@ -25,7 +25,7 @@ beforeEach(() => {
   api.getSpaceMembers.mockReset().mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   useSpacesStore.setState({ spaces: [{ id: 'studio' } as Space] });
   store().forget('studio');
-  closePage = viewSpacePage('studio');
+  closePage = retainSpacePage('studio');
   return () => closePage();
 });
 

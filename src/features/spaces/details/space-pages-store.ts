@@ -2,7 +2,7 @@ import type { StateCreator } from 'zustand';
 import { listMySpaceJoinRequests } from '@/api/space-invites-api';
 import { getSpace, getSpaceMembers } from '@/api/spaces-api';
 import { createAccountStore } from '@/core/account-store';
-import { forThisAccount } from '@/core/this-account';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import type { Space, SpaceJoinRequest, SpaceMember } from '@/model/types/spaces';
 import { ApiError } from '@/session/api-client';
 import { useConnectionStore } from '@/store/connection-store';
@@ -93,7 +93,7 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
       now.isLoading = true;
       set(({ failures }) => ({ failures: without(failures, spaceId) }));
       try {
-        const page = await forThisAccount(fetchPage(spaceId));
+        const page = await rejectIfAccountChanged(fetchPage(spaceId));
         if (isCurrent()) set(({ pages }) => ({ pages: { ...pages, [spaceId]: page } }));
       } catch (error) {
         const isLost = isRefusal(error);
@@ -156,7 +156,7 @@ function forgetGonePages() {
 useSpacesStore.subscribe(forgetGonePages);
 
 /** Keeps a space loaded until the last of its screens has closed. */
-export function viewSpacePage(spaceId: string): () => void {
+export function retainSpacePage(spaceId: string): () => void {
   viewers.set(spaceId, (viewers.get(spaceId) ?? 0) + 1);
   return () => {
     const left = viewers.get(spaceId)! - 1;

@@ -4,7 +4,7 @@ import { ActivityIndicator, FlatList, Pressable, ScrollView, Text, View } from '
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { BotsSection } from '@/features/communities/members/bots-section';
 import {
-  confirmRemoval,
+  confirmRemoveMember,
   MemberDialogs,
   type MemberTarget,
 } from '@/features/communities/members/member-dialogs';
@@ -16,7 +16,7 @@ import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
 import { ListNotice } from '@/ui/list-notice';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -80,13 +80,13 @@ function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
     if (member) act(member);
   };
   return (
-    <ScrollView {...SEARCHED_LIST} contentContainerStyle={{ paddingBottom: bottom + 16 }}>
+    <ScrollView {...SEARCHABLE_LIST_PROPS} contentContainerStyle={{ paddingBottom: bottom + 16 }}>
       <BotsSection
         bots={found}
         canManage={isSpaceManager(space)}
         hint="Бота из этого пространства можно позвать в любом его чате через @ и найти в поиске. Он может писать в нём системное уведомление, а если сделать его администратором — управлять участниками и группами в пределах выданных прав."
         onAdd={() => router.push({ pathname: '/space/add-member', params: { spaceId: space.id, bots: '1' } })}
-        onRemove={withBot((member) => confirmRemoval(member, 'space', actions))}
+        onRemove={withBot((member) => confirmRemoveMember(member, 'space', actions))}
         onManage={withBot((member) => setTarget({ member, dialog: 'rights' }))}
       />
     </ScrollView>
@@ -128,7 +128,7 @@ function PeopleList(props: PeopleListProps) {
         ref={search.list}
         data={rows}
         keyExtractor={(row) => ('inviteeUserId' in row ? `pending:${row.id}` : `member:${row.userId}`)}
-        {...SEARCHED_LIST}
+        {...SEARCHABLE_LIST_PROPS}
         contentContainerStyle={{ paddingBottom: bottom + 16 }}
         onEndReachedThreshold={0.5}
         onEndReached={() => search.showMore(found.length)}
@@ -177,14 +177,14 @@ function InvitationRow({ invitation, actions }: InvitationRowProps) {
             icon="refresh-cw"
             size={18}
             color={colors.textSecondary}
-            room={10}
+            hitSlop={10}
             label="Отправить приглашение ещё раз"
             onPress={() => void actions.resend(invitation)}
           />
           <IconButton
             icon="x"
             size={18}
-            room={10}
+            hitSlop={10}
             label="Отозвать приглашение"
             color={colors.danger}
             onPress={() => void actions.revoke(invitation)}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SpaceMember } from '@/model/types/spaces';
-import { firstChosenSpaceRights, isMemberFound } from './space-rules';
+import { initialSpaceBotRights, isMemberFound } from './space-rules';
 
 const ALL = ['manage_members', 'manage_groups', 'message_members'];
 
@@ -10,7 +10,7 @@ test.each([
   ['an admin without rights', { role: 'ADMIN', botRequestedRights: ['manage_groups'] }, []],
   ['an admin', { role: 'ADMIN', botRights: ['manage_groups'] }, ['manage_groups']],
 ] as const)('%s', (_, member, rights) => {
-  expect(firstChosenSpaceRights(member as unknown as SpaceMember)).toEqual(rights);
+  expect(initialSpaceBotRights(member as unknown as SpaceMember)).toEqual(rights);
 });
 
 test.each([

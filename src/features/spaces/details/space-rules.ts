@@ -1,4 +1,4 @@
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import type { SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 
 export function isMemberFound({ user }: SpaceMember, alias: string | null | undefined, query: string) {
@@ -26,7 +26,7 @@ export const SPACE_BOT_RIGHTS: { key: SpaceBotRight; label: string; hint: string
 ];
 
 /** Returns the rights of an admin bot, or else those the bot requests, or else all. */
-export function firstChosenSpaceRights({
+export function initialSpaceBotRights({
   role,
   botRights,
   botRequestedRights,

@@ -1,6 +1,6 @@
-import { openGroupsOf } from '@/features/groups/joining/open-groups';
+import { loadOpenGroups } from '@/features/groups/joining/open-groups';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
-import { useAnswer } from '@/ui/use-answer';
+import { useQuery } from '@/ui/use-query';
 import { listSpaceGroups } from '../administration/group-rows';
 
 /** Returns how many groups and channels of a space the user can see. Empty until all of them are known. */
@@ -8,8 +8,8 @@ export function useSpaceGroupCounts(spaceId: string): { groups?: number; channel
   const listed = useConversationListStore((state) => state.conversations);
   const isComplete = useConversationListStore((state) => state.isComplete);
   const secretIds = useConversationListStore((state) => state.secretIds);
-  const { value: archived } = useAnswer(spaceId, listArchivedChats);
-  const { value: open, status } = useAnswer(spaceId, () => openGroupsOf(spaceId));
+  const { value: archived } = useQuery(spaceId, listArchivedChats);
+  const { value: open, status } = useQuery(spaceId, () => loadOpenGroups(spaceId));
   if (!isComplete || !archived || status === 'loading') return {};
   const sources = { joined: [...listed, ...archived], open: open ?? [], secretIds };
   const count = (isChannel: boolean) => listSpaceGroups(spaceId, isChannel, sources).length;

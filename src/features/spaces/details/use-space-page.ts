@@ -1,8 +1,8 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useEffect } from 'react';
-import { whenChanged } from '@/session/server-events';
+import { onEventOrReconnect } from '@/session/server-events';
 import { useSpacesStore } from '@/store/spaces-store';
-import { useSpacePagesStore, viewSpacePage } from './space-pages-store';
+import { retainSpacePage, useSpacePagesStore } from './space-pages-store';
 
 /**
  * Loads a space with its members whenever its page comes into view, the space changes or the device
@@ -13,13 +13,13 @@ export function useSpacePage(spaceId: string | undefined) {
   const failure = useSpacePagesStore(({ failures }) => (spaceId ? failures[spaceId] : undefined));
   const listed = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));
 
-  useEffect(() => (spaceId ? viewSpacePage(spaceId) : undefined), [spaceId]);
+  useEffect(() => (spaceId ? retainSpacePage(spaceId) : undefined), [spaceId]);
   useFocusEffect(
     useCallback(() => {
       if (!spaceId) return;
       const load = () => void useSpacePagesStore.getState().load(spaceId);
       load();
-      return whenChanged('space.changed', load, (changed) => changed.spaceId === spaceId);
+      return onEventOrReconnect('space.changed', load, (changed) => changed.spaceId === spaceId);
     }, [spaceId]),
   );
 

@@ -92,7 +92,7 @@ function CreateSpaceForm({ onClose, onCreate }: Omit<CreateSpaceModalProps, 'vis
       />
       <ErrorLine text={error} style={styles.error} />
       <View style={styles.buttons}>
-        <Button label="Отмена" look="quiet" disabled={isBusy} style={styles.button} onPress={close} />
+        <Button label="Отмена" variant="quiet" disabled={isBusy} style={styles.button} onPress={close} />
         <Button label="Создать" busy={isBusy} style={styles.button} onPress={() => void create()} />
       </View>
     </ModalCard>

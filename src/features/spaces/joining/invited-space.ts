@@ -15,7 +15,7 @@ export const nameOfInvitedSpace = (space: InvitedSpace) =>
   });
 
 /** Loads the space that was just joined, and the groups that its members join automatically. */
-export function showJoinedSpace() {
+export function loadJoinedSpace() {
   void useSpacesStore.getState().refresh();
   void useConversationListStore.getState().syncFromServer();
 }

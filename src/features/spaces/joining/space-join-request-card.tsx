@@ -1,6 +1,6 @@
 import { Text, View } from 'react-native';
 import { acceptSpaceJoinRequest, declineSpaceJoinRequest } from '@/api/space-invites-api';
-import { joinFailure } from '@/features/communities/joining/join-failure';
+import { joinErrorMessage } from '@/features/communities/joining/join-error-message';
 import { isSpaceLimitReachedError } from '@/features/communities/joining/space-limits';
 import { formatDateTime } from '@/model/times';
 import type { SystemNoticePayload } from '@/model/types/messages';
@@ -9,13 +9,13 @@ import { ApiError } from '@/session/api-client';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useContents } from '@/ui/use-contents';
+import { usePageQuery } from '@/ui/use-page-query';
 import { useRequest } from '@/ui/use-request';
-import { Waiting } from '@/ui/waiting';
 import { useInvitationsStore } from './invitations-store';
-import { showJoinedSpace } from './invited-space';
+import { loadJoinedSpace } from './invited-space';
 
 const OUTCOMES: Partial<Record<SpaceJoinRequest['status'], string>> = {
   ACCEPTED: 'Вы приняли приглашение',
@@ -48,7 +48,7 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
   if (!invitation) {
     return (
       <View style={[styles.card, styles.waiting]}>
-        <Waiting {...missing} />
+        <LoadingPlaceholder {...missing} />
       </View>
     );
   }
@@ -77,12 +77,12 @@ export function SpaceJoinRequestCard({ payload }: SpaceJoinRequestCardProps) {
 
 function useInvitation(requestId: string | undefined) {
   const invitation = useInvitationsStore(({ byId }) => (requestId ? byId[requestId] : undefined));
-  const { missing, reload } = useContents(
+  const { loadError, reload } = usePageQuery(
     requestId,
     () => useInvitationsStore.getState().load(requestId!),
     'Не удалось загрузить приглашение',
   );
-  return { invitation, missing, reload };
+  return { invitation, missing: loadError, reload };
 }
 
 function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Promise<void> }) {
@@ -100,11 +100,11 @@ function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Prom
           throw reason;
         }
         useInvitationsStore.getState().settle(request.id, status);
-        if (status === 'ACCEPTED') showJoinedSpace();
+        if (status === 'ACCEPTED') loadJoinedSpace();
       },
       (reason) => {
         const action = status === 'ACCEPTED' ? 'подтвердить' : 'отклонить';
-        return joinFailure(reason, `Не удалось ${action} — проверьте соединение`);
+        return joinErrorMessage(reason, `Не удалось ${action} — проверьте соединение`);
       },
     );
 
@@ -115,7 +115,7 @@ function Answer({ request, reload }: { request: SpaceJoinRequest; reload(): Prom
       <View style={styles.buttons}>
         <Button
           label="Отказаться"
-          look="quiet"
+          variant="quiet"
           disabled={isBusy}
           style={styles.button}
           onPress={() => void answer(declineSpaceJoinRequest, 'DECLINED')}

@@ -2,16 +2,16 @@ import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { buildSpaceInviteLinkUrl, getSpaceInviteLink } from '@/api/space-invites-api';
 import { getSpaceMembers, getSpaces, inviteSpaceMember } from '@/api/spaces-api';
-import { useAdding } from '@/features/communities/joining/use-adding';
+import { useAddMembers } from '@/features/communities/joining/use-add-members';
 import { isSpaceManager } from '@/model/spaces';
-import { ifRefused } from '@/session/api-client';
+import { fallbackIfRefused } from '@/session/api-client';
 import { resolveSpaceDisplayName } from '@/store/spaces-store';
-import { useGoBackFromHere } from '@/ui/back-button';
-import { useContents } from '@/ui/use-contents';
+import { useGoBackIfFocused } from '@/ui/back-button';
+import { usePageQuery } from '@/ui/use-page-query';
 
 /** Loads the space to which people or bots are invited. Returns null if the user is not a member. */
 async function loadSpace(spaceId: string) {
-  const [spaces, members] = await Promise.all([getSpaces(), ifRefused(getSpaceMembers(spaceId), [])]);
+  const [spaces, members] = await Promise.all([getSpaces(), fallbackIfRefused(getSpaceMembers(spaceId), [])]);
   const space = spaces.find(({ id }) => id === spaceId);
   return space ? { space, memberIds: new Set(members.map(({ userId }) => userId)) } : null;
 }
@@ -19,16 +19,16 @@ async function loadSpace(spaceId: string) {
 export function useSpaceInvites() {
   const { spaceId, bots } = useLocalSearchParams<{ spaceId?: string; bots?: string }>();
   const wantsBots = bots === '1';
-  const goBack = useGoBackFromHere();
+  const goBack = useGoBackIfFocused();
   const router = useRouter();
-  const { value: found, missing } = useContents(spaceId, () => loadSpace(spaceId!));
+  const { value: found, loadError } = usePageQuery(spaceId, () => loadSpace(spaceId!));
   const mayInvite = found && !found.space.isLegacy && isSpaceManager(found.space);
   const managed = mayInvite ? found : null;
   useEffect(() => {
     if (found === null) router.replace('/profile/spaces');
     else if (mayInvite === false) router.replace({ pathname: '/space/details', params: { spaceId } });
   }, [found, mayInvite, spaceId, router]);
-  const inviting = useAdding({
+  const inviting = useAddMembers({
     into: 'space',
     add: (userId) => inviteSpaceMember(spaceId!, userId),
     explain: () => 'Не удалось отправить приглашение',
@@ -43,5 +43,5 @@ export function useSpaceInvites() {
     },
     onAdded: () => wantsBots && goBack(),
   });
-  return { managed, missing, wantsBots, ...inviting };
+  return { managed, missing: loadError, wantsBots, ...inviting };
 }

@@ -1,5 +1,5 @@
 import { ApiError } from '@/session/api-client';
-import { NONE_LEFT_TEXT } from './draft-rules';
+import { NONE_LEFT_TEXT } from './visibility-changes';
 
 const DEFAULT_COOLDOWN_SECONDS = 60;
 

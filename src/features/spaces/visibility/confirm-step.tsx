@@ -7,9 +7,9 @@ import {
   type SpaceVisibilityDevice,
   type SpaceVisibilityOverview,
 } from '@/api/space-visibility-api';
-import { readBegun, writeBegun } from '@/features/auth/use-begun';
 import { useCountdown } from '@/features/auth/use-countdown';
-import { isCodeUseless } from '@/features/privacy/secrets/secret-errors';
+import { readPersistedState, writePersistedState } from '@/features/auth/use-persisted-state';
+import { isCodeInvalidated } from '@/features/privacy/secrets/secret-errors';
 import { deviceDisplayName, devicePlatformStyle } from '@/features/settings/device-labels';
 import { CODE_LENGTH } from '@/model/account-rules';
 import type { EmailCodeRequest, Space, SpaceVisibilityChange } from '@/model/types/spaces';
@@ -112,7 +112,9 @@ const CODE_NOTE = 'visibility-code';
 
 /** A code sent a moment ago is still valid, but only for the same changes, which the server has stored. */
 function findSent(changes: SpaceVisibilityChange[]): EmailCodeRequest | null {
-  const noted = readBegun<{ changes: SpaceVisibilityChange[]; request: EmailCodeRequest }>(CODE_NOTE);
+  const noted = readPersistedState<{ changes: SpaceVisibilityChange[]; request: EmailCodeRequest }>(
+    CODE_NOTE,
+  );
   return noted && JSON.stringify(noted.changes) === JSON.stringify(changes) ? noted.request : null;
 }
 
@@ -125,16 +127,16 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
   const [secondsLeft, startCountdown] = useCountdown();
   const isOpen = useRef(true);
   /** Changes that the pending request will apply. */
-  const requested = useRef({ changes: draft.changes, turned: draft.turned });
+  const requested = useRef({ changes: draft.changes, turned: draft.toggled });
 
   async function request() {
     setSending(true);
     setError(null);
-    const { changes, turned } = draft;
+    const { changes, toggled } = draft;
     try {
       const answer = await requestSpaceVisibilityCode(changes);
-      requested.current = { changes, turned };
-      writeBegun(CODE_NOTE, { changes, request: answer });
+      requested.current = { changes, turned: toggled };
+      writePersistedState(CODE_NOTE, { changes, request: answer });
       setSent(answer);
       startCountdown(answer.resendAfterSeconds ?? 0);
       setCode('');
@@ -158,13 +160,13 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
     const { changes, turned } = requested.current;
     try {
       await confirmSpaceVisibility(sent.requestId, digits, codeWord.trim());
-      writeBegun(CODE_NOTE, null);
+      writePersistedState(CODE_NOTE, null);
       // Also runs after the sheet was closed; it may then be open for something else.
-      draft.settle(turned);
+      draft.clearSent(turned);
       onApplied(changes);
       if (isOpen.current) onClose();
     } catch (reason) {
-      if (isCodeUseless(reason)) writeBegun(CODE_NOTE, null);
+      if (isCodeInvalidated(reason)) writePersistedState(CODE_NOTE, null);
       setError(applyErrorText(reason));
       setCode('');
     }

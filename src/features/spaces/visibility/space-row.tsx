@@ -78,14 +78,14 @@ export function VisibilityButton({ isHidden, onPress }: { isHidden: boolean; onP
   );
 }
 
-interface ExitButtonProps {
+interface LeaveOrDeleteButtonProps {
   icon: GlyphName;
   label: string;
   isBusy: boolean;
   onPress(): void;
 }
 
-export function ExitButton({ icon, label, isBusy, onPress }: ExitButtonProps) {
+export function LeaveOrDeleteButton({ icon, label, isBusy, onPress }: LeaveOrDeleteButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
@@ -94,7 +94,7 @@ export function ExitButton({ icon, label, isBusy, onPress }: ExitButtonProps) {
       icon={icon}
       size={18}
       color={colors.danger}
-      room={4}
+      hitSlop={4}
       style={styles.button}
       label={label}
       onPress={onPress}

@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { foldForSearch } from '@/model/letters';
+import { foldForSearch } from '@/model/graphemes';
 import type { Space } from '@/model/types/spaces';
 import { appAlert } from '@/store/alert-store';
 import { useAppLockStore } from '@/store/app-lock-store';
@@ -11,19 +11,19 @@ import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { GLOBAL_SPACE_LABEL, useSpacesStore } from '@/store/spaces-store';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
-import { ListSearchField, SEARCHED_LIST } from '@/ui/list-search-field';
+import { ListSearchField, SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
+import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import { pressFill } from '@/ui/press-fill';
 import { REORDERABLE_ROW_HEIGHT, ReorderableRow } from '@/ui/reorderable-row';
 import { PhoneScreenHeader } from '@/ui/screen-header';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { Waiting } from '@/ui/waiting';
 import { CreateSpaceModal } from '../joining/create-space-modal';
-import { PageBar } from './page-bars';
-import { ExitButton, SpaceRow, VisibilityButton } from './space-row';
+import { PendingBar } from './pending-bar';
+import { LeaveOrDeleteButton, SpaceRow, VisibilityButton } from './space-row';
 import { SpaceVisibilitySheet, type SpaceVisibilityTarget } from './space-visibility-sheet';
 import { REVEALED_TEXT, useCodeWord } from './use-code-word';
-import { useSpaceExits } from './use-space-exits';
+import { useLeaveOrDeleteSpace } from './use-leave-or-delete-space';
 import { useSpaceOrder } from './use-space-order';
 import { useSpaceVisibilityDraft } from './use-space-visibility-draft';
 import { useVisibilityOverview } from './use-visibility-overview';
@@ -55,7 +55,7 @@ export function SpacesPage() {
   const isToldByToast = useMediaToastStore(({ message }) => message === REVEALED_TEXT);
   const draft = useSpaceVisibilityDraft(overview, listed);
   const order = useSpaceOrder(others.map(({ id }) => id));
-  const exits = useSpaceExits();
+  const exits = useLeaveOrDeleteSpace();
 
   const devices = overview?.devices ?? [];
   const hiddenCount = ({ id }: Space) => devices.filter((device) => draft.isHidden(device.id, id)).length;
@@ -79,14 +79,14 @@ export function SpacesPage() {
       onPress={() => router.push({ pathname: '/space/details', params: { spaceId: space.id } })}
     >
       {visibilityButton(space)}
-      <ExitButton
+      <LeaveOrDeleteButton
         icon="log-out"
         label="Выйти из пространства"
         isBusy={exits.leavingId === space.id}
         onPress={() => exits.confirmLeave({ ...space, name: labelFor(space) })}
       />
       {space.myRole === 'OWNER' ? (
-        <ExitButton
+        <LeaveOrDeleteButton
           icon="trash-2"
           label="Удалить пространство"
           isBusy={exits.deletingId === space.id}
@@ -100,7 +100,7 @@ export function SpacesPage() {
     return (
       <View style={styles.page}>
         <PhoneScreenHeader title="Пространства" />
-        <Waiting {...visibility.missingSpaces} style={styles.wheel} />
+        <LoadingPlaceholder {...visibility.missingSpaces} style={styles.wheel} />
       </View>
     );
   }
@@ -110,7 +110,7 @@ export function SpacesPage() {
       <ScrollView
         style={styles.list}
         contentContainerStyle={[styles.column, { paddingBottom: bottom + 32 }]}
-        {...SEARCHED_LIST}
+        {...SEARCHABLE_LIST_PROPS}
       >
         <Pressable
           style={pressFill(styles.create, colors.fillSubtle)}
@@ -158,7 +158,7 @@ export function SpacesPage() {
         {rows.length === 0 ? <NoSpaces /> : null}
       </ScrollView>
       {draft.changedDeviceIds.length > 0 && !target ? (
-        <PageBar
+        <PendingBar
           icon="edit-2"
           text={`Видимость изменена на ${draft.changedDeviceIds.length} устр. — изменения ещё не применены`}
           actions={[
@@ -171,7 +171,7 @@ export function SpacesPage() {
         />
       ) : null}
       {visibility.isRevealed && !isToldByToast && !decoyMode && !target ? (
-        <PageBar
+        <PendingBar
           icon="unlock"
           text={REVEALED_TEXT}
           actions={[{ label: 'Скрыть', onPress: () => void codeWord.hideAgain(), disabled: codeWord.isBusy }]}

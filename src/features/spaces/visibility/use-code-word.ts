@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
 import { useConnectionStore } from '@/store/connection-store';

@@ -3,23 +3,23 @@ import type { SpaceVisibilityOverview } from '@/api/space-visibility-api';
 import type { Space, SpaceVisibilityChange } from '@/model/types/spaces';
 import {
   draftChanges,
-  hiddenWith,
+  hiddenSpacesWith,
   NONE_LEFT_TEXT,
-  type TurnedSwitches,
-  turnSwitch,
-  withoutSent,
-} from './draft-rules';
+  type ToggledSwitches,
+  toggleSwitch,
+  withoutSentSwitches,
+} from './visibility-changes';
 
 export interface SpaceVisibilityDraft {
   /** Pass this to `settle` once the changes have been applied. */
-  turned: TurnedSwitches;
+  toggled: ToggledSwitches;
   changes: SpaceVisibilityChange[];
   changedDeviceIds: string[];
   hiddenFor(deviceId: string): Set<string>;
   isHidden(deviceId: string, spaceId: string): boolean;
   /** Returns the reason if the change is refused. */
   setVisible(deviceId: string, spaceId: string, visible: boolean): string | undefined;
-  settle(sent: TurnedSwitches): void;
+  clearSent(sent: ToggledSwitches): void;
   reset(): void;
 }
 
@@ -31,18 +31,18 @@ export function useSpaceVisibilityDraft(
   overview: SpaceVisibilityOverview | null,
   spaces: Space[],
 ): SpaceVisibilityDraft {
-  const [turned, setTurned] = useState<TurnedSwitches>({});
+  const [toggled, setTurned] = useState<ToggledSwitches>({});
   const devices = overview?.devices ?? [];
   const listedIds = spaces.map(({ id }) => id);
-  const changes = draftChanges(devices, turned, listedIds);
+  const changes = draftChanges(devices, toggled, listedIds);
   const find = (deviceId: string) => devices.find(({ id }) => id === deviceId);
 
   const hiddenFor = (deviceId: string) => {
     const device = find(deviceId);
-    return device ? hiddenWith(device, turned) : new Set<string>();
+    return device ? hiddenSpacesWith(device, toggled) : new Set<string>();
   };
   return {
-    turned,
+    toggled,
     changes,
     changedDeviceIds: changes.map(({ deviceId }) => deviceId),
     hiddenFor,
@@ -50,12 +50,12 @@ export function useSpaceVisibilityDraft(
     setVisible(deviceId, spaceId, visible) {
       const device = find(deviceId);
       if (!device) return undefined;
-      const next = turnSwitch(device, turned, listedIds, spaceId, visible);
+      const next = toggleSwitch(device, toggled, listedIds, spaceId, visible);
       if (!next) return NONE_LEFT_TEXT;
       setTurned(next);
       return undefined;
     },
-    settle: (sent) => setTurned((now) => withoutSent(now, sent)),
+    clearSent: (sent) => setTurned((now) => withoutSentSwitches(now, sent)),
     reset: () => setTurned({}),
   };
 }

@@ -4,19 +4,19 @@ import type { SpaceVisibilityChange } from '@/model/types/spaces';
 import { onSpaceVisibilityChanged } from '@/session/realtime-events';
 import { onChannelEvent } from '@/session/server-events';
 import { useSpacesStore } from '@/store/spaces-store';
-import { stopAll } from '@/tools/listeners';
-import { useContents } from '@/ui/use-contents';
+import { combineCleanups } from '@/tools/listeners';
+import { usePageQuery } from '@/ui/use-page-query';
 import { isHiddenSpacesRevealed } from '../space-visibility';
 
 /** Returns which device shows which space, as last reported by the server. */
 export function useVisibilityOverview() {
-  const { value: overview = null, reload, change } = useContents('visibility', getSpaceVisibility);
-  const { value: areSpacesKnown = false, missing: missingSpaces } = useContents('spaces', async () => {
+  const { value: overview = null, reload, change } = usePageQuery('visibility', getSpaceVisibility);
+  const { value: areSpacesKnown = false, loadError: missingSpaces } = usePageQuery('spaces', async () => {
     if (!(await useSpacesStore.getState().refresh())) throw new Error('the server does not respond');
     return true;
   });
   useEffect(() => {
-    return stopAll(
+    return combineCleanups(
       onSpaceVisibilityChanged(() => void reload()),
       onChannelEvent('connected', () => void reload()), // changes are not received while offline
     );

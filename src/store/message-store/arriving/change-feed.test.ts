@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { getMessageById, upsertMessages } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { message, signInNewUser } from '@/storage/test-fixtures';
 import { syncMessageChanges } from './change-feed';
 
 test('messages are fetched again if the server no longer knows what has changed', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertMessages([message(1)]);
   const { messageId: id, ...record } = message(1);
   let messages = [{ ...record, id }];

@@ -1,6 +1,6 @@
 import { getMessageChanges, getMessages } from '@/api/messages-api';
-import { perWorld } from '@/core/account-store';
-import { forThisAccount } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import type { MessageChangesPage, MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
@@ -16,8 +16,8 @@ import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../cons
 import { catchUp } from '../history/catch-up';
 import { compareSequences, lowestSequence } from '../timeline/chain';
 import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes';
-import { takePage } from './pages-under-way';
-import { mergeMessages, persistReactions, takeInEnvelopes } from './stored-messages';
+import { loadPage } from './pages-in-flight';
+import { importEnvelopes, mergeMessages, persistReactions } from './stored-messages';
 
 /** Edits, deletions and reactions that no event reported. */
 
@@ -27,7 +27,7 @@ const CHANGES_PAGE_SIZE = 200;
 const CHANGES_MAX_PAGES = 5;
 
 /** Chats with a running sync, and whether another one was requested since it started. */
-const worldRuns = perWorld(() => new Map<string, boolean>());
+const worldRuns = perAccountAndMode(() => new Map<string, boolean>());
 /** Old servers have no change feed; after one refusal it is not requested again. */
 let changesSupported = true;
 
@@ -36,7 +36,7 @@ let changesSupported = true;
  * is gone.
  */
 const askForChanges: typeof getMessageChanges = (...question) =>
-  forThisAccount(getMessageChanges(...question)).catch((error) => {
+  rejectIfAccountChanged(getMessageChanges(...question)).catch((error) => {
     if (error instanceof ApiError && error.status === 404) changesSupported = false;
     throw error;
   });
@@ -57,7 +57,7 @@ export async function applyMessageChanges(
       await handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt });
     }
   }
-  await mergeMessages(takeInEnvelopes(known));
+  await mergeMessages(importEnvelopes(known));
   await persistReactions(known);
 }
 
@@ -73,7 +73,7 @@ async function renewMessages(conversationId: string, isOpened: boolean): Promise
   for (let page = 0; page < GAP_FILL_MAX_PAGES; page++) {
     if (!edge || !oldest || compareSequences(edge, oldest) <= 0) return;
     const query = { beforeSequence: edge, limit: HISTORY_PAGE_MAX };
-    const { messages } = await forThisAccount(getMessages(conversationId, query));
+    const { messages } = await rejectIfAccountChanged(getMessages(conversationId, query));
     await applyMessageChanges(conversationId, messages);
     edge = lowestSequence(messages.map((message) => message.sequence)) ?? undefined;
   }
@@ -85,7 +85,7 @@ const next = (sequence: string) => String(BigInt(sequence) + 1n);
  * Returns whether a notice changes the auto-delete time. The new time also applies to older messages, and no
  * event reports that for each of them.
  */
-export const tellsNewTime = ({ systemNoticePayload }: MessageEnvelope): boolean =>
+export const changesAutoDeleteTime = ({ systemNoticePayload }: MessageEnvelope): boolean =>
   systemNoticePayload?.type === 'AUTO_DELETE_CHANGED';
 
 /**
@@ -100,7 +100,7 @@ export async function syncMessageChanges(conversationId: string, { isOpened = tr
   if (isRunning) return;
   let hasMore = false;
   try {
-    hasMore = await takePage(conversationId, () => takeChanges(conversationId, isOpened));
+    hasMore = await loadPage(conversationId, () => takeChanges(conversationId, isOpened));
   } catch (error) {
     log('syncMessageChanges failed (non-fatal)', { conversationId, error });
   }

@@ -9,7 +9,7 @@ import { readStoredMessages, upsertMessages, upsertMessageView } from '@/storage
 import type { LocalMessageRecord } from '@/storage/types';
 import { useMessageStore } from '..';
 import { applyMessageChanges } from './change-feed';
-import { bringBackExpiredEarly, purgeExpiredLocalMessages } from './expiry-sweep';
+import { purgeExpiredLocalMessages, restorePrematurelyExpired } from './expiry-sweep';
 
 const conversationId = 'chat';
 
@@ -93,7 +93,7 @@ test.each([
     expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
 
     learnServerTime(Date.now());
-    await bringBackExpiredEarly();
+    await restorePrematurelyExpired();
     expect((await readStoredMessages([messageId])).get(messageId)).toMatchObject({ deletedAt: null });
     if (!newer)
       expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
@@ -115,6 +115,6 @@ test('a message that expired on time stays expired on a device whose clock is sl
   const sweep = purgeExpiredLocalMessages();
   learnServerTime(Date.now()); // the first response arrives in the meantime
   await sweep;
-  await bringBackExpiredEarly();
+  await restorePrematurelyExpired();
   expect((await readStoredMessages(['m6'])).get('m6')).toMatchObject({ ciphertext: null });
 });

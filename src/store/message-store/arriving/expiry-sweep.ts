@@ -3,7 +3,7 @@ import { contextOfRecord } from '@/messaging/chat-context';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { dismissNotificationsWhere } from '@/session/notifications';
 import { getLocalConversations } from '@/storage/conversations';
-import { dropExpiredEarly, expireLocalMessages, writeViews } from '@/storage/messages';
+import { deletePrematurelyExpired, expireLocalMessages, writeViews } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from '../previews';
 
@@ -29,10 +29,10 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
  * Restores messages that expired too early: until the server's time is known, a sweep uses the device's
  * clock, which may be fast.
  */
-export async function bringBackExpiredEarly(): Promise<void> {
+export async function restorePrematurelyExpired(): Promise<void> {
   if (!isServerTimeKnown()) return;
   const soon = new Date(serverNow() + SWEEP_INTERVAL_MS).toISOString(); // server time is accurate to the second
-  const conversationIds = await dropExpiredEarly(soon);
+  const conversationIds = await deletePrematurelyExpired(soon);
   if (conversationIds.length === 0) return;
   const chats = await getLocalConversations(conversationIds);
   for (const chat of chats) await refreshConversationPreview(contextOfRecord(chat));
@@ -50,7 +50,7 @@ export function startAutoDeleteSweep(): () => void {
   const timer = setInterval(() => {
     sweep();
     // Not at startup, where it would delay the first chat.
-    bringBackExpiredEarly().catch((error) =>
+    restorePrematurelyExpired().catch((error) =>
       log('restoring messages that expired too early failed', { error }),
     );
   }, SWEEP_INTERVAL_MS);

@@ -8,12 +8,12 @@ import { getLocalConversation, upsertLocalConversation } from '@/storage/convers
 import { setFullDeviceHandler } from '@/storage/full-device';
 import { getLocalDb } from '@/storage/local-db';
 import { getMessageViews, readStoredMessages, upsertMessages } from '@/storage/messages';
-import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
+import { chat, message, signInNewUser, unsent } from '@/storage/test-fixtures';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '..';
-import { showAhead } from '../sending/send';
-import { followWrites } from '../timeline/follow-device';
+import { showOutgoingMessage } from '../sending/send';
+import { refreshRows } from '../timeline/refresh-rows';
 import { showStoredTail } from '../timeline/stored-tail';
 import { inTurn } from '../timeline/timelines';
 import { handleIncomingDeleted } from './incoming-changes';
@@ -44,7 +44,7 @@ async function makeRoom(pages: number) {
 }
 
 beforeEach(async () => {
-  signInSomebodyNew();
+  signInNewUser();
   told.mockClear();
   setFullDeviceHandler(told);
   newestPage = [
@@ -79,7 +79,7 @@ test.each([
   async (_, bring) => {
     await bring();
     await showStoredTail('chat');
-    followWrites(['chat']); // as if another tab had written there
+    refreshRows(['chat']); // as if another tab had written there
     await inTurn('chat', async () => {});
     expect(shown()).toEqual(['два', 'раз', null]);
     expect(told).toHaveBeenCalledOnce();
@@ -150,7 +150,7 @@ test("the user's own message is shown only once if it arrives before its failed 
   useAuthStore.setState({ user: { id: 'anna' } as never });
   const message = await envelope(2, 'раз', { senderId: 'anna' });
   await handleIncomingNew({ conversationId: 'chat', message });
-  showAhead(unsent('client-2', { draftText: 'раз' }), 'delivered');
+  showOutgoingMessage(unsent('client-2', { draftText: 'раз' }), 'delivered');
   expect(shown()).toEqual(['раз', null]);
 });
 

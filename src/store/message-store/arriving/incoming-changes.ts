@@ -1,20 +1,20 @@
-import { forThisAccount, ownUserId } from '@/core/this-account';
+import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import type { DeletedMessageEvent, EditedMessageEvent, ReactionChangedEvent } from '@/model/server-events';
 import { getLocalConversation } from '@/storage/conversations';
 import { getMessageById, removeLocalReaction, rewriteMessages, setLocalReaction } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { emptied, openEnvelope, viewOf } from '../decode';
+import { decryptEnvelope, deletionRewrite, viewOf } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import { refreshPreviewAfterDeletion } from '../previews';
 import { messageState } from '../state';
-import { aheadOf } from '../timeline/ahead';
 import { tombstoneFields } from '../timeline/rows';
-import { updateAhead, updateTimeline } from '../timeline/timelines';
-import { unreadReactionMessageIds } from './arrival-marks';
-import { newMessagesRead } from './new-messages';
-import { takeBackNotifications } from './notify';
+import { updateTimeline, updateUnstoredRows } from '../timeline/timelines';
+import { unstoredRowsOf } from '../timeline/unstored-rows';
+import { unreadReactionMessageIds } from './message-marks';
+import { waitForNewMessages } from './new-messages';
+import { dismissDeletedNotifications } from './notify';
 
 /** Changes to messages by other users, and by the user's other devices. */
 
@@ -29,7 +29,7 @@ async function follow<Change extends { conversationId: string; messageId: string
   apply: (event: Change) => Promise<void>,
 ): Promise<void> {
   await inEventOrder(event.messageId, async () => {
-    await newMessagesRead(event.conversationId);
+    await waitForNewMessages(event.conversationId);
     await apply(event);
   });
 }
@@ -50,21 +50,21 @@ async function applyEdit({ conversationId, messageId, ciphertext, editedAt }: Ed
   // page.
   if (!record || record.deletedAt || (await hasUnsentEdit(messageId))) return;
   const conversation = await getLocalConversation(conversationId);
-  const result = await forThisAccount(
-    openEnvelope({ ...record, ciphertext }, conversation?.type ?? 'direct'),
+  const result = await rejectIfAccountChanged(
+    decryptEnvelope({ ...record, ciphertext }, conversation?.type ?? 'direct'),
   );
   await rewriteMessages([{ changes: { ciphertext, editedAt }, view: viewOf(record, result) }]);
   await refreshPreviewAfterEdit(conversationId, messageId, result.renderText, result.decodeStatus);
 }
 
 async function applyDeletion({ conversationId, messageId, deletedAt }: DeletedMessageEvent) {
-  takeBackNotifications(conversationId, [messageId]);
+  dismissDeletedNotifications(conversationId, [messageId]);
   if (await getMessageById(messageId)) {
-    await rewriteMessages([emptied({ messageId, conversationId }, deletedAt)]);
+    await rewriteMessages([deletionRewrite({ messageId, conversationId }, deletedAt)]);
     await refreshPreviewAfterDeletion(conversationId, messageId);
     return;
   }
-  updateAhead(conversationId, (ahead) => {
+  updateUnstoredRows(conversationId, (ahead) => {
     const found = ahead.get(messageId);
     if (found) ahead.set(messageId, { ...found, row: { ...found.row, ...tombstoneFields } });
   });
@@ -86,7 +86,7 @@ async function applyReaction(event: ReactionChangedEvent) {
 
 /** Updates an open chat after everything that was received in it has been deleted. */
 export function handleConversationCleared(conversationId: string): void {
-  const ahead = aheadOf(conversationId);
+  const ahead = unstoredRowsOf(conversationId);
   for (const [key, { record }] of ahead) if (record) ahead.delete(key);
   updateTimeline(conversationId, () => ({
     hasMoreOlder: false,

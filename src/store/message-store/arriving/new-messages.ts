@@ -1,11 +1,11 @@
-import { perWorld } from '@/core/account-store';
-import { accountWatch, ownUserId } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { createAccountCheck, ownUserId } from '@/core/current-account';
 import type { NewMessageEvent } from '@/model/server-events';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { getAppState } from '@/platform/app-state';
 import { vibrateIncoming } from '@/session/native-push';
 import { getLocalConversation } from '@/storage/conversations';
-import { isDeviceFull } from '@/storage/db-errors';
+import { isDeviceFullError } from '@/storage/db-errors';
 import { updateMessageDeliveryState } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
@@ -14,31 +14,31 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { ensureDecodedViews } from '../decode';
 import { bumpParentDiscussionCommentCount } from '../discussions';
 import { showLocalNewMessages } from '../history/catch-up';
-import { noteDelivery } from '../reading/acknowledgement';
+import { reportDelivery } from '../reading/acknowledgement';
 import { isAtLiveEnd, isChatInView } from '../reading/visibility';
 import { messageState } from '../state';
 import { highestSequence } from '../timeline/chain';
 import { mentionsOwnUser } from './mentions';
-import { areNotified, notifyOfMessages } from './notify';
-import { type TakenOver, takeOver } from './take-over';
-import { showUnstored } from './unstored';
+import { notifyOfMessages, waitForNotifications } from './notify';
+import { showWithoutStoring } from './show-without-storing';
+import { type StoredArrivals, storeArrivals } from './store-arrivals';
 
 /** Messages that arrive while the app is running: each batch is stored, shown, counted and announced. */
 
 const log = createDevLogger('message-store');
 
-const textOf = ({ results }: TakenOver, record: LocalMessageRecord) =>
+const textOf = ({ results }: StoredArrivals, record: LocalMessageRecord) =>
   results.get(record.messageId)?.renderText ?? null;
 
-const fromOthers = ({ fresh }: TakenOver) => {
+const fromOthers = ({ fresh }: StoredArrivals) => {
   const userId = ownUserId();
   return fresh.filter((record) => record.senderId !== null && record.senderId !== userId);
 };
 
 async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
   if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return; // the sync delivers what may be shown
-  const taken = await takeOver(conversationId, envelopes, { live: true }).catch(async (error) => {
-    if (isDeviceFull(error)) await showUnstored(conversationId, envelopes, null);
+  const taken = await storeArrivals(conversationId, envelopes, { live: true }).catch(async (error) => {
+    if (isDeviceFullError(error)) await showWithoutStoring(conversationId, envelopes, null);
     throw error;
   });
   for (const { id, deliveryState } of envelopes) {
@@ -63,7 +63,7 @@ function refreshList(conversationId: string): void {
 }
 
 /** Updates the chat's entry in the list, and the post that the messages comment on. */
-async function count(conversationId: string, taken: TakenOver): Promise<void> {
+async function count(conversationId: string, taken: StoredArrivals): Promise<void> {
   const written = taken.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
   await bumpParentDiscussionCommentCount(conversationId, written.length);
   const list = useConversationListStore.getState();
@@ -77,13 +77,13 @@ async function count(conversationId: string, taken: TakenOver): Promise<void> {
 }
 
 /** Vibrates for messages that the user sees arriving, and notifies them of the others. */
-function announce(conversationId: string, taken: TakenOver): void {
+function announce(conversationId: string, taken: StoredArrivals): void {
   const { sequence } = taken.fresh.at(-1)!;
   const inView = isChatInView(conversationId);
   if (inView && fromOthers(taken).length > 0 && getAppState() === 'active') vibrateIncoming();
   // The chat screen itself reports to the server what was read.
   if (inView && isAtLiveEnd(conversationId)) return;
-  noteDelivery(conversationId, sequence);
+  reportDelivery(conversationId, sequence);
   if (inView) return;
   const userId = ownUserId();
   const unheard = taken.fresh.filter((record) => record.senderId === null || record.senderId !== userId);
@@ -94,7 +94,7 @@ function announce(conversationId: string, taken: TakenOver): void {
  * Announces messages that a sync stored before their events arrived: the user has not been notified of them
  * yet.
  */
-async function announceKnown(conversationId: string, envelopes: MessageEnvelope[], taken: TakenOver) {
+async function announceKnown(conversationId: string, envelopes: MessageEnvelope[], taken: StoredArrivals) {
   const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (taken.known.get(id) ?? [])));
   if (fresh.length === 0) return;
   const results = await ensureDecodedViews(fresh, taken.conversation?.type ?? 'direct', ownUserId());
@@ -106,16 +106,16 @@ interface Inbox {
   work: Promise<void>;
 }
 
-const worldInboxes = perWorld(() => new Map<string, Inbox>());
+const worldInboxes = perAccountAndMode(() => new Map<string, Inbox>());
 
 /** Resolves when all new messages that a chat has received so far are stored and shown. */
-export function newMessagesRead(conversationId: string): Promise<void> | undefined {
+export function waitForNewMessages(conversationId: string): Promise<void> | undefined {
   return worldInboxes().get(conversationId)?.work;
 }
 
 export async function handleIncomingNew(event: NewMessageEvent): Promise<void> {
   await readNew(event);
-  await areNotified(event.conversationId);
+  await waitForNotifications(event.conversationId);
 }
 
 /** Messages that arrive while earlier ones are being processed wait, and are then processed together. */
@@ -128,7 +128,7 @@ function readNew({ conversationId, message }: NewMessageEvent): Promise<void> {
   }
   const inbox: Inbox = { waiting: [message], work: Promise.resolve() };
   inboxes.set(conversationId, inbox);
-  const isStillHere = accountWatch();
+  const isStillHere = createAccountCheck();
   const work = async () => {
     // Events from one network packet arrive one after another without a pause.
     await Promise.resolve();

@@ -1,13 +1,13 @@
 import { getPublicProfile } from '@/api/users-api';
 import { onAccountScopeChange } from '@/core/account-scope';
 import { serverNow } from '@/core/clock';
-import { accountGuard } from '@/core/this-account';
+import { createAccountGuard } from '@/core/current-account';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { notificationTexts } from '@/model/message-content';
 import { getDisplayName } from '@/model/people';
 import { isSilenced, type NotificationRules } from '@/model/quiet-time';
 import { spaceIdOf } from '@/model/spaces';
-import { runsTimersUnseen } from '@/platform/app-state';
+import { runsTimersInBackground } from '@/platform/app-state';
 import {
   dismissNotificationsForMessages,
   hasPresentedNotificationForMessage,
@@ -116,13 +116,13 @@ async function notifyAbout(
 const inNoticeOrder = createKeyedQueue();
 
 /** Resolves when all notifications requested for a chat so far are displayed. */
-export const areNotified = (conversationId: string) => inNoticeOrder(conversationId, async () => {});
+export const waitForNotifications = (conversationId: string) => inNoticeOrder(conversationId, async () => {});
 
 /**
  * Removes the notifications of deleted messages, whose text is, or is about to be, visible on a locked
  * screen.
  */
-export function takeBackNotifications(conversationId: string, messageIds: string[]): void {
+export function dismissDeletedNotifications(conversationId: string, messageIds: string[]): void {
   inNoticeOrder(conversationId, () => dismissNotificationsForMessages(messageIds)).catch((error) =>
     log('withdrawing notifications failed', { error }),
   );
@@ -139,7 +139,7 @@ export function notifyOfMessages(
   textOf: (record: LocalMessageRecord) => string | null,
 ): void {
   if (records.length === 0) return;
-  const guard = accountGuard();
+  const guard = createAccountGuard();
   const notify = async () => {
     guard();
     // The chat is new, or was deleted here: the sync fetches it.
@@ -166,8 +166,8 @@ const SHORT_GAP_MS = 120_000;
  * Announces the newest message that a chat received while the device was offline: no event reports it any
  * more. Phones that do not stay connected in the background get a push for it.
  */
-export function notifyOfMissed(record: LocalMessageRecord, text: string | null): void {
-  if (!runsTimersUnseen && !isBackgroundConnection()) return; // web pages always stay connected
+export function notifyOfMissedMessage(record: LocalMessageRecord, text: string | null): void {
+  if (!runsTimersInBackground && !isBackgroundConnection()) return; // web pages always stay connected
   // Messages from before this user opened the app, such as all chats on a new device, are not news.
   const sinceStart = Date.now() - signedInAt;
   // After a longer gap, a returning user sees in the list what they have missed.

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
-import { closedTabs } from '@/platform/gone-tabs';
+import { closedTabChannel } from '@/platform/closed-tabs';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import {
@@ -9,23 +9,23 @@ import {
   upsertPendingOutgoing,
   writeViews,
 } from '@/storage/messages';
-import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
+import { chat, message, signInNewUser, unsent } from '@/storage/test-fixtures';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '..';
 import { viewOf } from '../decode';
-import { goOnForClosedTabs } from './other-tabs';
+import { resumeWorkOfClosedTabs } from './other-tabs';
 
-vi.mock('@/platform/other-tabs', () => import('../../../../tests/helpers/tabs-in-one'));
+vi.mock('@/platform/cross-tab-channel', () => import('../../../../tests/helpers/other-tabs-mock'));
 vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')));
 
 test('a message whose upload was never recorded reports that its file is missing', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await getLocalDb();
   const file = { localUri: 'blob:gone', name: 'план.txt', mime: 'text/plain', kind: 'file' } as const;
   const attachments = [{ ...file, width: null, height: null }];
   await upsertPendingOutgoing(unsent('1', { attachments, attachmentTransferIds: ['1_0'] }));
-  await goOnForClosedTabs();
+  await resumeWorkOfClosedTabs();
   await vi.waitFor(async () =>
     expect(await listAllUnsentPendingOutgoing()).toMatchObject([
       { sendStatus: 'failed', lastErrorMessage: 'Не удалось загрузить файл' },
@@ -34,7 +34,7 @@ test('a message whose upload was never recorded reports that its file is missing
 });
 
 test('the last writes of a tab that closed without notice appear in the others', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   useAuthStore.setState({ status: 'authenticated' });
   const text = message(1, { senderId: 'boris' });
   await upsertLocalConversation(chat({ title: 'Хор' }));
@@ -54,18 +54,18 @@ test('the last writes of a tab that closed without notice appear in the others',
   const db = await getLocalDb();
   await db.run("UPDATE local_conversations SET title = 'Оркестр'");
   await db.run("UPDATE local_message_views SET renderText = 'два'");
-  closedTabs.tell(null);
+  closedTabChannel.send(null);
   await vi.waitFor(() => expect(shown()).toEqual(['Оркестр', 'два']));
 });
 
 test('the list stops showing a message as being sent after another tab has taken it back', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertLocalConversation(chat());
   await upsertPendingOutgoing(unsent('1'));
   await useMessageStore.getState().preloadConversation('chat');
   const shown = () => useMessageStore.getState().byConversation.chat?.rows.length;
   expect(shown()).toBe(1);
   await (await getLocalDb()).run('DELETE FROM pending_outgoing_messages');
-  closedTabs.tell(null);
+  closedTabChannel.send(null);
   await vi.waitFor(() => expect(shown()).toBe(0));
 });

@@ -1,15 +1,15 @@
-import { perWorld } from '@/core/account-store';
-import { oncePerBurst } from '@/core/burst';
-import { isOnItsWay } from '@/messaging/chat-texts';
+import { perAccountAndMode } from '@/core/account-store';
+import { debouncePerAccount } from '@/core/debounce';
+import { isBeingSent } from '@/messaging/chat-texts';
 import { getAppState } from '@/platform/app-state';
-import { getAccountDb, onTablesWrittenElsewhere, takeOverClosedTabs } from '@/storage/local-db';
+import { getAccountDb, onOtherTabWrites, restoreClosedTabBackups } from '@/storage/local-db';
 import { listAllUnsentPendingOutgoing } from '@/storage/messages';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { flushPendingOutgoing } from '../sending/outbox';
-import { startLostUploads } from '../sending/send';
+import { startMissingUploads } from '../sending/send';
 import { messageState } from '../state';
-import { followWrites } from '../timeline/follow-device';
+import { refreshRows } from '../timeline/refresh-rows';
 import { showStoredTail } from '../timeline/stored-tail';
 import { timelineOf } from '../timeline/timelines';
 
@@ -29,14 +29,14 @@ const SHOWN_TABLES = new Set([
 ]);
 
 /** Chats that other tabs may have changed since this one read them. */
-const worldOutdated = perWorld(() => new Set<string>());
+const worldOutdated = perAccountAndMode(() => new Set<string>());
 
 function outdateAll(): void {
   for (const id of Object.keys(messageState.getState().byConversation)) worldOutdated().add(id);
 }
 
 /** Updates a displayed chat from the database. */
-export function showWrittenElsewhere(conversationId: string): void {
+export function refreshIfOutdated(conversationId: string): void {
   readAgain(conversationId).catch((error) => log('reading a chat again failed', { conversationId, error }));
 }
 
@@ -45,23 +45,23 @@ async function readAgain(conversationId: string): Promise<void> {
   const timeline = timelineOf(conversationId);
   if (!timeline || timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
   worldOutdated().delete(conversationId);
-  followWrites([conversationId]);
+  refreshRows([conversationId]);
   await showStoredTail(conversationId);
 }
 
 /** Updates the active chat, and those in which the list shows a message being sent. */
-export function showOutdated(): void {
+export function refreshOutdatedChats(): void {
   if (getAppState() !== 'active') return;
   const { activeConversationId, byConversation } = messageState.getState();
   for (const [id, { rows }] of Object.entries(byConversation)) {
-    if (id === activeConversationId || isOnItsWay(rows[0])) showWrittenElsewhere(id);
+    if (id === activeConversationId || isBeingSent(rows[0])) refreshIfOutdated(id);
   }
 }
 
-const showSoon = oncePerBurst(showOutdated);
+const showSoon = debouncePerAccount(refreshOutdatedChats);
 
-export function followOtherTabs(): void {
-  onTablesWrittenElsewhere((tables) => {
+export function subscribeToOtherTabs(): void {
+  onOtherTabWrites((tables) => {
     if (!tables.some((table) => SHOWN_TABLES.has(table))) return;
     outdateAll();
     showSoon();
@@ -69,11 +69,11 @@ export function followOtherTabs(): void {
 }
 
 /** Continues what closed tabs were still writing, and their uploads. */
-export async function goOnForClosedTabs(): Promise<void> {
-  if (await takeOverClosedTabs()) void flushPendingOutgoing();
+export async function resumeWorkOfClosedTabs(): Promise<void> {
+  if (await restoreClosedTabBackups()) void flushPendingOutgoing();
   // They may not have reported their last writes.
   outdateAll();
-  showOutdated();
+  refreshOutdatedChats();
   await useAttachmentTransferStore.getState().hydrate({ again: true });
-  startLostUploads(await listAllUnsentPendingOutgoing(getAccountDb()));
+  startMissingUploads(await listAllUnsentPendingOutgoing(getAccountDb()));
 }

@@ -1,4 +1,4 @@
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { getLocalConversation } from '@/storage/conversations';
 import {
@@ -28,7 +28,7 @@ const log = createDevLogger('message-store');
 /**
  * Passes the additional data in envelopes to the stores that display it, and returns the records to store.
  */
-export function takeInEnvelopes(envelopes: MessageEnvelope[]): LocalMessageRecord[] {
+export function importEnvelopes(envelopes: MessageEnvelope[]): LocalMessageRecord[] {
   useChannelViewsStore.getState().recordFromEnvelopes(envelopes);
   const { setFlag } = useFeedFlagsStore.getState();
   for (const { id, feedAt } of envelopes) {
@@ -142,7 +142,7 @@ export async function storeEnvelopes(
   envelopes: MessageEnvelope[],
   conversationType: string | null,
 ): Promise<{ records: LocalMessageRecord[]; results: Map<string, DecodeResult> }> {
-  const records = takeInEnvelopes(envelopes);
+  const records = importEnvelopes(envelopes);
   await mergeMessages(records);
   await persistReactions(envelopes);
   const stored = await readStoredMessages(records.map((record) => record.messageId));

@@ -1,18 +1,18 @@
 import { deleteStoredAttachment } from '@/api/attachments-api';
 import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
 import { serverNow } from '@/core/clock';
-import { LateAnswerError } from '@/core/this-account';
-import type { NotedChange } from '@/messaging/pending-operations';
+import { AccountChangedError } from '@/core/current-account';
+import type { QueuedChange } from '@/messaging/pending-operations';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { ApiError } from '@/session/api-client';
 import { hideMessagesLocally, rewriteMessages } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { syncMessageChanges } from '../arriving/change-feed';
-import { emptied } from '../decode';
+import { deletionRewrite } from '../decode';
 import { refreshPreviewAfterDeletion, resetPreviewToLatestLocal } from '../previews';
-import { aheadOf } from '../timeline/ahead';
+import { unstoredRowsOf } from '../timeline/unstored-rows';
 import type { ChangeResult } from '../types';
-import { type Before, noteAndShow, remember, restore, sendInOrder } from './own-changes';
+import { type MessageBefore, queueAndShow, readBeforeChange, restore, sendInOrder } from './own-changes';
 
 const log = createDevLogger('message-store');
 
@@ -27,7 +27,7 @@ export async function deleteMessagesAction(
 ): Promise<ChangeResult> {
   const others = messages.filter((message) => !message.isOwn).map((message) => message.messageId);
   if (others.length > 0) {
-    for (const messageId of others) aheadOf(conversationId).delete(messageId);
+    for (const messageId of others) unstoredRowsOf(conversationId).delete(messageId);
     await hideMessagesLocally(others);
   }
   const own = messages.filter((message) => message.isOwn).map((message) => message.messageId);
@@ -41,10 +41,12 @@ async function deleteOwn(
 ): Promise<ChangeResult> {
   const deletionOf = (targetId: string) =>
     ({ kind: 'message_delete', conversationId, targetId, payload: null }) as const;
-  const { noted, shown: before } = await noteAndShow(messageIds.map(deletionOf), async () => {
-    const present = await remember(messageIds);
+  const { noted, shown: before } = await queueAndShow(messageIds.map(deletionOf), async () => {
+    const present = await readBeforeChange(messageIds);
     const deletedAt = new Date(serverNow()).toISOString();
-    await rewriteMessages(messageIds.map((messageId) => emptied({ messageId, conversationId }, deletedAt)));
+    await rewriteMessages(
+      messageIds.map((messageId) => deletionRewrite({ messageId, conversationId }, deletedAt)),
+    );
     await refreshPreview();
     return present;
   });
@@ -59,8 +61,8 @@ async function deleteOwn(
 async function finishMessageDelete(
   conversationId: string,
   messageId: string,
-  before: Before,
-  noted: NotedChange,
+  before: MessageBefore,
+  noted: QueuedChange,
 ): Promise<ChangeResult> {
   try {
     await sendInOrder(messageId, {
@@ -74,7 +76,7 @@ async function finishMessageDelete(
     }
     return { ok: true };
   } catch (error) {
-    if (error instanceof LateAnswerError) return { ok: true };
+    if (error instanceof AccountChangedError) return { ok: true };
     await restore(before);
     await resetPreviewToLatestLocal(conversationId);
     // Another device has just deleted it: `restore` has undone that here, and the chat's changes report it

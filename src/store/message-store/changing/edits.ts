@@ -1,7 +1,7 @@
 import { getMessageErrorMessage, editMessage as sendEdit } from '@/api/messages-api';
-import { LateAnswerError } from '@/core/this-account';
+import { AccountChangedError } from '@/core/current-account';
 import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
-import type { NotedChange } from '@/messaging/pending-operations';
+import type { QueuedChange } from '@/messaging/pending-operations';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { editedContent } from '@/model/contents/edited-content';
 import { parseAttachmentMessage } from '@/model/message-content';
@@ -9,12 +9,12 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { getActiveKeyVersion } from '@/storage/group-key-state';
 import { rewriteMessages, updateMessageEdited } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
-import { unlessNoRoom } from '@/store/no-room';
+import { failureMessage } from '@/store/failure-message';
 import { createDevLogger } from '@/tools/dev-logger';
 import { toCryptoConversationType, viewOf } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import type { ChangeResult, DecodeStatus } from '../types';
-import { type Before, noteAndShow, remember, restore, sendInOrder } from './own-changes';
+import { type MessageBefore, queueAndShow, readBeforeChange, restore, sendInOrder } from './own-changes';
 
 const log = createDevLogger('message-store');
 
@@ -38,19 +38,19 @@ export async function editMessage(
 ): Promise<ChangeResult> {
   const { conversationId } = context;
   try {
-    const before = (await remember([messageId])).get(messageId)!;
+    const before = (await readBeforeChange([messageId])).get(messageId)!;
     if (before.record?.cryptoFormat === 'DIRECT_RATCHET_V1') return { ok: false, error: OLD_FORMAT_ERROR };
     const plaintext = editedContent(before.view?.renderText, text, attachments);
-    const ciphertext = await seal(context, plaintext, before);
+    const ciphertext = await encryptContent(context, plaintext, before);
     const editedAt = new Date().toISOString();
     const edit: Edit = { conversationId, messageId, plaintext, ciphertext, editedAt };
     const payload = { ciphertext, ...(await knownOf(messageId, before)) };
     const change = { conversationId, targetId: messageId, payload };
-    const { noted } = await noteAndShow([{ kind: 'message_edit', ...change }], () => show(edit));
+    const { noted } = await queueAndShow([{ kind: 'message_edit', ...change }], () => show(edit));
     return await finish(edit, before, noted[0]!);
   } catch (error) {
     log('editMessage failed', { conversationId, messageId, error });
-    return { ok: false, error: unlessNoRoom(error, getMessageErrorMessage(error, 'edit')) };
+    return { ok: false, error: failureMessage(error, getMessageErrorMessage(error, 'edit')) };
   }
 }
 
@@ -65,7 +65,7 @@ export interface KnownContent {
  * Returns what the server may have. An edit replaces a pending one and includes its changes, so it starts
  * from what the pending one knew.
  */
-async function knownOf(messageId: string, { record, view }: Before): Promise<KnownContent> {
+async function knownOf(messageId: string, { record, view }: MessageBefore): Promise<KnownContent> {
   const waiting = (await listPendingOperations()).findLast(
     ({ kind, targetId }) => kind === 'message_edit' && targetId === messageId,
   );
@@ -77,10 +77,10 @@ async function knownOf(messageId: string, { record, view }: Before): Promise<Kno
   };
 }
 
-export async function seal(
+export async function encryptContent(
   { conversationId, conversationType, peerUserId }: ConversationContext,
   plaintext: string,
-  { record }: Pick<Before, 'record'>,
+  { record }: Pick<MessageBefore, 'record'>,
 ): Promise<string> {
   return prepareEditedCiphertext({
     conversationId,
@@ -103,7 +103,7 @@ async function show({ conversationId, messageId, plaintext, ciphertext, editedAt
   await refreshPreviewAfterEdit(conversationId, messageId, plaintext, decodeStatus);
 }
 
-async function finish(edit: Edit, before: Before, noted: NotedChange): Promise<ChangeResult> {
+async function finish(edit: Edit, before: MessageBefore, noted: QueuedChange): Promise<ChangeResult> {
   const { conversationId, messageId, ciphertext, editedAt } = edit;
   try {
     const envelope = await sendInOrder(messageId, {
@@ -115,7 +115,7 @@ async function finish(edit: Edit, before: Before, noted: NotedChange): Promise<C
     }
     return { ok: true };
   } catch (error) {
-    if (error instanceof LateAnswerError) return { ok: true };
+    if (error instanceof AccountChangedError) return { ok: true };
     await restore(before);
     const { renderText = null, decodeStatus = 'pending' } = before.view ?? {};
     await refreshPreviewAfterEdit(conversationId, messageId, renderText, decodeStatus as DecodeStatus);

@@ -1,24 +1,24 @@
 import { getMessageErrorMessage } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
-import { accountWatch, isDecoyMode } from '@/core/this-account';
+import { createAccountCheck, isDecoyMode } from '@/core/current-account';
 import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
-import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
+import { deleteMessagePlan, listMessagePlans, saveMessagePlan } from '@/storage/message-plans';
 import {
-  holdTransfers,
+  linkTransfersToMessages,
   useAttachmentTransferStore,
   waitForTransfer,
 } from '@/store/attachment-transfer-store';
-import { unlessNoRoom } from '@/store/no-room';
+import { failureMessage } from '@/store/failure-message';
 import { toast } from '@/store/toast';
 import { createDevLogger } from '@/tools/dev-logger';
 import { hasUploadResult, startUploads, toMessageAttachment, uploadIdOf } from '../sending/attachments';
 import type { ChangeResult } from '../types';
 import { editMessage } from './edits';
-import { remember } from './own-changes';
+import { readBeforeChange } from './own-changes';
 
 const log = createDevLogger('message-store');
 
@@ -55,11 +55,11 @@ export async function editWithFiles(
   try {
     const editedAt = await lastChange(messageId);
     const edit: FileEdit = { context, messageId, text, attachments, files, editedAt };
-    await keepMessagePlan({ planId, kind: 'message_files', conversationId, payload: { ...edit } });
+    await saveMessagePlan({ planId, kind: 'message_files', conversationId, payload: { ...edit } });
     return await follow(planId, edit);
   } catch (error) {
     log('editWithFiles failed', { conversationId, messageId, error });
-    return { ok: false, error: unlessNoRoom(error, getMessageErrorMessage(error, 'edit')) };
+    return { ok: false, error: failureMessage(error, getMessageErrorMessage(error, 'edit')) };
   }
 }
 
@@ -79,7 +79,7 @@ export async function resumeFileEdits(): Promise<void> {
 }
 
 async function follow(editId: string, edit: FileEdit, { isPartEnough = false } = {}): Promise<ChangeResult> {
-  const isOnShow = accountWatch();
+  const isOnShow = createAccountCheck();
   const edits = accountEdits();
   edits.add(editId);
   try {
@@ -100,7 +100,7 @@ async function finish(
   const uploadIds = edit.files.map((_, index) => uploadIdOf(editId, index));
   const { conversationId } = edit.context;
   startUploads(conversationId, edit.files, uploadIds);
-  holdTransfers(uploadIds, [{ messageId: edit.messageId, conversationId }]);
+  linkTransfersToMessages(uploadIds, [{ messageId: edit.messageId, conversationId }]);
   const uploads = await Promise.all(uploadIds.map(waitForTransfer));
   if (!isOnShow()) return { ok: true }; // it continues when these chats are displayed again
   const arrived = uploads.flatMap((upload, index) => {
@@ -118,16 +118,16 @@ async function finish(
 }
 
 const isDeleted = async (messageId: string) =>
-  Boolean((await remember([messageId])).get(messageId)?.record?.deletedAt);
+  Boolean((await readBeforeChange([messageId])).get(messageId)?.record?.deletedAt);
 
 const lastChange = async (messageId: string) =>
-  (await remember([messageId])).get(messageId)?.record?.editedAt ?? null;
+  (await readBeforeChange([messageId])).get(messageId)?.record?.editedAt ?? null;
 
 /** Adds the files to the message as it is now, even if it was changed in the meantime. */
 async function addFiles(edit: FileEdit, arrived: MessageAttachment[]): Promise<ChangeResult> {
   const { context, messageId, editedAt } = edit;
   let { text, attachments } = edit;
-  const { record, view } = (await remember([messageId])).get(messageId)!;
+  const { record, view } = (await readBeforeChange([messageId])).get(messageId)!;
   if (record?.deletedAt) return { ok: true };
   if (record && view && record.editedAt !== editedAt) {
     const present = parseAttachmentMessage(view.renderText);

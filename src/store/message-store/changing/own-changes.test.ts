@@ -1,19 +1,19 @@
 import { expect, test, vi } from 'vitest';
-import { setOwnUserId } from '@/core/this-account';
+import { setOwnUserId } from '@/core/current-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { encodeAttachmentMessage } from '@/model/contents/attachments';
-import { tellServerEvent } from '@/session/server-events';
+import { emitServerEvent } from '@/session/server-events';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { runExclusive } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { getMessageById, getReactionsForMessages, upsertMessages, writeViews } from '@/storage/messages';
 import { listPendingOperations } from '@/storage/pending-operations';
-import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import { useMessageStore } from '..';
 import { viewOf } from '../decode';
 
 test('an edit that did not reach the server is never sent after a later one that did', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
   const answers: ((answer: Response) => void)[] = [];
   vi.stubGlobal('fetch', (_address: string, { method }: RequestInit) =>
@@ -38,7 +38,7 @@ test('an edit that did not reach the server is never sent after a later one that
 });
 
 test("closing a poll waits for the user's own pending vote, because the server accepts none afterwards", async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertMessages([message(1)]);
   let isBusy = true;
   const told: string[] = [];
@@ -58,7 +58,7 @@ test("closing a poll waits for the user's own pending vote, because the server a
 });
 
 test('a change that does not fit on the device is not blamed on the connection, and is not sent later', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   setOwnUserId('me');
   await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
   const db = await getLocalDb();
@@ -78,7 +78,7 @@ test('a change that does not fit on the device is not blamed on the connection, 
 });
 
 test('a message that the server refuses to delete comes back, and deleting a selection reports the failure', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertMessages([1, 2, 3].map((sequence) => message(sequence, { cryptoFormat: 'STUB_V1' })));
   const fileOf = (sequence: number) => `00000000-0000-4000-8000-00000000000${sequence}`;
   const withFile = (sequence: number) => {
@@ -126,7 +126,7 @@ test.each([
 ])(
   "%s by another user is kept when the response to the user's own one was written before it",
   async (_, emoji, key) => {
-    signInSomebodyNew();
+    signInNewUser();
     setOwnUserId('me');
     await upsertMessages([message(1)]);
     const mark = (userId: string) => ({ userId, emoji, ...(key && { attachmentId: key }) });
@@ -138,7 +138,7 @@ test.each([
     const reacting = useMessageStore.getState().setReaction('chat', 'message-1', emoji, key);
     await vi.waitFor(() => expect(asked).toHaveBeenCalled());
     for (const userId of ['me', 'boris'])
-      tellServerEvent('message.reaction_changed', {
+      emitServerEvent('message.reaction_changed', {
         ...mark(userId),
         conversationId: 'chat',
         messageId: 'message-1',

@@ -1,10 +1,10 @@
-import { signInGuard } from '@/core/this-account';
+import { createSignInGuard } from '@/core/current-account';
 import {
   type Change,
-  inChangeOrder,
-  type NotedChange,
-  noteChange,
-  TOLD_NOBODY,
+  DECOY_CHANGE,
+  type QueuedChange,
+  queueChange,
+  runInChangeOrder,
 } from '@/messaging/pending-operations';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { getMessageViews, readStoredMessages, rewriteMessages, type StoredMessage } from '@/storage/messages';
@@ -14,17 +14,17 @@ import { viewOf } from '../decode';
 /** The user's own changes to messages are shown immediately, and undone if the server refuses them. */
 
 /** A message as it was before a change. */
-export interface Before {
+export interface MessageBefore {
   record: StoredMessage | undefined;
   view: MessageView | undefined;
 }
 
-export async function remember(messageIds: string[]): Promise<Map<string, Before>> {
+export async function readBeforeChange(messageIds: string[]): Promise<Map<string, MessageBefore>> {
   const [records, views] = await Promise.all([readStoredMessages(messageIds), getMessageViews(messageIds)]);
   return new Map(messageIds.map((id) => [id, { record: records.get(id), view: views.get(id) }]));
 }
 
-export async function restore({ record, view }: Before): Promise<void> {
+export async function restore({ record, view }: MessageBefore): Promise<void> {
   if (!record) return;
   const { ciphertext, editedAt, deletedAt } = record;
   const closed = { renderText: null, decodeStatus: 'pending' } as const;
@@ -37,11 +37,11 @@ export async function restore({ record, view }: Before): Promise<void> {
  * Queues changes and shows them; returns the result of `show`. A change that the device cannot show is
  * reported as failed, and must not be sent later.
  */
-export async function noteAndShow<T>(
+export async function queueAndShow<T>(
   changes: Change[],
   show: () => Promise<T>,
-): Promise<{ noted: NotedChange[]; shown: T }> {
-  const noted = changes.map(noteChange);
+): Promise<{ noted: QueuedChange[]; shown: T }> {
+  const noted = changes.map(queueChange);
   try {
     return { noted, shown: await show() };
   } catch (error) {
@@ -52,7 +52,7 @@ export async function noteAndShow<T>(
 
 interface OwnChange<T> {
   /** The queue entry that was made before the change was shown. */
-  noted: NotedChange;
+  noted: QueuedChange;
   request(): Promise<T>;
 }
 
@@ -62,9 +62,9 @@ interface OwnChange<T> {
  * their database may contain the same message.
  */
 export async function sendInOrder<T>(messageId: string, { noted, request }: OwnChange<T>): Promise<T | null> {
-  if (noted === TOLD_NOBODY) return null;
-  const checkSignIn = signInGuard();
-  return inChangeOrder(messageId, async () => {
+  if (noted === DECOY_CHANGE) return null;
+  const checkSignIn = createSignInGuard();
+  return runInChangeOrder(messageId, async () => {
     checkSignIn();
     let result: T;
     try {

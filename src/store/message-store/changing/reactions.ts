@@ -1,6 +1,6 @@
 import { removeMessageReaction, setMessageReaction } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
-import { LateAnswerError, ownUserId } from '@/core/this-account';
+import { AccountChangedError, ownUserId } from '@/core/current-account';
 import type { MessageReaction } from '@/model/types/messages';
 import { onServerEvent } from '@/session/server-events';
 import {
@@ -9,13 +9,13 @@ import {
   replaceReactionsForMessage,
   setLocalReaction,
 } from '@/storage/messages';
-import { noteAndShow, sendInOrder } from './own-changes';
+import { queueAndShow, sendInOrder } from './own-changes';
 
 /**
  * A reaction to the message as a whole, to one of its files or to an option of its poll. A null emoji removes
  * it.
  */
-export interface ReactionStep {
+export interface ReactionChange {
   attachmentId?: string | null;
   emoji: string | null;
 }
@@ -28,10 +28,10 @@ export interface ReactionStep {
 export function changeReactions(
   conversationId: string,
   messageId: string,
-  steps: readonly ReactionStep[],
+  steps: readonly ReactionChange[],
 ): Promise<void>[] {
   let failure: { error: unknown } | undefined;
-  const ask = async ({ attachmentId, emoji }: ReactionStep) => {
+  const ask = async ({ attachmentId, emoji }: ReactionChange) => {
     if (failure) throw failure.error;
     try {
       if (emoji) return await setMessageReaction(conversationId, messageId, emoji, attachmentId);
@@ -71,7 +71,7 @@ const latestChanges = perAccount(() => ({
 // A response in flight may lack the reaction that this event reports, so it is ignored, too.
 onServerEvent('message.reaction_changed', ({ messageId }) => void latestChanges().any.delete(messageId));
 
-const showStep = (messageId: string, userId: string, { attachmentId, emoji }: ReactionStep) =>
+const showStep = (messageId: string, userId: string, { attachmentId, emoji }: ReactionChange) =>
   emoji
     ? setLocalReaction(messageId, userId, emoji, attachmentId)
     : removeLocalReaction(messageId, userId, attachmentId);
@@ -80,7 +80,7 @@ const showStep = (messageId: string, userId: string, { attachmentId, emoji }: Re
 async function changeReaction(
   conversationId: string,
   messageId: string,
-  step: ReactionStep,
+  step: ReactionChange,
   request: () => Promise<MessageReaction[] | null>,
 ): Promise<void> {
   const { attachmentId = null, emoji } = step;
@@ -89,7 +89,7 @@ async function changeReaction(
   const latest = latestChanges();
   const key = `${messageId} ${attachmentId ?? ''}`;
   const userId = ownUserId();
-  const { noted, shown: before } = await noteAndShow([change], async () => {
+  const { noted, shown: before } = await queueAndShow([change], async () => {
     const reactions = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
     latest.any.set(messageId, step);
     latest.ofKey.set(key, step);
@@ -101,7 +101,7 @@ async function changeReaction(
     if (!reactions || latest.any.get(messageId) !== step) return;
     await replaceReactionsForMessage(messageId, reactions);
   } catch (error) {
-    if (error instanceof LateAnswerError) return;
+    if (error instanceof AccountChangedError) return;
     if (latest.ofKey.get(key) === step && userId) {
       // Only the user's own reaction: others may have reacted in the meantime.
       const own = before.find(

@@ -6,10 +6,10 @@ import { HISTORY_PAGE_SIZE } from '../constants';
 import { messageState } from '../state';
 import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';
 import { newestDelivered } from '../timeline/rows';
-import { showStoredTail, showTailAlone } from '../timeline/stored-tail';
+import { resetToTail, showStoredTail } from '../timeline/stored-tail';
 import { timelineOf, updateTimeline } from '../timeline/timelines';
 import { readNewerRun } from '../timeline/window';
-import { fetchAround, fetchPage, fillHistoryGap } from './pages';
+import { fetchPage, fetchPageAround, fillHistoryGap } from './pages';
 
 /** Updates an open chat that has missed messages. */
 
@@ -28,14 +28,14 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
   try {
     const newest = newestDelivered(timeline.rows);
     const page = newest?.messageId
-      ? await fetchAround(context, newest.messageId, TO_SHOW)
+      ? await fetchPageAround(context, newest.messageId, TO_SHOW)
       : await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
     if (page?.messages.length === 0) {
       // The chat may have been opened while offline: now it is known to be empty.
       if (!newest) updateTimeline(conversationId, () => ({ hasMoreOlder: false }));
       return false;
     }
-    if (!page) await beginAnew(context);
+    if (!page) await startOver(context);
     else {
       if (newest) await fetchRest(context, page, newest.sequence);
       await showStoredTail(conversationId);
@@ -48,9 +48,9 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
 }
 
 /** Shows the newest messages of a chat if the server no longer has the displayed ones. */
-export async function beginAnew(context: ConversationContext): Promise<void> {
+export async function startOver(context: ConversationContext): Promise<void> {
   await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, TO_SHOW);
-  await showTailAlone(context.conversationId);
+  await resetToTail(context.conversationId);
 }
 
 /** Pages are limited in size: there may be more after the newest message of this one. */
@@ -63,7 +63,7 @@ async function fetchRest(context: ConversationContext, page: MessagePage, newest
 }
 
 /** Returns whether messages between a displayed one and the newest are missing on the device. */
-async function endsAtHole(conversationId: string, sequence: string): Promise<boolean> {
+async function endsAtGap(conversationId: string, sequence: string): Promise<boolean> {
   const [shown] = await readChainAsc(conversationId, sequence, 1);
   return shown !== undefined && (await readNewerRun(conversationId, shown, HISTORY_PAGE_SIZE)).end === 'hole';
 }
@@ -92,7 +92,7 @@ export async function showLocalNewMessages(
     if (!newest || (top !== null && compareSequences(newest, top) <= 0)) return;
     const { activeConversationMeta: context } = messageState.getState();
     const isInFront = context?.conversationId === conversationId;
-    if (isInFront && top !== null && (await endsAtHole(conversationId, top))) await catchUp(context);
+    if (isInFront && top !== null && (await endsAtGap(conversationId, top))) await catchUp(context);
     await showStoredTail(conversationId, away);
   } catch (error) {
     log('refreshing the open chat failed', { conversationId, error });

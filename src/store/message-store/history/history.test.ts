@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { loadMoreHistory } from '@/features/chat/timeline/load-more-history';
-import type { ViewReport } from '@/features/chat/timeline/timeline-list-types';
+import type { ViewportReport } from '@/features/chat/timeline/timeline-list-types';
 import { contextOfDetail } from '@/messaging/chat-context';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { setOnlineForTest } from '@/platform/network.node';
-import { tellServerEvent } from '@/session/server-events';
+import { emitServerEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getMessageById, getReactionsForMessages, readChainLinks, upsertMessages } from '@/storage/messages';
-import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import { useMessageStore } from '..';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
@@ -20,7 +20,7 @@ const link = (sequence: number) => message(sequence, { prevSequence: String(sequ
 let answer: () => void;
 
 beforeEach(async () => {
-  signInSomebodyNew();
+  signInNewUser();
   vi.stubGlobal('fetch', async () => {
     await new Promise<void>((resolve) => (answer = resolve));
     const messages = down(60, 51).map((sequence) => {
@@ -54,13 +54,13 @@ test('changes to messages whose page is still loading persist after it', async (
   const loading = store().loadOlderHistory(context);
   await vi.waitFor(() => expect(answer).not.toBe(answerBefore));
   const reaction = { userId: 'boris', emoji: '👍' };
-  tellServerEvent('message.reaction_changed', {
+  emitServerEvent('message.reaction_changed', {
     ...reaction,
     conversationId: 'chat',
     messageId: 'message-55',
   });
   const deletedAt = '2026-03-02T10:00:00.000Z';
-  tellServerEvent('message.deleted', { conversationId: 'chat', messageId: 'message-56', deletedAt });
+  emitServerEvent('message.deleted', { conversationId: 'chat', messageId: 'message-56', deletedAt });
   const stored = async () => (await getReactionsForMessages(['message-55'])).get('message-55');
   await expect.poll(stored).toEqual([reaction]);
   answer();
@@ -99,7 +99,7 @@ test.each([
   vi.useFakeTimers();
   setOnlineForTest(isOnline);
   // Like the list: on every change.
-  const atTheTop: ViewReport = { visible: [], isByHand: false, height: 800, toStart: 0, toEnd: 5000 };
+  const atTheTop: ViewportReport = { visible: [], isByHand: false, height: 800, toStart: 0, toEnd: 5000 };
   const stop = useMessageStore.subscribe(() => loadMoreHistory(context, atTheTop));
   try {
     store().setActiveConversation('chat', context);

@@ -1,31 +1,31 @@
 import { getMessage } from '@/api/messages-api';
-import { perWorld } from '@/core/account-store';
-import { ownUserId } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { ownUserId } from '@/core/current-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
-import { isDeviceFull } from '@/storage/db-errors';
+import { isDeviceFullError } from '@/storage/db-errors';
 import { ensureActiveKeyState, getActiveKeyVersion } from '@/storage/group-key-state';
 import {
   countStoredNewer,
   getMessageById,
   getReactionsForMessages,
-  readShownMessages,
   readStoredMessages,
-  type ShownMessage,
+  readTimelineMessages,
+  type TimelineMessage,
 } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
-import { mergeMessages, takeInEnvelopes } from '../arriving/stored-messages';
+import { importEnvelopes, mergeMessages } from '../arriving/stored-messages';
 import { HISTORY_PAGE_SIZE } from '../constants';
 import { decodeAndCacheMessage } from '../decode';
-import { keepReaderPlace } from '../opening/openings';
+import { preserveScrollPosition } from '../opening/openings';
 import { messageState } from '../state';
 import { bySequenceDescending } from '../timeline/chain';
 import { newestDelivered, oldestDelivered, toRowFromMessage } from '../timeline/rows';
-import { showStoredTail, showTailAlone } from '../timeline/stored-tail';
+import { resetToTail, showStoredTail } from '../timeline/stored-tail';
 import { paintInTurn, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
 import { buildWindowFromLocal, readNewerRun, readOlderRun, toRow } from '../timeline/window';
-import { beginAnew } from './catch-up';
-import { isPaused, pauseAfterFailure } from './history-pauses';
-import { advanceSyncState, clampPage, fetchAround, fetchOlderHistoryPage, fetchPage } from './pages';
+import { startOver } from './catch-up';
+import { isPaused, pauseAfterFailure } from './history-backoff';
+import { advanceSyncState, clampPageSize, fetchOlderHistoryPage, fetchPage, fetchPageAround } from './pages';
 import { readHistoryEnd } from './sync-state';
 
 /** Loads a chat's history as the reader goes up, down, or to a single message. */
@@ -39,7 +39,7 @@ async function storedMessageOf(row: MessageRow | undefined) {
   return (await readStoredMessages([row.messageId])).get(row.messageId) ?? null;
 }
 
-const toRows = (messages: ShownMessage[]) => messages.map((message) => toRow(message, ownUserId()));
+const toRows = (messages: TimelineMessage[]) => messages.map((message) => toRow(message, ownUserId()));
 
 /** Returns the rows that the list does not contain yet, so that no message appears twice. */
 function rowsNotIn(rows: MessageRow[], added: MessageRow[]): MessageRow[] {
@@ -55,7 +55,7 @@ const whileOpen =
 
 // Up
 
-const worldPrefetches = perWorld(() => new Map<string, Promise<void>>());
+const worldPrefetches = perAccountAndMode(() => new Map<string, Promise<void>>());
 
 export async function loadOlderHistory(
   context: ConversationContext,
@@ -69,7 +69,7 @@ export async function loadOlderHistory(
   updateTimeline(conversationId, () => ({ isLoadingOlder: true }));
   try {
     await worldPrefetches().get(conversationId);
-    await showOlder(context, oldestDelivered(rowsOf(conversationId)), clampPage(limit));
+    await showOlder(context, oldestDelivered(rowsOf(conversationId)), clampPageSize(limit));
   } catch (error) {
     log('loadOlderHistory failed', { conversationId, error });
     pauseAfterFailure('older', conversationId, asked, whileOpen(context, loadOlderHistory));
@@ -84,7 +84,7 @@ async function showOlder(
   limit: number,
 ): Promise<void> {
   const { conversationId } = context;
-  const add = (messages: ShownMessage[], hasMoreOlder: boolean) =>
+  const add = (messages: TimelineMessage[], hasMoreOlder: boolean) =>
     updateTimeline(conversationId, ({ rows }) => {
       // A jump or a return to the end may have replaced the rows in the meantime.
       const isThere = oldestDelivered(rowsOf(conversationId))?.sequence === oldest?.sequence;
@@ -103,7 +103,7 @@ async function showOlder(
   const beforeSequence = run?.last?.sequence ?? oldest?.sequence;
   const page = await fetchPage(context, { beforeSequence, limit, screenSized: true });
   if (!timelineOf(conversationId)?.hasMoreNewer) await advanceSyncState(conversationId, page, beforeSequence);
-  const readFetched = () => readShownMessages(page.messages.map((message) => message.id));
+  const readFetched = () => readTimelineMessages(page.messages.map((message) => message.id));
   await paintInTurn(conversationId, readFetched, (fetched) =>
     add(
       fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending),
@@ -129,7 +129,7 @@ export async function prefetchOlderHistory(
     const run = await readOlderRun(conversationId, await storedMessageOf(oldest), lookAhead);
     const missing = lookAhead - run.messages.length;
     if (missing <= 0) return;
-    const limit = clampPage(Math.max(missing, HISTORY_PAGE_SIZE));
+    const limit = clampPageSize(Math.max(missing, HISTORY_PAGE_SIZE));
     if (run.end === 'hole') await fetchPage(context, { beforeSequence: run.last!.sequence, limit });
     else await fetchOlderHistoryPage(context, limit);
   };
@@ -194,14 +194,14 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
   updateTimeline(conversationId, () => ({ isLoadingNewer: true }));
   try {
     if (await showStoredNewer(conversationId, newest, false)) return;
-    if (!(await fetchAround(context, newest.messageId))) return await beginAnew(context);
+    if (!(await fetchPageAround(context, newest.messageId))) return await startOver(context);
     if (await showStoredNewer(conversationId, newest, true)) return;
     updateTimeline(conversationId, ({ rows }) =>
       isLast(newest, rows) ? { hasMoreNewer: false, pendingNewerCount: 0 } : null,
     );
     await showStoredTail(conversationId);
   } catch (error) {
-    if (isDeviceFull(error)) return await showTailAlone(conversationId); // messages received since are in memory only
+    if (isDeviceFullError(error)) return await resetToTail(conversationId); // messages received since are in memory only
     log('loadNewerHistory failed', { conversationId, error });
     pauseAfterFailure('newer', conversationId, newest.sequence, whileOpen(context, loadNewerHistory));
   } finally {
@@ -250,7 +250,7 @@ async function showWindowAround(
   const found = await paintInTurn(conversationId, read, (window) => {
     if (!window) return;
     beforeRender?.();
-    keepReaderPlace(conversationId);
+    preserveScrollPosition(conversationId);
     updateTimeline(conversationId, () => ({
       rows: window.rows,
       hasMoreOlder: true,
@@ -271,7 +271,7 @@ export async function loadStandaloneMessageRow(
   userId: string | null,
 ): Promise<MessageRow | null> {
   const envelope = await getMessage(conversationId, messageId).catch(() => null);
-  let record = envelope ? takeInEnvelopes([envelope])[0]! : null;
+  let record = envelope ? importEnvelopes([envelope])[0]! : null;
   // The row can be shown without being stored.
   if (record) await mergeMessages([record]).catch((error) => log('message not stored', { error }));
   record ??= await getMessageById(messageId).catch(() => null);

@@ -2,13 +2,13 @@ import { getMessages, type MessagesQuery } from '@/api/messages-api';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ApiError } from '@/session/api-client';
-import { isDeviceFull } from '@/storage/db-errors';
-import { deleteMessagesBelow, getSyncState, readChainDesc, upsertSyncState } from '@/storage/messages';
+import { isDeviceFullError } from '@/storage/db-errors';
+import { deleteMessagesBefore, getSyncState, readChainDesc, upsertSyncState } from '@/storage/messages';
 import type { ConversationSyncState } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
-import { takePage } from '../arriving/pages-under-way';
+import { loadPage } from '../arriving/pages-in-flight';
+import { showWithoutStoring } from '../arriving/show-without-storing';
 import { storeEnvelopes } from '../arriving/stored-messages';
-import { showUnstored } from '../arriving/unstored';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../constants';
 import { updateKeyState } from '../decode';
 import { compareSequences, lowestSequence } from '../timeline/chain';
@@ -16,7 +16,7 @@ import { mergeSyncState, readHistoryEnd } from './sync-state';
 
 const log = createDevLogger('message-store');
 
-export const clampPage = (limit: number) =>
+export const clampPageSize = (limit: number) =>
   Math.min(Math.max(Math.trunc(limit) || HISTORY_PAGE_SIZE, 1), HISTORY_PAGE_MAX);
 
 /**
@@ -28,16 +28,16 @@ export const fetchPage = (
   query: MessagesQuery,
   { mayBeUnstored = false } = {},
 ): Promise<MessagePage> =>
-  takePage(conversationId, async () => {
+  loadPage(conversationId, async () => {
     const isFromEnd = !query.beforeSequence && !query.aroundMessageId;
     const [newest] = isFromEnd ? await readChainDesc(conversationId, null, 1) : [];
     const page = await getMessages(conversationId, query);
     try {
       await storeEnvelopes(page.messages, conversationType);
-      await dropGone(conversationId, page, newest?.sequence);
+      await deleteClearedHistory(conversationId, page, newest?.sequence);
     } catch (error) {
-      if (!isDeviceFull(error)) throw error;
-      await showUnstored(conversationId, page.messages, conversationType);
+      if (!isDeviceFullError(error)) throw error;
+      await showWithoutStoring(conversationId, page.messages, conversationType);
       if (!mayBeUnstored) throw error;
     }
     return page;
@@ -48,7 +48,7 @@ export const fetchPage = (
  * device or by the other person, while this device was offline. `newest`: the newest stored message when the
  * end of the chat was requested. Returns whether anything was deleted.
  */
-export async function dropGone(
+export async function deleteClearedHistory(
   conversationId: string,
   { messages, hasMore }: MessagePage,
   newest?: string,
@@ -56,11 +56,11 @@ export async function dropGone(
   if (hasMore !== false) return false;
   const oldest = lowestSequence(messages.map((message) => message.sequence));
   const edge = oldest ?? (newest && String(BigInt(newest) + 1n));
-  return edge ? deleteMessagesBelow(conversationId, edge) : false;
+  return edge ? deleteMessagesBefore(conversationId, edge) : false;
 }
 
 /** Fetches the page around a message; returns null if its history was cleared on another device. */
-export async function fetchAround(
+export async function fetchPageAround(
   context: ConversationContext,
   aroundMessageId: string,
   options?: { mayBeUnstored: boolean },
@@ -93,7 +93,7 @@ export async function fetchOlderHistoryPage(
   const { hasMore, beforeSequence } = await readHistoryEnd(conversationId);
   if (!hasMore) return { hasMore };
   await updateKeyState(context);
-  const page = await fetchPage(context, { beforeSequence, limit: clampPage(pageSize) });
+  const page = await fetchPage(context, { beforeSequence, limit: clampPageSize(pageSize) });
   await advanceSyncState(conversationId, page, beforeSequence);
   return { hasMore: page.hasMore === true && page.messages.length > 0 };
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { setDecoyMode } from '@/core/this-account';
+import { setDecoyMode } from '@/core/current-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import {
   ensureDecoyScenariosSelected,
@@ -7,7 +7,7 @@ import {
   getDecoyRows,
 } from '@/session/decoy-data';
 import { hideMessagesLocally, upsertMessages, writeViews } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { message, signInNewUser } from '@/storage/test-fixtures';
 import { useMessageStore } from '..';
 
 vi.stubGlobal('fetch', async () => Response.json({ messages: [], hasMore: true }));
@@ -27,7 +27,7 @@ async function search(id: string, text: string): Promise<number[]> {
 }
 
 test('a long history is searched completely, without deleted or hidden messages', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   const all = Array.from({ length: 1200 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
   all[899] = { ...all[899]!, deletedAt: 'now' };
   await upsertMessages(all);

@@ -1,8 +1,8 @@
-import { ownUserId } from '@/core/this-account';
-import { foldForSearch } from '@/model/letters';
+import { ownUserId } from '@/core/current-account';
+import { foldForSearch } from '@/model/graphemes';
 import { matchMessage } from '@/model/message-match';
 import type { ConversationContext } from '@/model/types/timeline';
-import { startPacing } from '@/platform/pacing';
+import { createPeriodicYield } from '@/platform/periodic-yield';
 import { bySequenceDescending } from '../timeline/chain';
 import type { HistorySearchMatch } from '../types';
 import { readWholeHistory } from './whole-history';
@@ -31,7 +31,7 @@ export async function searchConversationHistory(
   }
   const userId = ownUserId();
   const isCancelled = () => cancelToken.cancelled;
-  const pause = startPacing();
+  const pause = createPeriodicYield();
   let matches: HistorySearchMatch[] = [];
 
   const isWhole = await readWholeHistory(context, isCancelled, async (texts, moreToCome) => {

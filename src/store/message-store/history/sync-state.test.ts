@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { MessagePage } from '@/model/types/messages';
 import { getSyncState, upsertMessages, upsertSyncState } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { message, signInNewUser } from '@/storage/test-fixtures';
 import { mergeSyncState, readHistoryEnd } from './sync-state';
 
 const page = (sequences: number[], hasMore: boolean) =>
@@ -18,7 +18,7 @@ async function read(sequences: number[], hasMore: boolean, beforeSequence?: stri
 }
 
 test('the end of the stored history only moves down', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   expect(await read([90, 80], true)).toEqual({ hasMore: true, beforeSequence: '80' });
   expect(await read([70, 60], true, '80')).toEqual({ hasMore: true, beforeSequence: '60' });
   expect(await read([99, 90], true)).toEqual({ hasMore: true, beforeSequence: '60' });
@@ -27,7 +27,7 @@ test('the end of the stored history only moves down', async () => {
 });
 
 test('a chat that was empty when it was opened may have received messages that no event reported', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   expect(await read([], false)).toMatchObject({ hasMore: false });
   await upsertMessages([message(13), message(14)]);
   expect(await readHistoryEnd('chat')).toEqual({ hasMore: true, beforeSequence: '13' });

@@ -1,4 +1,4 @@
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import {
@@ -28,7 +28,7 @@ const OPENED_SLICE = 250;
 /**
  * The next part is read once this promise resolves. `isFetched`: the part was just fetched from the server.
  */
-export type TakeHistory = (texts: MessageText[], moreToCome: boolean, isFetched?: boolean) => Promise<void>;
+export type OnHistoryPart = (texts: MessageText[], moreToCome: boolean, isFetched?: boolean) => Promise<void>;
 
 /**
  * Reads every message of a chat, each once: those on the device, newest first, then those not decrypted yet,
@@ -37,7 +37,7 @@ export type TakeHistory = (texts: MessageText[], moreToCome: boolean, isFetched?
 export async function readWholeHistory(
   context: ConversationContext,
   isCancelled: () => boolean,
-  take: TakeHistory,
+  take: OnHistoryPart,
 ): Promise<boolean> {
   const { conversationId } = context;
   const known = new Set<string>();

@@ -1,6 +1,6 @@
-import { perWorld } from '@/core/account-store';
-import { forgetMissedKeys } from '@/crypto/chat-keys';
-import { isOnItsWay } from '@/messaging/chat-texts';
+import { perAccountAndMode } from '@/core/account-store';
+import { resetKeyRequestDelays } from '@/crypto/chat-keys';
+import { isBeingSent } from '@/messaging/chat-texts';
 import type { ConversationContext } from '@/model/types/timeline';
 import { findFirstUnread } from '../reading/read';
 import { messageState } from '../state';
@@ -13,7 +13,7 @@ import { redecodeAwaitingKey, rowsOf, updateTimeline } from '../timeline/timelin
 const RETAINED_TIMELINES = 8;
 
 /** The most recently activated chats, oldest first. */
-const worldOrder = perWorld(() => new Set<string>());
+const worldOrder = perAccountAndMode(() => new Set<string>());
 
 /** Makes a chat the active one, and drops the messages of chats that have not been opened for long. */
 export function setActiveConversation(
@@ -28,7 +28,7 @@ export function setActiveConversation(
     order.delete(conversationId);
     order.add(conversationId);
     for (const oldest of [...order].slice(0, -RETAINED_TIMELINES)) {
-      if (isOnItsWay(rowsOf(oldest)[0])) continue; // the chat list shows it
+      if (isBeingSent(rowsOf(oldest)[0])) continue; // the chat list shows it
       order.delete(oldest);
       evicted.add(oldest);
     }
@@ -42,7 +42,7 @@ export function setActiveConversation(
     activeConversationAtBottom: true,
   }));
   if (!conversationId) return;
-  forgetMissedKeys(conversationId);
+  resetKeyRequestDelays(conversationId);
   // The rows stay unreadable until the next attempt.
   redecodeAwaitingKey(conversationId).catch(() => {});
 }

@@ -1,19 +1,19 @@
 import { beforeEach, expect, test } from 'vitest';
 import { changeLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import {
+  advanceOwnReadMarks,
   hideMessagesLocally,
   listPendingOutgoing,
-  raiseOwnReadMarks,
   upsertMessages,
   upsertPendingOutgoing,
 } from '@/storage/messages';
-import { chat, message, signInSomebodyNew, unsent } from '@/storage/test-records';
-import { readLocalOpenState, readPlaceToBegin } from './open-state';
+import { chat, message, signInNewUser, unsent } from '@/storage/test-fixtures';
+import { readFallbackOpenState, readLocalOpenState } from './open-state';
 
 let ownId: string;
 
 beforeEach(() => {
-  ownId = signInSomebodyNew();
+  ownId = signInNewUser();
 });
 
 /**
@@ -31,7 +31,7 @@ async function store(sequences: number[], { holeBelow = 0, last = sequences.at(-
 
 async function open(unreadCount: number, sequence?: string) {
   await changeLocalConversation('chat', { unreadCount });
-  if (sequence) await raiseOwnReadMarks([{ conversationId: 'chat', sequence }], { isTold: true });
+  if (sequence) await advanceOwnReadMarks([{ conversationId: 'chat', sequence }], { isTold: true });
   return readLocalOpenState('chat', ownId);
 }
 
@@ -66,7 +66,7 @@ test('if unread messages may be missing, their count comes from the chat list', 
   await store(tens, { holeBelow: 500 });
   expect(await open(30, '330')).toMatchObject({ unreadAnchorSequence: '340', unreadCount: 30 });
   await open(30, '490');
-  expect(await readPlaceToBegin('chat', ownId)).toMatchObject({ isPlaceGuessed: true, unreadCount: 30 });
+  expect(await readFallbackOpenState('chat', ownId)).toMatchObject({ isPlaceGuessed: true, unreadCount: 30 });
 });
 
 test.each([
@@ -128,7 +128,7 @@ test('the end of a chat shows unsent messages, and delivered ones only once', as
 });
 test('a message that is delivered while the chat is being read appears only once', async () => {
   for (let moment = 0; moment < 60; moment++) {
-    ownId = signInSomebodyNew();
+    ownId = signInNewUser();
     await store([10, 20]);
     await upsertPendingOutgoing(unsent('mine'));
     const reading = open(0);

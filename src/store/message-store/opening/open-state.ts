@@ -1,7 +1,7 @@
-import { markFromCount } from '@/model/unread';
+import { findReadMark } from '@/model/unread';
 import { readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { HISTORY_PAGE_SIZE } from '../constants';
-import { learnOwnRead, readUnread } from '../reading/own-marks';
+import { applyServerReadMark, loadUnreadState } from '../reading/own-read-marks';
 import { compareSequences } from '../timeline/chain';
 import { buildRowsFromLocal, buildWindowFromLocal } from '../timeline/window';
 import type { TimelinePaint } from '../types';
@@ -21,15 +21,15 @@ export async function findUnread(
   userId: string | null,
   { isAsked = false } = {},
 ): Promise<UnreadState> {
-  const unread = await readUnread(conversationId, userId);
+  const unread = await loadUnreadState(conversationId, userId);
   if (unread.readUpTo !== null || unread.lacksNewest) return unread;
   const newest = await readNewestLinks(conversationId);
-  const sequence = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat);
+  const sequence = findReadMark(newest, unread.listedCount, userId, unread.isNoticesChat);
   if (sequence === null) return unread;
-  if (!isAsked || unread.toldCount === 0)
+  if (!isAsked || unread.listedCount === 0)
     return { ...(await readUnreadState(conversationId, userId, sequence)), readUpTo: null };
-  learnOwnRead(conversationId, sequence);
-  return readUnread(conversationId, userId);
+  applyServerReadMark(conversationId, sequence);
+  return loadUnreadState(conversationId, userId);
 }
 
 /** Reads down to the first gap. */
@@ -45,20 +45,20 @@ async function readNewestLinks(conversationId: string) {
 /** Ends the search for older unread messages: the oldest one found counts as the first. */
 export async function endSearchForUnread(conversationId: string) {
   const oldest = (await readNewestLinks(conversationId)).at(-1);
-  if (oldest) learnOwnRead(conversationId, String(BigInt(oldest.sequence) - 1n));
+  if (oldest) applyServerReadMark(conversationId, String(BigInt(oldest.sequence) - 1n));
 }
 
 /**
  * Returns where a chat opens if its unread messages do not arrive in time: at the first one on the device.
  * Earlier ones may be missing (`isPlaceGuessed`), so this does not mean that the user has read up to there.
  */
-export async function readPlaceToBegin(conversationId: string, userId: string | null) {
+export async function readFallbackOpenState(conversationId: string, userId: string | null) {
   let unread = await findUnread(conversationId, userId);
-  const isPlaceGuessed = unread.readUpTo === null || holeAtUnread(unread) !== null;
+  const isPlaceGuessed = unread.readUpTo === null || gapBeforeUnread(unread) !== null;
   if (unread.readUpTo === null) {
     const newest = await readNewestLinks(conversationId);
     const belowAll = newest.length > 0 ? String(BigInt(newest.at(-1)!.sequence) - 1n) : null;
-    const place = markFromCount(newest, unread.toldCount, userId, unread.isNoticesChat) ?? belowAll;
+    const place = findReadMark(newest, unread.listedCount, userId, unread.isNoticesChat) ?? belowAll;
     unread = { ...(await readUnreadState(conversationId, userId, place)), readUpTo: null };
   }
   const paint = unread.first && (await readUnreadWindow(conversationId, unread.first, unread, userId));
@@ -66,20 +66,20 @@ export async function readPlaceToBegin(conversationId: string, userId: string | 
 }
 
 /** Returns a message before which unread ones may be missing. */
-export const holeAtUnread = ({ first, firstBehindHole }: UnreadState): string | null =>
-  firstBehindHole && (!first || compareSequences(firstBehindHole, first) <= 0) ? firstBehindHole : null;
+export const gapBeforeUnread = ({ first, firstAfterGap }: UnreadState): string | null =>
+  firstAfterGap && (!first || compareSequences(firstAfterGap, first) <= 0) ? firstAfterGap : null;
 
 function lacksUnread(unread: UnreadState): boolean {
-  const { first, readUpTo, toldCount, lacksNewest } = unread;
-  if (holeAtUnread(unread)) return true;
-  return !first && toldCount > 0 && (lacksNewest || readUpTo === null);
+  const { first, readUpTo, listedCount, lacksNewest } = unread;
+  if (gapBeforeUnread(unread)) return true;
+  return !first && listedCount > 0 && (lacksNewest || readUpTo === null);
 }
 
 /** Returns the number of unread messages, some of which may not have arrived yet. */
 function countOf(unread: UnreadState): number {
-  const { count, toldCount, lacksNewest, readUpTo, firstBehindHole } = unread;
-  const isPart = lacksNewest || readUpTo === null || firstBehindHole !== null;
-  return isPart ? Math.max(count, toldCount) : count;
+  const { count, listedCount, lacksNewest, readUpTo, firstAfterGap } = unread;
+  const isPart = lacksNewest || readUpTo === null || firstAfterGap !== null;
+  return isPart ? Math.max(count, listedCount) : count;
 }
 
 async function readUnreadWindow(

@@ -1,5 +1,5 @@
 import type { MessagesQuery } from '@/api/messages-api';
-import { forThisAccount, isDecoyMode, ownUserId } from '@/core/this-account';
+import { isDecoyMode, ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import {
   beginChatOpenSnapshot,
@@ -9,34 +9,34 @@ import {
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { isRetriableRequestFailure } from '@/session/api-client';
-import { isDeviceFull } from '@/storage/db-errors';
+import { isDeviceFullError } from '@/storage/db-errors';
 import { listAllUnsentPendingOutgoing, readChainDesc, type UnreadState } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { syncMessageChanges } from '../arriving/change-feed';
-import { showWrittenElsewhere } from '../arriving/other-tabs';
+import { refreshIfOutdated } from '../arriving/other-tabs';
 import { HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from '../constants';
 import { updateKeyState } from '../decode';
-import { pauseAfterFailure } from '../history/history-pauses';
+import { pauseAfterFailure } from '../history/history-backoff';
 import { advanceSyncState, fetchPage, fillHistoryGap } from '../history/pages';
-import { noteDelivery } from '../reading/acknowledgement';
-import { learnOwnRead, ownReadMark } from '../reading/own-marks';
+import { reportDelivery } from '../reading/acknowledgement';
+import { applyServerReadMark, ownReadMark } from '../reading/own-read-marks';
 import { findFirstUnread, loadReadCursors } from '../reading/read';
 import { messageState } from '../state';
 import { compareSequences, highestSequence, lowestSequence } from '../timeline/chain';
-import { FRESH_TIMELINE, oldestDelivered } from '../timeline/rows';
+import { EMPTY_TIMELINE, oldestDelivered } from '../timeline/rows';
 import { showStoredTail } from '../timeline/stored-tail';
 import { paintInTurn, rowsOf, timelineOf, updateTimeline } from '../timeline/timelines';
-import { joinTail } from '../timeline/window';
+import { mergeTail } from '../timeline/window';
 import type { TimelinePaint } from '../types';
 import {
   endSearchForUnread,
   findUnread,
-  holeAtUnread,
+  gapBeforeUnread,
+  readFallbackOpenState,
   readLocalOpenState,
-  readPlaceToBegin,
 } from './open-state';
-import { beginOpening } from './openings';
+import { startOpening } from './openings';
 import { currentSnapshotKey } from './snapshot-refresh';
 
 const log = createDevLogger('message-store');
@@ -60,7 +60,7 @@ export interface OpenOptions {
 }
 
 /** One opening of a chat, from its first paint to the server's response. */
-interface Opening extends ReturnType<typeof beginOpening>, Required<OpenOptions> {
+interface Opening extends ReturnType<typeof startOpening>, Required<OpenOptions> {
   conversationId: string;
 }
 
@@ -75,12 +75,12 @@ export async function preloadConversation(conversationId: string): Promise<void>
  * Loads the timelines of chats with unsent messages. The chat list checks their newest row to show that a
  * message is being sent.
  */
-export async function preloadUnsent(): Promise<void> {
-  const unsent = await forThisAccount(listAllUnsentPendingOutgoing());
+export async function preloadChatsWithUnsent(): Promise<void> {
+  const unsent = await rejectIfAccountChanged(listAllUnsentPendingOutgoing());
   // One at a time: a chat that is opened meanwhile waits for one of them at most.
   for (const conversationId of new Set(unsent.map((message) => message.conversationId))) {
     if (timelineOf(conversationId)) continue;
-    await forThisAccount(openConversation({ conversationId }, { localOnly: true, atEnd: true }));
+    await rejectIfAccountChanged(openConversation({ conversationId }, { localOnly: true, atEnd: true }));
   }
 }
 
@@ -91,7 +91,7 @@ export async function openConversation(
   const { conversationId } = opened;
   const opening = begin(conversationId, { localOnly, atEnd });
   await showFromDevice(opening);
-  showWrittenElsewhere(conversationId);
+  refreshIfOutdated(conversationId);
   if (localOnly) return askIfInFront(opening);
   await showFromServer(opening, { ...contextOfDetail({ id: conversationId, type: 'direct' }), ...opened });
 }
@@ -131,7 +131,7 @@ function begin(conversationId: string, options: Required<OpenOptions>): Opening 
   updateTimeline(
     conversationId,
     ({ rows, unreadAnchorSequence }) => {
-      if (!isReady && !options.atEnd) return { ...FRESH_TIMELINE, opening: ++openings };
+      if (!isReady && !options.atEnd) return { ...EMPTY_TIMELINE, opening: ++openings };
       return {
         isLoadingInitial: rows.length === 0,
         isLoadingOlder: false,
@@ -142,7 +142,7 @@ function begin(conversationId: string, options: Required<OpenOptions>): Opening 
     },
     { create: true },
   );
-  return { ...beginOpening(conversationId), conversationId, ...options };
+  return { ...startOpening(conversationId), conversationId, ...options };
 }
 
 // From the device
@@ -181,7 +181,7 @@ function paintLocal({ conversationId }: Opening, paint: TimelinePaint): void {
     if (timeline.unreadAnchorSequence === paint.unreadAnchorSequence) return;
   } else if (isShown && !paint.unreadAnchorPending) {
     if (timeline.hasMoreNewer) return;
-    const rows = joinTail(timeline.rows, paint.rows);
+    const rows = mergeTail(timeline.rows, paint.rows);
     if (rows) {
       applyPaint(conversationId, { ...paint, rows, hasMoreOlder: timeline.hasMoreOlder });
       return;
@@ -213,7 +213,7 @@ function isWaiting(conversationId: string): boolean {
 
 /** Returns whether a retry can help, which it cannot on a full device or for a decoy chat. */
 const mayAnswerLater = (error: unknown) =>
-  isRetriableRequestFailure(error) && !isDeviceFull(error) && !isDecoyMode();
+  isRetriableRequestFailure(error) && !isDeviceFullError(error) && !isDecoyMode();
 
 async function showFromServer(opening: Opening, context: ConversationContext): Promise<void> {
   const { conversationId, isLatest } = opening;
@@ -229,7 +229,7 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     await updateKeyState(context);
     const page = await fetchNewestPage(context);
     await cursors;
-    if (page.messages.length === 0) learnOwnRead(conversationId, '0'); // whatever arrives from now on is unread
+    if (page.messages.length === 0) applyServerReadMark(conversationId, '0'); // whatever arrives from now on is unread
     if (isWaiting(conversationId)) await fetchUnread(context, page, waitForAnswer);
     await endAsking(opening);
     if (isLatest()) {
@@ -247,12 +247,12 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
   } catch (error) {
     log('openConversation: background sync failed (local history still shown)', { conversationId, error });
     await endAsking(opening);
-    const askAgain = () => {
+    const retryRequest = () => {
       if (isLatest() && isActive(conversationId)) void showFromServer(opening, context);
     };
     const isEmpty = rowsOf(conversationId).length === 0;
     if (isEmpty || mayAnswerLater(error))
-      pauseAfterFailure(isEmpty ? 'older' : 'newest', conversationId, undefined, askAgain);
+      pauseAfterFailure(isEmpty ? 'older' : 'newest', conversationId, undefined, retryRequest);
   } finally {
     clearTimeout(waiting);
   }
@@ -272,7 +272,7 @@ async function endWaiting({ conversationId, isLatest, mayPaint }: Opening): Prom
   if (!isWaiting(conversationId)) return;
   await paintInTurn(
     conversationId,
-    () => readPlaceToBegin(conversationId, ownUserId()),
+    () => readFallbackOpenState(conversationId, ownUserId()),
     (paint) => {
       if (!isWaiting(conversationId) || !isLatest()) return;
       // The user has no position to keep yet, and the message they wanted to jump to may have been deleted.
@@ -304,7 +304,7 @@ async function fetchNewestPage(context: ConversationContext): Promise<MessagePag
   if (previous?.newestSequence && compareSequences(lowest, previous.newestSequence) > 0) {
     void fillHistoryGap(context, lowest, previous.newestSequence);
   }
-  noteDelivery(conversationId, highest);
+  reportDelivery(conversationId, highest);
   return page;
 }
 
@@ -340,13 +340,13 @@ async function queryForUnread(
   unread: UnreadState,
   lastPage: MessagePage,
 ): Promise<MessagesQuery | null> {
-  const { readUpTo, toldCount } = unread;
+  const { readUpTo, listedCount } = unread;
   if (readUpTo === null) {
     // Only their number is known, so they are counted from the end of the chat.
-    if (toldCount === 0 || !lastPage.hasMore) return null;
+    if (listedCount === 0 || !lastPage.hasMore) return null;
     return { beforeSequence: lastPage.nextCursor ?? undefined, limit: HISTORY_PAGE_MAX };
   }
-  const hole = holeAtUnread(unread);
+  const hole = gapBeforeUnread(unread);
   if (!hole) return null;
   const [before] = await readChainDesc(conversationId, hole, 1);
   // A message from further up, such as a pinned one, would lead through everything that was read long ago.

@@ -1,16 +1,16 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { ownUserId, setDecoyMode, setOwnUserId } from '@/core/this-account';
+import { ownUserId, setDecoyMode, setOwnUserId } from '@/core/current-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { ensureDecoyScenariosSelected, getDecoyConversationRecords } from '@/session/decoy-data';
 import { changeLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import { readUnreadState, upsertMessages } from '@/storage/messages';
-import { chat, message, signInSomebodyNew } from '@/storage/test-records';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { hasFreshPreload, ownReadMark, useMessageStore } from '..';
 import { catchUp } from '../history/catch-up';
-import { learnOwnRead } from '../reading/own-marks';
-import { keepReaderPlace } from './openings';
+import { applyServerReadMark } from '../reading/own-read-marks';
+import { preserveScrollPosition } from './openings';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 
@@ -18,7 +18,7 @@ test.each([
   ['a chat that is new to this device is requested again', []],
   ['the latest changes of a chat are requested again', [message(1)]],
 ])('%s after an error', async (_, known) => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertLocalConversation(chat());
   await upsertMessages(known);
   let failures = 0;
@@ -57,7 +57,7 @@ test.each([
   ['it is a decoy chat', 200, makeUp],
   ['the device is full', 200, makeFull],
 ])('a chat with messages is not requested again when %s', async (_, status, begin) => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertLocalConversation(chat({ type: 'group' }));
   await upsertMessages([message(1)]);
   const conversationId = await begin();
@@ -77,7 +77,7 @@ test.each([
 });
 
 test('a chat opened while offline is shown as empty as soon as the server confirms it', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertLocalConversation(chat());
   vi.stubGlobal('fetch', async () => Response.json({ messages: [], hasMore: false }));
   useMessageStore.getState().setActiveConversation('chat', context);
@@ -89,7 +89,7 @@ test('a chat opened while offline is shown as empty as soon as the server confir
 });
 
 test('the start of the unread messages is also requested when the notification of the active chat is tapped', async () => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ unreadCount: 20 }));
   await upsertMessages(stored(11, 20));
   vi.stubGlobal('fetch', async (address: string) => answerUnread(address, 20));
@@ -102,7 +102,7 @@ test('the start of the unread messages is also requested when the notification o
 });
 
 test('everything that arrives in a group that was empty when opened is unread', async () => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group' }));
   vi.stubGlobal('fetch', async () => Response.json({ messages: [], cursors: [], hasMore: false }));
   useMessageStore.getState().setActiveConversation('chat', context);
@@ -111,7 +111,7 @@ test('everything that arrives in a group that was empty when opened is unread', 
 });
 
 test('a message that arrives while a chat opens does not count as read just because the list has not counted it yet', async () => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group' }));
   vi.stubGlobal('fetch', async (address: string) => {
     if (!new URL(address).pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
@@ -125,7 +125,7 @@ test('a message that arrives while a chat opens does not count as read just beca
 });
 
 test('a chat without unread messages is rendered immediately, even if its read mark is unknown', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '1' }));
   await upsertMessages([message(1)]);
   await useConversationListStore.getState().refreshFromLocal();
@@ -136,7 +136,7 @@ test('a chat without unread messages is rendered immediately, even if its read m
 test.each([0, 10])(
   'a chat left before the server responds is complete on return, with %i messages stored before',
   async (stored) => {
-    signInSomebodyNew();
+    signInNewUser();
     const all = Array.from({ length: 30 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
     await upsertLocalConversation(chat());
     await upsertMessages(all.slice(30 - stored));
@@ -171,7 +171,7 @@ function answerUnread(address: string, count: number) {
 }
 
 test('when the search for older unread messages ends, the oldest one found is the first', async () => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 300 });
   vi.stubGlobal('fetch', async (address: string) => answerUnread(address, 300));
@@ -183,18 +183,18 @@ test('when the search for older unread messages ends, the oldest one found is th
 });
 
 test('a chat that was read elsewhere since it was left opens without a first unread message', async () => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '9' }));
   await changeLocalConversation('chat', { unreadCount: 4 });
   await upsertMessages(stored(1, 9));
-  learnOwnRead('chat', '5');
+  applyServerReadMark('chat', '5');
   const { preloadConversation, setActiveConversation } = useMessageStore.getState();
   const firstUnread = () => useMessageStore.getState().byConversation.chat?.unreadAnchorSequence;
   setActiveConversation('chat', context);
   await preloadConversation('chat');
   expect(firstUnread()).toBe('6');
   setActiveConversation(null);
-  learnOwnRead('chat', '9');
+  applyServerReadMark('chat', '9');
   await changeLocalConversation('chat', { unreadCount: 0 });
   await preloadConversation('chat');
   expect(firstUnread()).toBeNull();
@@ -209,11 +209,11 @@ function answerAround(address: string, count: number) {
 }
 
 test('a chat opens at its first unread message even if another device reads it for the first time meanwhile', async () => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 300 });
   vi.stubGlobal('fetch', async (address: string) => {
-    if (address.includes('beforeSequence=141')) learnOwnRead('chat', '20');
+    if (address.includes('beforeSequence=141')) applyServerReadMark('chat', '20');
     return answerAround(address, 300);
   });
   useMessageStore.getState().setActiveConversation('chat', context);
@@ -222,11 +222,11 @@ test('a chat opens at its first unread message even if another device reads it f
 });
 
 test('a chat opens at its first unread message even if the only stored one is old and read, such as a pinned message', async () => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 100 });
   await upsertMessages([message(10)]);
-  learnOwnRead('chat', '200');
+  applyServerReadMark('chat', '200');
   vi.stubGlobal('fetch', async (address: string) => answerAround(address, 300));
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context);
@@ -234,11 +234,11 @@ test('a chat opens at its first unread message even if the only stored one is ol
 });
 
 test('nothing counts as read if the first unread message comes after many deleted ones', async () => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 100 });
   await upsertMessages([message(10)]);
-  learnOwnRead('chat', '10');
+  applyServerReadMark('chat', '10');
   vi.stubGlobal('fetch', async (address: string) => {
     const { searchParams } = new URL(address);
     const read = Number(searchParams.get('aroundMessageId')?.replace('message-', ''));
@@ -258,7 +258,7 @@ test.each([
   ['older unread messages are missing, and stays there if the user scrolls', 42, 81, true],
   ['the list has not counted the newest messages yet', 1, 40, false],
 ])('on a slow connection a chat opens at a guessed message while %s', async (_, oldest, counted, movesOn) => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
   await changeLocalConversation('chat', { unreadCount: counted });
   await upsertMessages(stored(oldest, 81));
@@ -279,7 +279,7 @@ test.each([
   expect(ownReadMark('chat')).toBeNull();
   expect((await readUnreadState('chat', ownUserId())).readUpTo).toBeNull();
 
-  if (movesOn) keepReaderPlace('chat');
+  if (movesOn) preserveScrollPosition('chat');
   letThemCome();
   await opening;
   expect(timeline()).toMatchObject({ unreadAnchorSequence: '1', isPlaceGuessed: movesOn, unreadCount: 81 });
@@ -287,11 +287,11 @@ test.each([
 });
 
 test('a chat that shows nothing yet opens at its first unread message even if the requested message was deleted', async () => {
-  setOwnUserId(signInSomebodyNew());
+  setOwnUserId(signInNewUser());
   await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '300' }));
   await changeLocalConversation('chat', { unreadCount: 100 });
   await upsertMessages(stored(290, 300));
-  learnOwnRead('chat', '200');
+  applyServerReadMark('chat', '200');
   const { promise: answersCome, resolve: letThemCome } = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (address: string) => {
     await answersCome;
@@ -304,7 +304,7 @@ test('a chat that shows nothing yet opens at its first unread message even if th
   useMessageStore.getState().setActiveConversation('chat', context);
   const opening = useMessageStore.getState().openConversation(context);
   await expect.poll(() => timeline()?.unreadAnchorPending).toBe(true);
-  keepReaderPlace('chat'); // the jump starts, and will find nothing
+  preserveScrollPosition('chat'); // the jump starts, and will find nothing
   letThemCome();
   await opening;
   expect(timeline()).toMatchObject({ unreadAnchorPending: false, unreadAnchorSequence: '201' });

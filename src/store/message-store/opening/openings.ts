@@ -1,13 +1,13 @@
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 
 interface Opening {
   isOvertaken: boolean;
 }
 
 /** The latest opening of each chat; earlier ones no longer show anything. */
-const worldOpenings = perWorld(() => new Map<string, Opening>());
+const worldOpenings = perAccountAndMode(() => new Map<string, Opening>());
 
-export function beginOpening(conversationId: string) {
+export function startOpening(conversationId: string) {
   const opening: Opening = { isOvertaken: false };
   worldOpenings().set(conversationId, opening);
   const isLatest = () => worldOpenings().get(conversationId) === opening;
@@ -19,7 +19,7 @@ export function beginOpening(conversationId: string) {
 }
 
 /** Stops a chat that is still opening from scrolling back after the user has moved elsewhere in it. */
-export function keepReaderPlace(conversationId: string): void {
+export function preserveScrollPosition(conversationId: string): void {
   const opening = worldOpenings().get(conversationId);
   if (opening) opening.isOvertaken = true;
 }

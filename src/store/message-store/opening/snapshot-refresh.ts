@@ -1,5 +1,5 @@
-import { perWorld } from '@/core/account-store';
-import { ownUserId } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { ownUserId } from '@/core/current-account';
 import {
   beginChatOpenSnapshot,
   getChatOpenSnapshotKey,
@@ -20,7 +20,7 @@ const SNAPSHOT_RECENT_CHATS = 30;
 const SNAPSHOT_REFRESH_DELAY_MS = 600;
 const SNAPSHOT_REFRESH_PAUSE_MS = 30;
 
-const worldRefresh = perWorld(
+const worldRefresh = perAccountAndMode(
   () => ({
     /** Chats whose cached first paint must be renewed. */
     queue: new Set<string>(),
@@ -81,7 +81,7 @@ function enqueue(conversationIds: string[]): void {
 }
 
 /** Keeps the cached first paints of recent chats up to date while the app runs. */
-export function keepSnapshotsFresh(): void {
+export function startSnapshotUpdates(): void {
   useConversationListStore.subscribe((state, previous) => {
     if (state.conversations === previous.conversations) return;
     if (state.conversations.length === 0) return; // the list itself comes first

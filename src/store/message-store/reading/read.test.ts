@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { openAccountStores } from '@/core/account-store';
 import { upsertLocalConversations } from '@/storage/conversations';
-import { chat, signInSomebodyNew } from '@/storage/test-records';
+import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { useMessageStore } from '..';
 import { applyPeerReadCursors, loadReadCursors } from './read';
 
@@ -27,7 +27,7 @@ test('messages read while the cursors are being requested stay read', async () =
 });
 
 test('after a start the device knows how far the other person of a chat has read', async () => {
-  const ownId = signInSomebodyNew();
+  const ownId = signInNewUser();
   await upsertLocalConversations([chat(), chat({ conversationId: 'group', type: 'group' })]);
   applyPeerReadCursors([readUpTo('boris', '10'), readUpTo('boris', '10', 'group')]);
   applyPeerReadCursors([readUpTo('boris', '9')]);

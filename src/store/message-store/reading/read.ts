@@ -1,16 +1,16 @@
 import { getReadCursors, markConversationRead } from '@/api/messages-api';
-import { ownUserId } from '@/core/this-account';
-import { tellReadMarks } from '@/messaging/read-marks';
+import { ownUserId } from '@/core/current-account';
+import { sendReadMarks } from '@/messaging/read-marks';
 import type { ConversationReadUpdatedEvent, MessageAckEvent } from '@/model/server-events';
 import type { ReadCursor } from '@/model/types/messages';
 import type { MessageRow } from '@/model/types/timeline';
-import { getMessageById, raisePeerReadMarks } from '@/storage/messages';
+import { advancePeerReadMarks, getMessageById } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
 import type { PeerReadCursor } from '../types';
-import { isOwnReadEcho, keepOwnRead, learnOwnRead, showReadElsewhere } from './own-marks';
+import { applyServerReadMark, isOwnReadEcho, saveOwnReadMark, showReadElsewhere } from './own-read-marks';
 import { advanceReadCursors } from './read-cursors';
-import { refreshTotals, showUnreadCount } from './unread-counts';
+import { refreshUnreadTotals, showUnreadCount } from './unread-counts';
 
 /** What the user has not read, and how far others have read. */
 
@@ -29,9 +29,9 @@ export const findFirstUnread = (conversationId: string, rows: MessageRow[]): Mes
 
 /** Handles the event that the user has read a chat, here or on another device. */
 export function handleConversationReadUpdated(event: ConversationReadUpdatedEvent): void {
-  refreshTotals();
+  refreshUnreadTotals();
   const position = event.sequence ?? event.lastReadSeq;
-  if (position) learnOwnRead(event.conversationId, position);
+  if (position) applyServerReadMark(event.conversationId, position);
 }
 
 /** Records how far a chat was read in its own view, and how many later messages are still unread. */
@@ -42,7 +42,7 @@ export function markConversationReadProgressive(
 ): void {
   const ignore = (error: unknown) => log('storing the unread state failed', { conversationId, error });
   showUnreadCount(conversationId, remainingUnread).catch(ignore);
-  keepOwnRead({ conversationId, sequence }).catch(ignore);
+  saveOwnReadMark({ conversationId, sequence }).catch(ignore);
 }
 
 /** Marks the chat as read immediately, also in its own view, and reports it to the server afterwards. */
@@ -63,8 +63,8 @@ export async function markConversationReadFromNotification(
     const message = messageId && (await getMessageById(messageId));
     if (message) {
       showReadElsewhere(conversationId, message.sequence);
-      await keepOwnRead(message);
-      await tellReadMarks();
+      await saveOwnReadMark(message);
+      await sendReadMarks();
     } else if (messageId) {
       await markConversationRead(conversationId, { messageId });
     }
@@ -76,7 +76,7 @@ export async function markConversationReadFromNotification(
 /** Stores the cursors, so that the list shows them before their chats are opened again. */
 function keepPeerReads(cursors: PeerReadCursor[]): void {
   const others = cursors.filter(({ userId }) => userId !== ownUserId());
-  raisePeerReadMarks(others).catch((error) => log('storing the read marks of others failed', { error })); // opening the chat requests them again
+  advancePeerReadMarks(others).catch((error) => log('storing the read marks of others failed', { error })); // opening the chat requests them again
 }
 
 /** Requests how far each member has read. Resolves with whether the server responded. */
@@ -90,7 +90,7 @@ export async function loadReadCursors(conversationId: string, isDirect = false):
       // In a group, a missing mark does not mean that everything is unread: members may see messages from
       // before they joined.
       const readUpTo = lastReadSeq ?? (isDirect ? '0' : null);
-      if (readUpTo && userId === ownUserId()) learnOwnRead(conversationId, readUpTo);
+      if (readUpTo && userId === ownUserId()) applyServerReadMark(conversationId, readUpTo);
     }
     const listed = (cursors: Record<string, ReadCursor> = {}) =>
       Object.entries(cursors).map(([userId, { lastReadSeq: sequence, readAt }]) => ({

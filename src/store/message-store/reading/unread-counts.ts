@@ -1,20 +1,20 @@
 import { useSyncExternalStore } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { perAccount } from '@/core/account-store';
-import { oncePerBurst } from '@/core/burst';
-import { watchInbox } from '@/messaging/inbox-sync';
+import { debouncePerAccount } from '@/core/debounce';
+import { createInboxPageCheck } from '@/messaging/inbox-sync';
 import type { UnreadCountChangedEvent } from '@/model/server-events';
 import { dismissNotificationsForConversation } from '@/session/notifications';
 import {
-  countsWhatWasRead,
   getMessageByDiscussionConversationId,
+  hasUnsentReadMark,
   updateDiscussionUnreadCount,
 } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { noteUnreadMutation, useConversationListStore } from '@/store/conversation-list-store';
 import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { useUnreadStore } from '@/store/unread-store';
-import { stopAll } from '@/tools/listeners';
+import { combineCleanups } from '@/tools/listeners';
 import { messageState } from '../state';
 import { rowsOf } from '../timeline/timelines';
 import { isAtLiveEnd, isChatInView } from './visibility';
@@ -37,7 +37,7 @@ const accountCounts = perAccount(() => new Map<string, { next: ToldCount | null 
 export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void> {
   const { conversationId, unreadCount } = event;
   noteUnreadMutation(); // immediately: an inbox page in flight may be older
-  const told = { unreadCount, isOvertaken: watchInbox() };
+  const told = { unreadCount, isOvertaken: createInboxPageCheck() };
   const counts = accountCounts();
   const underWay = counts.get(conversationId);
   if (underWay) {
@@ -50,11 +50,11 @@ export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): 
     while (waiting.next !== null && counts === accountCounts()) {
       const { unreadCount: count, isOvertaken } = waiting.next;
       waiting.next = null;
-      refreshTotals();
+      refreshUnreadTotals();
       // The count is too high if the user sees the messages arrive, or if the server has not received the
       // read mark yet. The next sync corrects it.
       const isBeingRead = isChatInView(conversationId) && isAtLiveEnd(conversationId);
-      const isTooHigh = count > 0 && (isBeingRead || (await countsWhatWasRead(conversationId)));
+      const isTooHigh = count > 0 && (isBeingRead || (await hasUnsentReadMark(conversationId)));
       if (!isTooHigh) await showUnreadCount(conversationId, count, isOvertaken);
       if (count === 0) void dismissNotificationsForConversation(conversationId);
     }
@@ -69,7 +69,7 @@ type ListedChat = Pick<LocalConversationRecord, 'conversationId' | 'unreadCount'
  * Returns how many messages of a chat the user has not seen. Its read mark may end before messages that were
  * read in one of its threads.
  */
-export function unseenIn({ conversationId, unreadCount }: ListedChat): number {
+export function countUnseenMessages({ conversationId, unreadCount }: ListedChat): number {
   const marks = useBotThreadReadStore.getState().byChat[conversationId];
   if (!marks?.seen.size) return unreadCount;
   const deleted = rowsOf(conversationId).filter((row) => row.isDeleted); // the server does not count these
@@ -79,14 +79,14 @@ export function unseenIn({ conversationId, unreadCount }: ListedChat): number {
 }
 
 const followUnseen = (listener: () => void) =>
-  stopAll(useBotThreadReadStore.subscribe(listener), messageState.subscribe(listener));
+  combineCleanups(useBotThreadReadStore.subscribe(listener), messageState.subscribe(listener));
 
 /**
  * Returns what `tell` derives from the number of unseen messages in each chat. It also updates when a message
  * that the user has seen is deleted or expires.
  */
-export function useUnseen<Told>(tell: (unseen: (chat: ListedChat) => number) => Told): Told {
-  const look = useShallow(() => tell(unseenIn));
+export function useUnseenCounts<Told>(tell: (unseen: (chat: ListedChat) => number) => Told): Told {
+  const look = useShallow(() => tell(countUnseenMessages));
   return useSyncExternalStore(followUnseen, () => look(null));
 }
 
@@ -109,7 +109,10 @@ export async function showUnreadCount(
 }
 
 /** Refreshes the account's unread totals, as counted by the server. */
-export const refreshTotals = oncePerBurst(() => useUnreadStore.getState().refresh(), UNREAD_REFRESH_DELAY_MS);
+export const refreshUnreadTotals = debouncePerAccount(
+  () => useUnreadStore.getState().refresh(),
+  UNREAD_REFRESH_DELAY_MS,
+);
 
 const countLoud = (chats: LocalConversationRecord[]) =>
   chats.reduce((sum, { muted, unreadCount }) => sum + (muted ? 0 : unreadCount), 0);
@@ -118,9 +121,9 @@ const countLoud = (chats: LocalConversationRecord[]) =>
  * Refreshes the badge when chats are muted, archived or hidden: it leaves them out, and no event reports the
  * new number.
  */
-export function followLoudChats(): void {
+export function subscribeToUnmutedChats(): void {
   useConversationListStore.subscribe(({ conversations, isComplete }, { conversations: before }) => {
     if (!isComplete || conversations === before) return; // the start requests the number itself
-    if (countLoud(conversations) !== countLoud(before)) refreshTotals();
+    if (countLoud(conversations) !== countLoud(before)) refreshUnreadTotals();
   });
 }

@@ -2,21 +2,21 @@
 import { act, createElement } from 'react';
 import { expect, test } from 'vitest';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
-import { signInSomebodyNew } from '@/storage/test-records';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { useBotThreadReadStore } from '@/store/thread-read-store';
 import { openPage } from '../../../../tests/helpers/page';
-import { useMessageStore, useUnseen } from '..';
+import { useMessageStore, useUnseenCounts } from '..';
 
 const { show } = openPage();
 
 const figures: number[] = [];
 function Row() {
-  figures.push(useUnseen((unseen) => unseen({ conversationId: 'chat', unreadCount: 3 })));
+  figures.push(useUnseenCounts((unseen) => unseen({ conversationId: 'chat', unreadCount: 3 })));
   return null;
 }
 
 test('the unread count of other topics is corrected when a seen message expires', () => {
-  signInSomebodyNew();
+  signInNewUser();
   const showChat = (isDeleted: boolean) => {
     const rows = [{ sequence: '4', isDeleted }, { sequence: '3' }] as MessageRow[];
     useMessageStore.setState({ byConversation: { chat: { rows } as ConversationTimeline } });

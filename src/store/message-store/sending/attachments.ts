@@ -17,7 +17,7 @@ import {
 } from '@/storage/messages';
 import {
   type AttachmentTransfer,
-  takeBackFile,
+  moveUploadToComposer,
   useAttachmentTransferStore,
 } from '@/store/attachment-transfer-store';
 import { createDevLogger } from '@/tools/dev-logger';
@@ -136,7 +136,7 @@ export function startUploads(conversationId: string, files: OutgoingAttachment[]
 }
 
 /** Stops the uploads of an unsent message. Returns its files with URIs that stay valid without them. */
-export function takeBackFiles(
+export function moveUploadsToComposer(
   clientMessageId: string,
   files: OutgoingAttachment[],
 ): Promise<OutgoingAttachment[]> {
@@ -147,7 +147,7 @@ export function takeBackFiles(
   return Promise.all(
     files.map(async (file, index) => {
       const findSent = async () => (await finished())[index];
-      const kept = await takeBackFile(uploadIdOf(clientMessageId, index), findSent);
+      const kept = await moveUploadToComposer(uploadIdOf(clientMessageId, index), findSent);
       return { ...file, localUri: kept ?? file.localUri };
     }),
   );

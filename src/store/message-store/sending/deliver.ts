@@ -1,31 +1,31 @@
 import { getConversation } from '@/api/conversations-api';
 import { getMessageErrorMessage, sendMessage as postMessage } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
-import { isDecoyMode, LateAnswerError, ownUserId, signInGuard } from '@/core/this-account';
+import { AccountChangedError, createSignInGuard, isDecoyMode, ownUserId } from '@/core/current-account';
 import type { DeviceRegistration } from '@/crypto/device-registration';
-import { isKeyOutOfDate, sealAndPost } from '@/crypto/e2e-state';
+import { isKeyOutOfDate, retryOnOutdatedKey } from '@/crypto/e2e-state';
 import { prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
-import { invokeMentionedSpaceBots } from '@/messaging/bot-services';
 import { contextOfDetail, contextOfRecord } from '@/messaging/chat-context';
+import { invokeMentionedSpaceBots } from '@/messaging/mentioned-bots';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
-import { forgetSentFile } from '@/platform/picked-files';
+import { revokeSentFileUrl } from '@/platform/file-urls';
 import { isRetriableRequestFailure } from '@/session/api-client';
-import { isDeviceFull } from '@/storage/db-errors';
+import { isDeviceFullError } from '@/storage/db-errors';
 import {
-  type Departure,
   deletePendingOutgoing,
   getPendingOutgoingByClientMessageId,
+  type OutboxItem,
   updatePendingOutgoingStatus,
 } from '@/storage/messages';
 import type { LocalConversationRecord, PendingOutgoingMessage } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { takeOver } from '../arriving/take-over';
+import { storeArrivals } from '../arriving/store-arrivals';
 import { toCryptoConversationType, updateKeyState } from '../decode';
 import { bumpParentDiscussionCommentCount } from '../discussions';
 import { showLocalNewMessages } from '../history/catch-up';
-import { keptOptions } from './kept-options';
+import { parseSendOptions } from './stored-send-options';
 
 const log = createDevLogger('message-store');
 
@@ -45,7 +45,7 @@ export async function contextOfPending(
 }
 
 async function encryptAndPost(
-  { message: record, repliedTo }: Departure,
+  { message: record, repliedTo }: OutboxItem,
   device: Promise<DeviceRegistration>,
   context: ConversationContext,
   text: string,
@@ -54,8 +54,8 @@ async function encryptAndPost(
   const { conversationId, replyToMessageId } = record;
   const senderId = ownUserId();
   const [activeKeyVersion, { deviceId }] = await Promise.all([updateKeyState(context), device]);
-  const options = keptOptions(record);
-  return sealAndPost(conversationId, async () => {
+  const options = parseSendOptions(record);
+  return retryOnOutdatedKey(conversationId, async () => {
     const envelope = await prepareOutgoingEnvelope({
       conversationId,
       conversationType: toCryptoConversationType(context.conversationType),
@@ -93,7 +93,7 @@ async function settleDelivered(
   // Behind the decoy PIN only its status is recorded. The next sync brings the message, and finds its text in
   // the outbox.
   if (isDecoyMode()) return updatePendingOutgoingStatus(localPendingId, 'sent', null, retryCount);
-  const { fresh } = await takeOver(conversationId, [envelope], { live: true });
+  const { fresh } = await storeArrivals(conversationId, [envelope], { live: true });
   if (fresh.length > 0) await bumpParentDiscussionCommentCount(conversationId, 1);
   else await deletePendingOutgoing(localPendingId);
   useConversationListStore
@@ -114,19 +114,19 @@ const accountTaken = perAccount(() => new Set<string>());
 type Outcome = 'accepted' | 'refused' | 'waits';
 
 /** Tries to send one message. */
-export async function deliver(
-  departure: Departure,
+export async function deliverMessage(
+  outboxItem: OutboxItem,
   device: Promise<DeviceRegistration>,
   retryCount: number,
 ): Promise<Outcome> {
-  const { message: record, chat } = departure;
+  const { message: record, chat } = outboxItem;
   const { conversationId, localPendingId } = record;
-  const checkSignIn = signInGuard();
+  const checkSignIn = createSignInGuard();
   const setStatus = async (sendStatus: 'pending' | 'failed', errorMessage: string | null) => {
     try {
       await updatePendingOutgoingStatus(localPendingId, sendStatus, errorMessage, retryCount);
     } catch (error) {
-      if (!isDeviceFull(error)) throw error; // the message is sent without the status update
+      if (!isDeviceFullError(error)) throw error; // the message is sent without the status update
     }
   };
   const taken = accountTaken();
@@ -136,14 +136,16 @@ export async function deliver(
     if (!context) return 'refused';
     if (record.sendStatus === 'failed') await setStatus('pending', null);
     const text = record.contentText ?? record.draftText;
-    const envelope = await encryptAndPost(departure, device, context, text, checkSignIn).finally(checkSignIn);
+    const envelope = await encryptAndPost(outboxItem, device, context, text, checkSignIn).finally(
+      checkSignIn,
+    );
     isAccepted = true;
     if (!taken.has(localPendingId)) void invokeMentionedSpaceBots(conversationId, envelope.id, text);
     await settleDelivered(record, envelope);
-    for (const { localUri } of record.attachments) forgetSentFile(localUri);
+    for (const { localUri } of record.attachments) revokeSentFileUrl(localUri);
     return 'accepted';
   } catch (error) {
-    if (error instanceof LateAnswerError) return 'waits';
+    if (error instanceof AccountChangedError) return 'waits';
     log('send failed', { localPendingId, retryCount, error });
     // The echo can arrive even if the response was lost. A message that did not fit on the device is not
     // there, either.
@@ -151,7 +153,7 @@ export async function deliver(
     if (!kept) return isAccepted ? 'accepted' : 'refused';
     if (isAccepted) taken.add(localPendingId);
     // If it is sent again before it can be deleted here, the server recognises its id.
-    if (isAccepted && isDeviceFull(error)) return 'accepted';
+    if (isAccepted && isDeviceFullError(error)) return 'accepted';
     if (isRetriableRequestFailure(error) || isKeyOutOfDate(error)) {
       await setStatus('pending', null);
       return 'waits';

@@ -2,13 +2,13 @@ import { expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { getAccountDb } from '@/storage/local-db';
 import { upsertPendingOutgoing } from '@/storage/messages';
-import { signInSomebodyNew, unsent } from '@/storage/test-records';
+import { signInNewUser, unsent } from '@/storage/test-fixtures';
 import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '..';
 import { sendPending } from './outbox';
 
 const callBots = vi.hoisted(() => vi.fn());
-vi.mock('@/messaging/bot-services', async (importOriginal) => ({
+vi.mock('@/messaging/mentioned-bots', async (importOriginal) => ({
   ...(await importOriginal<object>()),
   invokeMentionedSpaceBots: callBots,
 }));
@@ -18,7 +18,7 @@ vi.mock('@/crypto/device-registration', async (importOriginal) => ({
 }));
 
 test('messages waiting on a full device are sent as soon as a busy server accepts them, each only once', async () => {
-  signInSomebodyNew();
+  signInNewUser();
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   for (const text of ['раз', 'два']) await upsertPendingOutgoing(unsent(text, { draftText: text }));
   const context = contextOfDetail({ id: 'chat', type: 'direct' });

@@ -1,14 +1,14 @@
 import { perAccount } from '@/core/account-store';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
-import { lookUpSendKey } from '@/crypto/writing-keys';
+import { prefetchSendKey } from '@/crypto/writing-keys';
 import { createRetry } from '@/messaging/retry';
 import { pendingRowKey } from '@/model/row-keys';
-import { takeTurn } from '@/platform/cross-tab-lock';
+import { acquireCrossTabLock } from '@/platform/cross-tab-lock';
 import { getAccountDb } from '@/storage/local-db';
 import {
-  type Departure,
   listAllUnsentPendingOutgoing,
-  readNextDeparture,
+  type OutboxItem,
+  readNextOutboxItem,
   storePendingThread,
 } from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
@@ -16,7 +16,7 @@ import { useAuthStore } from '@/store/auth-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { updateTimeline } from '../timeline/timelines';
-import { deliver } from './deliver';
+import { deliverMessage } from './deliver';
 
 /**
  * Keeps written messages until the server has them, and sends them in the order they were written. The decoy
@@ -45,7 +45,7 @@ const accountWork = perAccount(() => ({
   /** Chats without pending messages. */
   emptied: new Set<string>(),
   /** By message, a promise for a thread that is being created for it. A restart ends the wait, too. */
-  threadsInMaking: new Map<string, Promise<void>>(),
+  pendingThreads: new Map<string, Promise<void>>(),
   /** By chat, when the user was last known to be typing. */
   preparedAt: new Map<string, number>(),
   isFlushing: false,
@@ -62,27 +62,27 @@ const PREPARATION_MS = 10_000;
  */
 async function sendWaiting(
   conversationId: string,
-  first: Departure | null,
+  first: OutboxItem | null,
   turn: Promise<void>,
 ): Promise<void> {
-  const { retryRefused, untried, threadsInMaking, emptied } = accountWork();
+  const { retryRefused, untried, pendingThreads, emptied } = accountWork();
   emptied.delete(conversationId);
   const tried: string[] = [];
   for (let atHand = first; ; atHand = null) {
     // Requested before the outbox is read; otherwise the message would wait for both in turn.
     const device = ensureDeviceRegistered();
-    device.catch(() => {}); // `deliver` handles the error
+    device.catch(() => {}); // `deliverMessage` handles the error
     if (!atHand) await turn;
-    const departure =
-      atHand ?? (await readNextDeparture(conversationId, { tried, triedAgain: [...retryRefused] }));
-    if (!departure) {
+    const outboxItem =
+      atHand ?? (await readNextOutboxItem(conversationId, { tried, triedAgain: [...retryRefused] }));
+    if (!outboxItem) {
       emptied.add(conversationId);
       return;
     }
-    const { localPendingId, retryCount: failures } = departure.message;
-    const threadInMaking = threadsInMaking.get(localPendingId);
-    if (threadInMaking) {
-      await threadInMaking;
+    const { localPendingId, retryCount: failures } = outboxItem.message;
+    const pendingThread = pendingThreads.get(localPendingId);
+    if (pendingThread) {
+      await pendingThread;
       continue;
     }
     tried.push(localPendingId);
@@ -90,14 +90,14 @@ async function sendWaiting(
     const tellTried = untried.get(localPendingId);
     untried.delete(localPendingId);
     const retryCount = tellTried ? 0 : failures + 1;
-    const outcome = await deliver(departure, device, retryCount);
+    const outcome = await deliverMessage(outboxItem, device, retryCount);
     tellTried?.(outcome === 'accepted');
     if (outcome === 'waits') return sendLater(retryCount);
   }
 }
 
 /** Runs one sender per chat, also across tabs. Messages written meanwhile are sent afterwards. */
-export function sendPending(conversationId: string, first: Departure | null = null): Promise<void> {
+export function sendPending(conversationId: string, first: OutboxItem | null = null): Promise<void> {
   const { senders } = accountWork();
   const running = senders.get(conversationId);
   if (running) {
@@ -107,17 +107,17 @@ export function sendPending(conversationId: string, first: Departure | null = nu
   const sender: Sender = { again: false, done: Promise.resolve() };
   senders.set(conversationId, sender);
   const work = async () => {
-    const turn = takeTurn(`outbox-${conversationId}`);
+    const turn = acquireCrossTabLock(`outbox-${conversationId}`);
     try {
-      await sendWaiting(conversationId, first, turn.hasCome);
+      await sendWaiting(conversationId, first, turn.acquired);
       while (sender.again) {
         sender.again = false;
-        await sendWaiting(conversationId, null, turn.hasCome);
+        await sendWaiting(conversationId, null, turn.acquired);
       }
     } catch (error) {
       log('reading the outbox failed', { conversationId, error });
     } finally {
-      turn.end();
+      turn.release();
       senders.delete(conversationId);
     }
   };
@@ -130,7 +130,7 @@ export function sendPending(conversationId: string, first: Departure | null = nu
  * wait behind it.
  */
 export function holdForThread(conversationId: string, localPendingId: string, made: Promise<string | null>) {
-  const { threadsInMaking } = accountWork();
+  const { pendingThreads } = accountWork();
   const join = async () => {
     try {
       const threadId = await made;
@@ -143,10 +143,10 @@ export function holdForThread(conversationId: string, localPendingId: string, ma
     } catch (error) {
       log('assigning a message to its thread failed', { localPendingId, error });
     } finally {
-      threadsInMaking.delete(localPendingId);
+      pendingThreads.delete(localPendingId);
     }
   };
-  threadsInMaking.set(localPendingId, join());
+  pendingThreads.set(localPendingId, join());
 }
 
 /** Call while the user is typing: requests in advance what a message needs to be sent immediately. */
@@ -155,7 +155,7 @@ export function prepareToSend(conversationId: string): void {
   if (!isOver(preparedAt.get(conversationId) ?? 0, PREPARATION_MS)) return;
   preparedAt.set(conversationId, Date.now());
   if (!emptied.has(conversationId)) void sendPending(conversationId);
-  void lookUpSendKey(conversationId, PREPARATION_MS);
+  void prefetchSendKey(conversationId, PREPARATION_MS);
 }
 
 /**
@@ -163,21 +163,21 @@ export function prepareToSend(conversationId: string): void {
  * If nothing else is pending it is sent immediately: after a key press, results from the database only arrive
  * with the next frames.
  */
-export function sendFirstTime(
+export function sendNewMessage(
   { conversationId, localPendingId }: PendingOutgoingMessage,
-  departure: Departure | null,
+  outboxItem: OutboxItem | null,
 ): Promise<boolean> {
-  const { untried, emptied, senders, threadsInMaking } = accountWork();
+  const { untried, emptied, senders, pendingThreads } = accountWork();
   const tried = new Promise<boolean>((resolve) => {
     untried.set(localPendingId, resolve);
   });
   const isNext =
-    emptied.has(conversationId) && !senders.has(conversationId) && !threadsInMaking.has(localPendingId);
-  const sending = sendPending(conversationId, isNext ? departure : null);
+    emptied.has(conversationId) && !senders.has(conversationId) && !pendingThreads.has(localPendingId);
+  const sending = sendPending(conversationId, isNext ? outboxItem : null);
   return Promise.race([tried, sending.then(() => false)]);
 }
 
-export async function sendRefusedAgain(conversationId: string, localPendingId: string): Promise<void> {
+export async function retryRejectedMessage(conversationId: string, localPendingId: string): Promise<void> {
   accountWork().retryRefused.add(localPendingId);
   await sendPending(conversationId);
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { updatePendingOutgoingStatus, upsertMessages } from '@/storage/messages';
-import { message, signInSomebodyNew } from '@/storage/test-records';
+import { message, signInNewUser } from '@/storage/test-fixtures';
 import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '..';
 import { sendPending } from './outbox';
@@ -30,7 +30,7 @@ const shown = () =>
 
 beforeEach(async () => {
   writes.length = 0;
-  signInSomebodyNew();
+  signInNewUser();
   vi.stubGlobal('fetch', async () => new Response(null, { status: 503 }));
   await upsertMessages([message(1)]);
   await useMessageStore.getState().openConversation(context, { localOnly: true });
@@ -97,7 +97,7 @@ test('a message is not sent from another account if its author signs out while i
   const sending = useMessageStore.getState().sendMessage(context, 'раз');
   writes[0]!.letGo();
   await vi.waitFor(() => expect(asked).toContain('GET e2e'), 5000);
-  signInSomebodyNew();
+  signInNewUser();
   keys.resolve();
   await sending.catch(() => {});
   expect(asked).not.toContain('POST messages');

@@ -1,39 +1,39 @@
 import { perAccount } from '@/core/account-store';
 import { serverNow } from '@/core/clock';
-import { isDecoyMode, ownUserId } from '@/core/this-account';
+import { isDecoyMode, ownUserId } from '@/core/current-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { clientMessageIdOf, localPendingIdOf, pendingRowKey } from '@/model/row-keys';
 import type { ConversationContext, MessageRow, SendOptions } from '@/model/types/timeline';
 import { randomUuid } from '@/platform/random';
-import { deleteMessagePlan, keepMessagePlan, listMessagePlans } from '@/storage/message-plans';
+import { deleteMessagePlan, listMessagePlans, saveMessagePlan } from '@/storage/message-plans';
 import {
-  type Departure,
   deletePendingOutgoing,
   getMessageByClientId,
   listPendingOutgoing,
+  type OutboxItem,
   updatePendingOutgoingStatus,
   upsertPendingOutgoing,
 } from '@/storage/messages';
 import type { PendingOutgoingMessage } from '@/storage/types';
 import { resumeDeferredTransfers, useAttachmentTransferStore } from '@/store/attachment-transfer-store';
-import { unsavedUntil } from '../../unsaved-work';
-import { justWritten } from '../arriving/arrival-marks';
+import { withUnsavedWarning } from '../../unsaved-work';
+import { justSentClientIds } from '../arriving/message-marks';
 import { deleteMessageAction } from '../changing/deletions';
-import { aheadOf } from '../timeline/ahead';
 import { newestDelivered, toRowFromPending } from '../timeline/rows';
 import { returnToLiveTail } from '../timeline/stored-tail';
-import { isPainted, rowsOf, updateAhead } from '../timeline/timelines';
+import { rowsOf, updateUnstoredRows, waitForPaint } from '../timeline/timelines';
+import { unstoredRowsOf } from '../timeline/unstored-rows';
 import { finishUploads, hasUploadResult, startUploads, uploadIdOf } from './attachments';
-import type { KeptOptions } from './kept-options';
-import { holdForThread, sendFirstTime, sendPending, sendRefusedAgain } from './outbox';
+import { holdForThread, retryRejectedMessage, sendNewMessage, sendPending } from './outbox';
+import type { StoredSendOptions } from './stored-send-options';
 
 export interface MessageSendOptions extends SendOptions {
   /** Chosen by a caller that must find the message again after a restart. */
   clientMessageId?: string;
   /** Resolve as soon as the device has stored the message, not after the first attempt to deliver it. */
-  isKeptEnough?: boolean;
+  resolvesOnceStored?: boolean;
   /** A thread that is still being created for the message; null if that fails. */
-  threadInMaking?: Promise<string | null>;
+  pendingThread?: Promise<string | null>;
 }
 
 let lastCreation = 0;
@@ -65,10 +65,13 @@ async function letLeave() {
 }
 
 /** Shows a message that the device has not stored yet. */
-export function showAhead(record: PendingOutgoingMessage, sendStatus: MessageRow['sendStatus']): void {
+export function showOutgoingMessage(
+  record: PendingOutgoingMessage,
+  sendStatus: MessageRow['sendStatus'],
+): void {
   const row = { ...toRowFromPending(record, ownUserId()), sendStatus };
-  justWritten.add(record.clientMessageId);
-  updateAhead(record.conversationId, (ahead) => void ahead.set(row.key, { row }), { create: true });
+  justSentClientIds.add(record.clientMessageId);
+  updateUnstoredRows(record.conversationId, (ahead) => void ahead.set(row.key, { row }), { create: true });
 }
 
 /** Returns the id of the pending record; null for decoy chats, which have none. */
@@ -82,7 +85,13 @@ export async function sendMessage(
 ): Promise<string | null> {
   const { conversationId } = context;
   const createdAt = creationTime(conversationId);
-  const { threadId = null, clientMessageId = randomUuid(), isKeptEnough, threadInMaking, ...kept } = options;
+  const {
+    threadId = null,
+    clientMessageId = randomUuid(),
+    resolvesOnceStored,
+    pendingThread,
+    ...kept
+  } = options;
   const localPendingId = localPendingIdOf(clientMessageId);
   const record: PendingOutgoingMessage = {
     localPendingId,
@@ -100,7 +109,7 @@ export async function sendMessage(
     conversationType: context.conversationType,
     groupStateVersion: context.groupStateVersion,
     peerUserId: context.peerUserId,
-    optionsJson: JSON.stringify({ ...kept, forwardedFromSenderId } satisfies KeptOptions),
+    optionsJson: JSON.stringify({ ...kept, forwardedFromSenderId } satisfies StoredSendOptions),
     contentText: null,
   };
   if (attachments.length > 0) accountUploads().add(localPendingId);
@@ -110,36 +119,36 @@ export async function sendMessage(
     .catch(() => {}) // handled below
     .then(() => void writing.delete(localPendingId));
   writing.set(localPendingId, isWritten);
-  if (threadInMaking) holdForThread(conversationId, localPendingId, threadInMaking);
-  const firstTry = attachments.length > 0 ? null : sendFirstTime(record, departureOf(record));
+  if (pendingThread) holdForThread(conversationId, localPendingId, pendingThread);
+  const firstTry = attachments.length > 0 ? null : sendNewMessage(record, outboxItemOf(record));
   if (firstTry) await letLeave();
-  showAhead(record, 'writing');
+  showOutgoingMessage(record, 'writing');
   // Until their uploads start, files exist only in the page.
-  const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? unsavedUntil(work) : work);
+  const untilDone = <T>(work: Promise<T>) => (attachments.length > 0 ? withUnsavedWarning(work) : work);
   try {
     await untilDone(stored);
   } catch (error) {
     // It was sent in the meantime: a message that the server has must not come back to be sent again.
     if (!(await firstTry)) {
-      updateAhead(conversationId, (ahead) => void ahead.delete(pendingRowKey(localPendingId)));
+      updateUnstoredRows(conversationId, (ahead) => void ahead.delete(pendingRowKey(localPendingId)));
       throw error;
     }
-    showAhead(record, 'delivered');
+    showOutgoingMessage(record, 'delivered');
     return localPendingId;
   }
   await untilDone(returnToLiveTail(context));
-  await untilDone(isPainted(conversationId));
+  await untilDone(waitForPaint(conversationId));
 
   // The message is sent when all of them have finished.
   startUploads(conversationId, attachments, record.attachmentTransferIds);
-  if (isKeptEnough) return localPendingId;
+  if (resolvesOnceStored) return localPendingId;
   await firstTry;
-  await isPainted(conversationId);
+  await waitForPaint(conversationId);
   return localPendingId;
 }
 
 /** Returns what is needed to send a message, or null if the database has to be queried. */
-function departureOf(message: PendingOutgoingMessage): Departure | null {
+function outboxItemOf(message: PendingOutgoingMessage): OutboxItem | null {
   const { conversationId, replyToMessageId } = message;
   if (!replyToMessageId) return { message, chat: null, repliedTo: null };
   const answered = rowsOf(conversationId).find((row) => row.messageId === replyToMessageId);
@@ -153,7 +162,7 @@ const accountUploads = perAccount(() => new Set<string>());
  * Starts uploads that were never recorded because the page closed right after the message was written. A
  * message whose file is gone then reports it.
  */
-export function startLostUploads(unsent: PendingOutgoingMessage[]): void {
+export function startMissingUploads(unsent: PendingOutgoingMessage[]): void {
   if (isDecoyMode()) return; // the transfers are hidden
   for (const { localPendingId, conversationId, attachments, attachmentTransferIds } of unsent) {
     const isLeft = attachmentTransferIds.length > 0 && !accountUploads().has(localPendingId);
@@ -183,7 +192,7 @@ export async function retrySend(
     }
     await finishUploads(record.clientMessageId);
   } else if (record.sendStatus === 'failed') {
-    await sendRefusedAgain(conversationId, localPendingId);
+    await retryRejectedMessage(conversationId, localPendingId);
   } else {
     await sendPending(conversationId);
   }
@@ -198,11 +207,11 @@ export async function discardPendingMessage(conversationId: string, localPending
   // If there is no record, the message has just arrived.
   if (record?.sendStatus !== 'failed')
     await deleteOnArrival(conversationId, clientMessageIdOf(localPendingId));
-  aheadOf(conversationId).delete(pendingRowKey(localPendingId));
+  unstoredRowsOf(conversationId).delete(pendingRowKey(localPendingId));
   await deletePendingOutgoing(localPendingId);
   // Only now: a message that a full device cannot delete may be sent again, with its files.
   for (const transferId of transferIds) await dismissTransfer(transferId);
-  await deleteRecalled([conversationId]);
+  await deleteRecalledMessages([conversationId]);
 }
 
 /** Discards all unsent messages of a chat that is being removed: sent later, they would bring it back. */
@@ -228,7 +237,7 @@ const readRecalls = async () => new Set(await listMessagePlans('message_recall')
  */
 async function deleteOnArrival(conversationId: string, clientMessageId: string): Promise<void> {
   const planId = `recall-${clientMessageId}`;
-  await keepMessagePlan({ planId, kind: 'message_recall', conversationId, payload: { clientMessageId } });
+  await saveMessagePlan({ planId, kind: 'message_recall', conversationId, payload: { clientMessageId } });
   accountRecalls().waiting = null;
 }
 
@@ -236,7 +245,7 @@ async function deleteOnArrival(conversationId: string, clientMessageId: string):
  * Deletes for everyone the messages that the user recalled while they were being sent, but that were
  * delivered anyway.
  */
-export async function deleteRecalled(conversationIds: string[]): Promise<void> {
+export async function deleteRecalledMessages(conversationIds: string[]): Promise<void> {
   const userId = ownUserId();
   const known = accountRecalls();
   known.waiting ??= readRecalls();

@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
-import { message } from '@/storage/test-records';
+import { message } from '@/storage/test-fixtures';
 import type { LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
-import { inOrder, joinsRows, placeRow, shareUnchangedRows, toRowFromMessage, toRowFromPending } from './rows';
+import {
+  continuesRows,
+  inOrder,
+  insertTimelineRow,
+  shareUnchangedRows,
+  toRowFromMessage,
+  toRowFromPending,
+} from './rows';
 
 const record = (sequence: string, changes: Partial<LocalMessageRecord> = {}) =>
   message(Number(sequence), {
@@ -31,7 +38,7 @@ const pending = (clientMessageId: string) =>
 const keys = (rows: MessageRow[]) => rows.map(({ key }) => key);
 
 test('the delivered row replaces the pending one', () => {
-  const rows = [pending('c5'), row('5'), row('5')].reduce(placeRow, [row('4')]);
+  const rows = [pending('c5'), row('5'), row('5')].reduce(insertTimelineRow, [row('4')]);
   expect(keys(rows)).toEqual(['m5', 'm4']);
 });
 
@@ -50,7 +57,7 @@ test('a forwarded message that was edited no longer names the original author', 
 
 test('delivered rows are sorted by sequence, unsent ones come at the end of the chat', () => {
   const arrivals = [row('9'), pending('x'), row('10'), pending('y'), row('3')];
-  const rows = arrivals.reduce(placeRow, [] as MessageRow[]);
+  const rows = arrivals.reduce(insertTimelineRow, [] as MessageRow[]);
   expect(keys(rows)).toEqual(['pending:local-y', 'pending:local-x', 'm10', 'm9', 'm3']);
 });
 
@@ -84,7 +91,7 @@ test.each([
   ['10', '9', true],
   ['100', '10', false],
 ])('message %s, which follows %s, continues a list that ends with 9: %s', (sequence, prevSequence, joins) => {
-  expect(joinsRows([row('9')], record(sequence, { prevSequence }))).toBe(joins);
+  expect(continuesRows([row('9')], record(sequence, { prevSequence }))).toBe(joins);
 });
 
 test('rows and the list keep their object identity while nothing changes', () => {

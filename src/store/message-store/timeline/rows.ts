@@ -1,18 +1,18 @@
-import { firstAuthorOf } from '@/model/forward-item';
+import { originalAuthorId } from '@/model/forward-item';
 import { contentFields } from '@/model/message-content';
+import { parseNotice } from '@/model/parsers/messages';
 import { PLAIN_ROW } from '@/model/plain-row';
-import { readNotice } from '@/model/readers/messages';
 import { pendingRowKey } from '@/model/row-keys';
 import type { MessageReaction } from '@/model/types/messages';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import type { LocalMessageRecord, MessageView, PendingOutgoingMessage } from '@/storage/types';
+import { isDeepEqual } from '@/tools/is-deep-equal';
 import { parseJson } from '@/tools/parse-json';
-import { sameValue } from '@/tools/same-value';
-import { keptOptions } from '../sending/kept-options';
+import { parseSendOptions } from '../sending/stored-send-options';
 import type { DecodeStatus } from '../types';
 import { compareSequences } from './chain';
 
-export const FRESH_TIMELINE: ConversationTimeline = {
+export const EMPTY_TIMELINE: ConversationTimeline = {
   rows: [],
   opening: 0,
   readElsewhere: null,
@@ -31,7 +31,7 @@ export const FRESH_TIMELINE: ConversationTimeline = {
 export function parseSystemNoticePayload(
   record: Pick<LocalMessageRecord, 'contentKind' | 'systemNoticePayload'>,
 ): MessageRow['systemNoticePayload'] {
-  return record.contentKind === 'SYSTEM_NOTICE' ? readNotice(parseJson(record.systemNoticePayload)) : null;
+  return record.contentKind === 'SYSTEM_NOTICE' ? parseNotice(parseJson(record.systemNoticePayload)) : null;
 }
 
 export const tombstoneFields = {
@@ -65,7 +65,7 @@ export function toRowFromMessage(
     decodeStatus: isDeleted ? 'tombstoned' : ((view?.decodeStatus as DecodeStatus) ?? 'pending'),
     ...contentFields(isDeleted ? null : (view?.renderText ?? null)),
     replyToMessageId: record.replyToMessageId,
-    forwardedFromSenderId: firstAuthorOf(record),
+    forwardedFromSenderId: originalAuthorId(record),
     threadId: record.threadId,
     viaBotUserId: record.viaBotUserId,
     viaBotKind: record.viaBotKind,
@@ -84,7 +84,7 @@ export function toRowFromMessage(
 }
 
 export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: string | null): MessageRow {
-  const { forwardedFromSenderId = null, viaBotUserId } = keptOptions(record);
+  const { forwardedFromSenderId = null, viaBotUserId } = parseSendOptions(record);
   return {
     ...PLAIN_ROW,
     key: pendingRowKey(record.localPendingId),
@@ -116,7 +116,7 @@ export function shareUnchangedRows(previous: MessageRow[], next: MessageRow[]): 
   const known = new Map(previous.map((row) => [row.key, row]));
   const rows = next.map((row) => {
     const before = known.get(row.key);
-    return before && sameValue(before, row) ? before : row;
+    return before && isDeepEqual(before, row) ? before : row;
   });
   const unchanged = rows.length === previous.length && rows.every((row, index) => row === previous[index]);
   return unchanged ? previous : rows;
@@ -133,7 +133,7 @@ export const identityOf = ({ key, isOwn, clientMessageId }: MessageRow): string 
  * Inserts a row into a list sorted from newest to oldest: unsent rows come at the very end of the chat,
  * delivered ones at their sequence. Replaces earlier rows of the same message.
  */
-export function placeRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
+export function insertTimelineRow(rows: MessageRow[], row: MessageRow): MessageRow[] {
   const identity = identityOf(row);
   const others = rows.filter((other) => identityOf(other) !== identity);
   const { sequence } = row;
@@ -171,7 +171,7 @@ export const oldestDelivered = (rows: MessageRow[]) =>
   rows.findLast((row): row is MessageRow & { sequence: string } => row.sequence !== null);
 
 /** Returns whether the new row continues what is shown; if not, messages in between were missed. */
-export function joinsRows(rows: MessageRow[], record: LocalMessageRecord): boolean {
+export function continuesRows(rows: MessageRow[], record: LocalMessageRecord): boolean {
   const newest = newestDelivered(rows);
   if (!newest || !record.prevSequence) return true;
   if (compareSequences(record.sequence, newest.sequence) < 0) return true;

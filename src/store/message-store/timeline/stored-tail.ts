@@ -1,16 +1,16 @@
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { getAppState } from '@/platform/app-state';
 import { countStoredNewer } from '@/storage/messages';
-import { awayArrivalKeys } from '../arriving/arrival-marks';
+import { awayArrivalKeys } from '../arriving/message-marks';
 import { HISTORY_PAGE_SIZE } from '../constants';
-import { keepReaderPlace } from '../opening/openings';
-import { readUnread } from '../reading/own-marks';
+import { preserveScrollPosition } from '../opening/openings';
+import { loadUnreadState } from '../reading/own-read-marks';
 import { messageState } from '../state';
 import { compareSequences } from './chain';
 import { newestDelivered } from './rows';
 import { paintInTurn, rowsOf, storedRowsOf, timelineOf, updateTimeline } from './timelines';
-import { buildRowsFromLocal, joinTail } from './window';
+import { buildRowsFromLocal, mergeTail } from './window';
 
 /** The end of a chat as stored on the device. */
 
@@ -39,14 +39,14 @@ export async function showStoredTail(conversationId: string, away?: boolean): Pr
     const above = await countStoredNewer(conversationId, newestDelivered(shown)?.sequence ?? '0');
     const limit = above < MAX_JOINED_ARRIVALS ? Math.max(HISTORY_PAGE_SIZE, above + 1) : HISTORY_PAGE_SIZE;
     const tail = await buildRowsFromLocal(conversationId, limit, ownUserId());
-    const isApart = joinTail(shown, tail) === null;
-    const hasUnread = isApart && (await readUnread(conversationId, ownUserId())).count > 0;
+    const isApart = mergeTail(shown, tail) === null;
+    const hasUnread = isApart && (await loadUnreadState(conversationId, ownUserId())).count > 0;
     return { tail, above, hasUnread };
   };
   await paintInTurn(conversationId, read, ({ tail, above, hasUnread }) =>
     updateTimeline(conversationId, (timeline) => {
       if (timeline.hasMoreNewer) return null;
-      const rows = joinTail(timeline.rows, tail);
+      const rows = mergeTail(timeline.rows, tail);
       markUnseen(conversationId, rows ?? tail, away);
       // A chat that showed nothing accepts any tail, even if there is more above it.
       if (rows) return { rows, hasMoreOlder: timeline.hasMoreOlder || above >= MAX_JOINED_ARRIVALS };
@@ -67,12 +67,12 @@ export async function showStoredTail(conversationId: string, away?: boolean): Pr
 export async function returnToLiveTail({
   conversationId,
 }: Pick<ConversationContext, 'conversationId'>): Promise<void> {
-  if (timelineOf(conversationId)?.hasMoreNewer) await showTailAlone(conversationId);
+  if (timelineOf(conversationId)?.hasMoreNewer) await resetToTail(conversationId);
 }
 
 /** Replaces what the chat shows with its newest messages. */
-export async function showTailAlone(conversationId: string): Promise<void> {
-  keepReaderPlace(conversationId);
+export async function resetToTail(conversationId: string): Promise<void> {
+  preserveScrollPosition(conversationId);
   await paintInTurn(
     conversationId,
     () => buildRowsFromLocal(conversationId, HISTORY_PAGE_SIZE, ownUserId()),

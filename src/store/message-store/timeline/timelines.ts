@@ -1,5 +1,5 @@
-import { perWorld } from '@/core/account-store';
-import { ownUserId } from '@/core/this-account';
+import { perAccountAndMode } from '@/core/account-store';
+import { ownUserId } from '@/core/current-account';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { getLocalConversation } from '@/storage/conversations';
 import { getLatestNonDeletedMessage, readStoredMessages } from '@/storage/messages';
@@ -9,8 +9,8 @@ import { ensureDecodedViews } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import { messageState } from '../state';
 import type { DecodeStatus } from '../types';
-import { type Ahead, aheadOf, withAhead } from './ahead';
-import { FRESH_TIMELINE, inOrder, shareUnchangedRows } from './rows';
+import { EMPTY_TIMELINE, inOrder, shareUnchangedRows } from './rows';
+import { type UnstoredRow, unstoredRowsOf, withUnstoredRows } from './unstored-rows';
 
 const log = createDevLogger('message-store');
 
@@ -38,14 +38,14 @@ export function updateTimeline(
 ): void {
   const shown = rowsOf(conversationId);
   messageState.setState((state) => {
-    const timeline = state.byConversation[conversationId] ?? (create ? FRESH_TIMELINE : undefined);
+    const timeline = state.byConversation[conversationId] ?? (create ? EMPTY_TIMELINE : undefined);
     if (!timeline) return state;
     const before = storedUnder.get(timeline.rows) ?? timeline.rows;
     const changes = change({ ...timeline, rows: before });
     if (!changes) return state;
     const next: ConversationTimeline = { ...timeline, ...changes };
     const stored = changes.rows ? shareUnchangedRows(before, inOrder(changes.rows)) : before;
-    const all = next.hasMoreNewer ? stored : withAhead(conversationId, stored);
+    const all = next.hasMoreNewer ? stored : withUnstoredRows(conversationId, stored);
     const isPlain = all === stored && timeline.rows === before;
     next.rows = isPlain ? stored : shareUnchangedRows(timeline.rows, inOrder(all));
     storedUnder.set(next.rows, stored);
@@ -64,12 +64,12 @@ export function updateTimeline(
 }
 
 /** Changes the rows that a chat shows before the device has stored them. */
-export function updateAhead(
+export function updateUnstoredRows(
   conversationId: string,
-  change: (ahead: Map<string, Ahead>) => void,
+  change: (ahead: Map<string, UnstoredRow>) => void,
   options?: { create: boolean },
 ): void {
-  const ahead = aheadOf(conversationId);
+  const ahead = unstoredRowsOf(conversationId);
   change(ahead);
   updateTimeline(
     conversationId,
@@ -78,7 +78,7 @@ export function updateAhead(
   );
 }
 
-const worldTurns = perWorld(createKeyedQueue);
+const worldTurns = perAccountAndMode(createKeyedQueue);
 
 /**
  * Runs reads of one chat, and writes of new messages that are already shown, one at a time: what is painted
@@ -102,7 +102,7 @@ export function paintInTurn<T>(
 }
 
 /** Resolves when a chat shows everything that has been written so far. */
-export const isPainted = (conversationId: string) => inTurn(conversationId, async () => {});
+export const waitForPaint = (conversationId: string) => inTurn(conversationId, async () => {});
 
 const awaitsKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
 

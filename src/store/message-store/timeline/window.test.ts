@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MessageRow } from '@/model/types/timeline';
-import { joinTail } from './window';
+import { mergeTail } from './window';
 
 const rows = (...sequences: (number | null)[]) =>
   sequences.map((sequence) => ({ sequence: sequence === null ? null : String(sequence) }) as MessageRow);
@@ -12,5 +12,5 @@ test.each([
   ['are displayed alone in an empty chat', [], rows(10, 9), [10, 9]],
   ['are not joined to the displayed ones across a gap', rows(9, 8), rows(100, 10), undefined],
 ])('the newest messages %s', (_, shown, tail, joined) => {
-  expect(numbers(joinTail(shown, tail))).toEqual(joined);
+  expect(numbers(mergeTail(shown, tail))).toEqual(joined);
 });

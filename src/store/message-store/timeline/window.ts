@@ -2,13 +2,13 @@ import { pendingIdOfRow } from '@/model/row-keys';
 import type { MessageRow } from '@/model/types/timeline';
 import {
   deletePendingOutgoing,
-  readAround,
-  readChatEnd,
-  readShownMessages,
-  readStretch,
+  readMessageRange,
+  readMessagesAround,
+  readNewestMessages,
+  readTimelineMessages,
   readUnsentMessages,
-  type ShownMessage,
   type StoredMessage,
+  type TimelineMessage,
   type UnsentMessage,
 } from '@/storage/messages';
 import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from '../constants';
@@ -18,7 +18,7 @@ import { inOrder, newestDelivered, oldestDelivered, toRowFromMessage, toRowFromP
 /** A part of the stored history without gaps. */
 export interface HistoryRun {
   /** The messages to show, starting with the one nearest to the start of the run. */
-  messages: ShownMessage[];
+  messages: TimelineMessage[];
   /** Why the run ends: at a gap, at the end of what is stored, or at the limit. */
   end: 'hole' | 'stored-end' | 'limit';
   /** The last link, even if it is hidden; if there is none, the message that the run starts from. */
@@ -28,16 +28,16 @@ export interface HistoryRun {
 interface RunStart {
   message: StoredMessage | null;
   /** The messages beyond it, if they are already loaded. */
-  page?: ShownMessage[];
+  page?: TimelineMessage[];
 }
 
 async function readRun(
   start: RunStart,
   limit: number,
-  readPage: (from: StoredMessage | null) => Promise<ShownMessage[]>,
+  readPage: (from: StoredMessage | null) => Promise<TimelineMessage[]>,
   joins: (previous: StoredMessage, next: StoredMessage) => boolean,
 ): Promise<HistoryRun> {
-  const messages: ShownMessage[] = [];
+  const messages: TimelineMessage[] = [];
   let last = start.message;
   let page = start.page ?? (await readPage(last));
   for (;;) {
@@ -57,12 +57,12 @@ export function readOlderRun(
   conversationId: string,
   newer: StoredMessage | null,
   limit: number,
-  page?: ShownMessage[],
+  page?: TimelineMessage[],
 ): Promise<HistoryRun> {
   return readRun(
     { message: newer, page },
     limit,
-    (from) => readStretch(conversationId, { below: from?.sequence ?? null }, limit),
+    (from) => readMessageRange(conversationId, { below: from?.sequence ?? null }, limit),
     areNeighbours,
   );
 }
@@ -75,18 +75,18 @@ export function readNewerRun(
   conversationId: string,
   older: StoredMessage,
   limit: number,
-  { overHole = false, page }: { overHole?: boolean; page?: ShownMessage[] } = {},
+  { overHole = false, page }: { overHole?: boolean; page?: TimelineMessage[] } = {},
 ): Promise<HistoryRun> {
   return readRun(
     { message: older, page },
     limit,
     // The result starts with the message itself.
-    async (from) => (await readStretch(conversationId, { from: from!.sequence }, limit + 1)).slice(1),
+    async (from) => (await readMessageRange(conversationId, { from: from!.sequence }, limit + 1)).slice(1),
     (previous, next) => areNeighbours(next, previous) || (overHole && previous === older),
   );
 }
 
-export const toRow = (message: ShownMessage, ownUserId: string | null): MessageRow =>
+export const toRow = (message: TimelineMessage, ownUserId: string | null): MessageRow =>
   toRowFromMessage(message, message.view, ownUserId, message.reactions);
 
 /**
@@ -109,7 +109,7 @@ export async function readRows(
   ownUserId: string | null,
 ): Promise<{ messages: Map<string, MessageRow>; unsent: MessageRow[] }> {
   const [messages, unsent] = await Promise.all([
-    readShownMessages(rows.flatMap(({ messageId }) => messageId ?? [])),
+    readTimelineMessages(rows.flatMap(({ messageId }) => messageId ?? [])),
     readUnsentMessages(
       conversationId,
       ownUserId,
@@ -137,7 +137,7 @@ export async function buildWindowFromLocal(
   anchorSequence: string,
   ownUserId: string | null,
 ): Promise<LocalWindow | null> {
-  const around = await readAround(conversationId, anchorSequence, ownUserId, {
+  const around = await readMessagesAround(conversationId, anchorSequence, ownUserId, {
     newer: JUMP_CONTEXT_BELOW + 1,
     older: JUMP_CONTEXT_ABOVE,
   });
@@ -169,7 +169,7 @@ export async function buildRowsFromLocal(
   limit: number,
   ownUserId: string | null,
 ): Promise<MessageRow[]> {
-  const end = await readChatEnd(conversationId, ownUserId, limit);
+  const end = await readNewestMessages(conversationId, ownUserId, limit);
   const tail = await readOlderRun(conversationId, null, limit, end.messages);
   return [
     ...(await toUnsentRows(end.unsent, ownUserId)),
@@ -181,7 +181,7 @@ export async function buildRowsFromLocal(
  * Puts the newest stored messages above the rows already shown. Returns null if there is a gap between them:
  * then they do not form one list.
  */
-export function joinTail(shown: MessageRow[], tail: MessageRow[]): MessageRow[] | null {
+export function mergeTail(shown: MessageRow[], tail: MessageRow[]): MessageRow[] | null {
   const newestShown = newestDelivered(shown);
   const oldestOfTail = oldestDelivered(tail);
   if (!newestShown || !oldestOfTail) return tail;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { goTo } from '../../people.ts';
-import { setInFront } from '../stand-ins.ts';
+import { setForeground } from '../browser-mocks.ts';
 import { givePin } from './lock.ts';
 import { isInChat, isInList, pause, type Step, writeHere } from './step.ts';
 
@@ -12,9 +12,9 @@ export const AROUND: Step[] = [
     weight: 2,
     async take(moment) {
       moment.tell('leaves the page for another one, 3 come in the open chat, and he comes back');
-      await setInFront(moment.device.page, false);
+      await setForeground(moment.device.page, false);
       await writeHere(moment);
-      await setInFront(moment.device.page, true);
+      await setForeground(moment.device.page, true);
     },
   },
   {
@@ -113,7 +113,7 @@ export const AROUND: Step[] = [
     weight: 1,
     async take({ world, tell }) {
       tell('the channel of both devices breaks');
-      await world.dropChannel();
+      await world.disconnectUser();
     },
   },
 ];

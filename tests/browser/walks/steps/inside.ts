@@ -1,6 +1,6 @@
 import { ALL_TOPICS, until } from '../device.ts';
-import { numbered } from '../eyes.ts';
-import { holdRule, unreadIn } from '../rule.ts';
+import { checkUnreadDivider, unreadIn } from '../unread-divider.ts';
+import { numbered } from '../visibility-tracker.ts';
 import { NO_TOPIC, TOPICS } from '../world.ts';
 import { isInChat, type Moment, type Step } from './step.ts';
 
@@ -34,7 +34,7 @@ export const INSIDE: Step[] = [
       tell(`opens the ${place.name}`);
       const unread = unreadIn(place, devices);
       await device.openFromList(place);
-      await holdRule(device, devices, unread);
+      await checkUnreadDivider(device, devices, unread);
     },
   },
   {

@@ -1,7 +1,7 @@
 import { goTo, typePin } from '../../people.ts';
-import { holdUnread } from '../check.ts';
+import { comeBackAfter, setForeground } from '../browser-mocks.ts';
+import { checkUnseenIsUnread } from '../check.ts';
 import type { Device } from '../device.ts';
-import { comeBackAfter, setInFront } from '../stand-ins.ts';
 import { pause, type Step, writeHere } from './step.ts';
 
 const PIN = '2580';
@@ -50,12 +50,12 @@ export const LOCK: Step[] = [
       tell(
         'stays away until the app is locked; 3 come in the open chat behind the lock, and he gives the PIN',
       );
-      await setInFront(device.page, false);
+      await setForeground(device.page, false);
       await comeBackAfter(device.page, ++device.locks * AWAY_MINUTES);
       await lockScreen(device).waitFor();
       await writeHere(moment);
       await pause(TELL_MS);
-      await holdUnread(world, devices);
+      await checkUnseenIsUnread(world, devices);
       await givePin(device);
     },
   },

@@ -1,4 +1,4 @@
-import { numbered } from '../eyes.ts';
+import { numbered } from '../visibility-tracker.ts';
 import { isGone } from '../world.ts';
 import { pickTopic, type Step } from './step.ts';
 

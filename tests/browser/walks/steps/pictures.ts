@@ -1,5 +1,5 @@
 import { until } from '../device.ts';
-import { numbered } from '../eyes.ts';
+import { numbered } from '../visibility-tracker.ts';
 import { goToNewest } from './inside.ts';
 import { isInChat, pause, type Step, topicHere } from './step.ts';
 

@@ -1,4 +1,4 @@
-import { numbered } from '../eyes.ts';
+import { numbered } from '../visibility-tracker.ts';
 import { isInChat, MESSAGES, type Moment, pause, type Step } from './step.ts';
 import { checkArrival, pickMessage, pinUp } from './ways.ts';
 

@@ -1,5 +1,5 @@
-import type { Chance } from '../chance.ts';
 import { ALL_TOPICS, type Device } from '../device.ts';
+import type { Random } from '../random.ts';
 import { NO_TOPIC, type Place, type World } from '../world.ts';
 
 export interface Moment {
@@ -7,7 +7,7 @@ export interface Moment {
   /** The device that the reader is using. */
   device: Device;
   devices: Device[];
-  chance: Chance;
+  chance: Random;
   /** Logs what is about to happen, for the report of the walk. */
   tell(words: string): void;
 }

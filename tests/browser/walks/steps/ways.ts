@@ -1,7 +1,7 @@
 import { atRest } from '../../people.ts';
+import { setForeground, surroundingsOf } from '../browser-mocks.ts';
 import { until } from '../device.ts';
-import { numbered } from '../eyes.ts';
-import { setInFront, surroundingsOf } from '../stand-ins.ts';
+import { numbered } from '../visibility-tracker.ts';
 import type { Message } from '../world.ts';
 import { isGone } from '../world.ts';
 import { goToNewest } from './inside.ts';
@@ -72,7 +72,7 @@ export const WAYS: Step[] = [
       tell(
         `leaves the page; 3 come in the ${here.name}, 2 in the ${place.name}, whose notification he presses`,
       );
-      await setInFront(device.page, false);
+      await setForeground(device.page, false);
       await world.write(here, 3, { chance });
       const written = await world.write(place, 2, { topic, chance });
       const text = numbered(written[0]!.number);
@@ -80,7 +80,7 @@ export const WAYS: Step[] = [
         (await surroundingsOf(device.page)).notifications.some((shown) => shown.includes(text));
       if (!(await until(isTold, 5000))) {
         tell('… nothing tells of them, and he comes back'); // the channel may have closed at that moment
-        await setInFront(device.page, true);
+        await setForeground(device.page, true);
         return;
       }
       await pause(SECOND_TAP_MS);
@@ -90,7 +90,7 @@ export const WAYS: Step[] = [
         device.enter(place);
         let isThere = true; // it disappears once they are read on the other device
         const press = async () => {
-          isThere = await setInFront(device.page, true, text);
+          isThere = await setForeground(device.page, true, text);
         };
         const hasArrived = isElsewhere ? await device.travel(place.messages, press) : await press();
         if (!isThere) Object.assign(device, { place: before, below });

@@ -3,7 +3,7 @@ import { router } from 'expo-router';
 import { clearHistory } from '@/features/chat-actions/chat-actions';
 import { addMiniAppToHomeScreen, getMiniAppHomeScreenStatus } from '@/features/mini-app-launch/home-screen';
 import type { MiniAppSession } from '@/model/types/bots';
-import { type AppAlertButton, appAlert, askBefore, isAsking } from '@/store/alert-store';
+import { type AppAlertButton, appAlert, confirmAction, isAlertOpen } from '@/store/alert-store';
 import { resetPreviewToLatestLocal } from '@/store/message-store';
 import { useMiniAppStore } from '@/store/mini-app-store';
 import type { PopupButton } from './context';
@@ -25,12 +25,12 @@ const POPUP_LABELS: Record<string, string> = { ok: 'OK', close: 'Закрыть'
 
 /** Returns null when there was no answer, or when the mini app already has a popup open. */
 export async function showPopup(
-  asker: string,
+  alertKey: string,
   title: string,
   message: string,
   buttons: PopupButton[],
 ): Promise<string | null> {
-  if (isAsking(asker)) return null;
+  if (isAlertOpen(alertKey)) return null;
   return new Promise((answer) => {
     const choices = buttons.map(
       ({ id, type, text }): AppAlertButton => ({
@@ -40,7 +40,7 @@ export async function showPopup(
       }),
     );
     const onDismiss = () => answer(null);
-    appAlert(title, message, choices, { cancelable: true, isOfPage: true, onDismiss, asker });
+    appAlert(title, message, choices, { cancelable: true, isFromMiniApp: true, onDismiss, alertKey });
   });
 }
 
@@ -57,7 +57,7 @@ export function askToClearHistory(conversationId: string) {
     await clearHistory({ conversationId });
     await resetPreviewToLatestLocal(conversationId);
   };
-  askBefore('Очистить историю?', 'Сообщения исчезнут только у вас.', 'Очистить', () =>
+  confirmAction('Очистить историю?', 'Сообщения исчезнут только у вас.', 'Очистить', () =>
     clear().catch(() => appAlert('Не удалось очистить историю', 'Проверьте соединение и попробуйте снова.')),
   );
 }

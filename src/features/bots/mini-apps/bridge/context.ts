@@ -2,7 +2,7 @@ import type { MiniAppSession, MiniAppSharedUser, MiniAppUsersRequest } from '@/m
 import type { FeedShare } from '@/store/publish-to-feed';
 
 /** The page that sent an event. A link may have led to another site, so permissions belong to the page. */
-export interface SpeakingPage {
+export interface SourcePage {
   origin: string;
   /** Reached by the launch itself, not through a link. */
   isLaunched: boolean;

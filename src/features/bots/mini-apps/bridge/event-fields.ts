@@ -1,5 +1,5 @@
 /** Parses event data from untrusted pages. A field of the wrong type counts as missing. */
-import { letterStart } from '@/model/letters';
+import { graphemeStart } from '@/model/graphemes';
 import type { MiniAppBottomButton, MiniAppUsersRequest } from '@/model/types/bots';
 import type { PopupButton } from './context';
 import { miniAppThemeParams } from './theme-params';
@@ -16,11 +16,11 @@ const isRecord = (value: unknown): value is EventFields => typeof value === 'obj
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 const labelOf = (value: unknown) => {
   const text = textOf(value);
-  return text.slice(0, letterStart(text, MAX_LABEL));
+  return text.slice(0, graphemeStart(text, MAX_LABEL));
 };
 
 /** On phones the fields arrive as JSON text. */
-export function readFields(eventData: unknown): EventFields {
+export function parseEventFields(eventData: unknown): EventFields {
   if (typeof eventData !== 'string') return isRecord(eventData) ? eventData : {};
   try {
     const fields: unknown = JSON.parse(eventData);
@@ -30,7 +30,7 @@ export function readFields(eventData: unknown): EventFields {
   }
 }
 
-export function colorOf(fields: EventFields, name = 'color'): string | null {
+export function parseColor(fields: EventFields, name = 'color'): string | null {
   const color = textOf(fields[name]);
   if (/^#[0-9a-f]{6}$/i.test(color)) return color;
   const theme = miniAppThemeParams();
@@ -38,19 +38,19 @@ export function colorOf(fields: EventFields, name = 'color'): string | null {
   return Object.hasOwn(theme, key) ? theme[key]! : null;
 }
 
-export function bottomButtonOf(fields: EventFields, former: MiniAppBottomButton): MiniAppBottomButton {
+export function parseBottomButton(fields: EventFields, former: MiniAppBottomButton): MiniAppBottomButton {
   return {
     isVisible: fields.is_visible === true,
     isActive: fields.is_active !== false,
     isProgressVisible: fields.is_progress_visible === true,
     text: labelOf(textOf(fields.text).trim()) || former.text,
-    color: colorOf(fields) ?? former.color,
-    textColor: colorOf(fields, 'text_color') ?? former.textColor,
+    color: parseColor(fields) ?? former.color,
+    textColor: parseColor(fields, 'text_color') ?? former.textColor,
     position: typeof fields.position === 'string' ? fields.position : former.position,
   };
 }
 
-export function popupButtonsOf({ buttons }: EventFields): PopupButton[] {
+export function parsePopupButtons({ buttons }: EventFields): PopupButton[] {
   const list: unknown[] = Array.isArray(buttons) && buttons.length > 0 ? buttons : [{ type: 'close' }];
   return list.slice(0, MAX_POPUP_BUTTONS).map((button) => {
     const { id, type, text } = isRecord(button) ? button : {};
@@ -58,7 +58,7 @@ export function popupButtonsOf({ buttons }: EventFields): PopupButton[] {
   });
 }
 
-export function usersRequestOf(fields: EventFields): MiniAppUsersRequest {
+export function parseUsersRequest(fields: EventFields): MiniAppUsersRequest {
   const { max_quantity: wanted, exclude_user_ids: excluded } = fields;
   const quantity = typeof wanted === 'number' && !Number.isNaN(wanted) ? Math.floor(wanted) : USUAL_USERS;
   return {

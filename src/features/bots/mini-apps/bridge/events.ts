@@ -9,27 +9,27 @@ import type { MiniAppUi } from '@/store/mini-app-store';
 import { DEFAULT_MINI_APP_UI, selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
 import { toast } from '@/store/toast';
 import { hapticMiniApp } from '@/ui/haptics';
-import { askPatiently } from './ask-patiently';
-import type { MiniAppBridgeContext, SpeakingPage } from './context';
+import type { MiniAppBridgeContext, SourcePage } from './context';
 import {
-  bottomButtonOf,
-  colorOf,
   type EventFields,
-  popupButtonsOf,
-  readFields,
+  parseBottomButton,
+  parseColor,
+  parseEventFields,
+  parsePopupButtons,
+  parseUsersRequest,
   textOf,
-  usersRequestOf,
 } from './event-fields';
 import { isInView } from './in-view';
-import { type MediaKind, mayUseMedia } from './media-grants';
+import { type MediaKind, requestMediaAccess } from './media-grants';
 import { miniAppThemeParams } from './theme-params';
+import { throttleDialog } from './throttle-dialog';
 
 const MAX_FEED_TEXT = 2000;
 const STORAGE_METHODS = ['saveStorageValue', 'getStorageValues', 'deleteStorageValues', 'getStorageKeys'];
 
 interface PageEvent {
   context: MiniAppBridgeContext;
-  page: SpeakingPage;
+  page: SourcePage;
   fields: EventFields;
   /** The state when the event arrived. */
   ui: MiniAppUi;
@@ -78,16 +78,16 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
   __kp_scroll: ({ context, fields }) => context.setScrolledToTop(fields.at_top === true),
 
   web_app_setup_main_button: ({ fields, ui, setUi }) =>
-    setUi({ mainButton: bottomButtonOf(fields, ui.mainButton) }),
+    setUi({ mainButton: parseBottomButton(fields, ui.mainButton) }),
   web_app_setup_secondary_button: ({ fields, ui, setUi }) =>
-    setUi({ secondaryButton: bottomButtonOf(fields, ui.secondaryButton) }),
+    setUi({ secondaryButton: parseBottomButton(fields, ui.secondaryButton) }),
   web_app_setup_back_button: ({ fields, setUi }) => setUi({ backButtonVisible: fields.is_visible === true }),
   web_app_setup_settings_button: ({ fields, setUi }) =>
     setUi({ settingsButtonVisible: fields.is_visible === true }),
 
-  web_app_set_header_color: ({ fields, setUi }) => setUi({ headerColor: colorOf(fields) }),
-  web_app_set_background_color: ({ fields, setUi }) => setUi({ backgroundColor: colorOf(fields) }),
-  web_app_set_bottom_bar_color: ({ fields, setUi }) => setUi({ bottomBarColor: colorOf(fields) }),
+  web_app_set_header_color: ({ fields, setUi }) => setUi({ headerColor: parseColor(fields) }),
+  web_app_set_background_color: ({ fields, setUi }) => setUi({ backgroundColor: parseColor(fields) }),
+  web_app_set_bottom_bar_color: ({ fields, setUi }) => setUi({ bottomBarColor: parseColor(fields) }),
   web_app_request_theme: tellTheme,
   web_app_request_viewport: (event) => tellViewport(event),
   web_app_request_safe_area: tellSafeArea,
@@ -99,7 +99,7 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
   },
 
   async web_app_open_popup({ context, fields, answer }) {
-    const buttons = popupButtonsOf(fields);
+    const buttons = parsePopupButtons(fields);
     const id = await context.showPopup(textOf(fields.title), textOf(fields.message), buttons);
     answer('popup_closed', { button_id: id });
   },
@@ -126,7 +126,7 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
     if (!isOwnApiUrl(page.origin)) return;
     const { req_id } = fields;
     answer('users_request_opened', { req_id });
-    const users = await context.requestUsers(usersRequestOf(fields));
+    const users = await context.requestUsers(parseUsersRequest(fields));
     answer(
       'users_requested',
       users?.length ? { req_id, status: 'shared', users } : { req_id, status: 'cancelled' },
@@ -148,14 +148,14 @@ const EVENTS: Record<string, (event: PageEvent) => unknown> = {
     const kinds: MediaKind[] = [];
     if (video === true) kinds.push('camera');
     if (audio === true) kinds.push('microphone');
-    context.answerMediaRequest(id, await mayUseMedia(context, page.origin, kinds), page.origin);
+    context.answerMediaRequest(id, await requestMediaAccess(context, page.origin, kinds), page.origin);
   },
 
   async web_app_add_to_home_screen({ context: { session }, answer }) {
     const { sessionId } = session;
     const isOpen = () => selectMiniAppEntry(useMiniAppStore.getState(), sessionId) !== null;
     const ask = () => addMiniAppToHomeScreen(session, () => isOpen() && answer('home_screen_added'));
-    const isAsked = canAddMiniAppToHomeScreen() && (await askPatiently(sessionId, false, ask));
+    const isAsked = canAddMiniAppToHomeScreen() && (await throttleDialog(sessionId, false, ask));
     if (!isAsked) answer('home_screen_failed', { error: 'UNSUPPORTED' });
   },
   async web_app_check_home_screen({ context: { session }, answer }) {
@@ -170,7 +170,7 @@ export async function handleBridgeEvent(
   context: MiniAppBridgeContext,
   eventType: string,
   eventData: unknown,
-  page: SpeakingPage,
+  page: SourcePage,
 ): Promise<void> {
   if (!Object.hasOwn(EVENTS, eventType)) return;
   const { sessionId } = context.session;
@@ -178,7 +178,7 @@ export async function handleBridgeEvent(
   await EVENTS[eventType]!({
     context,
     page,
-    fields: readFields(eventData),
+    fields: parseEventFields(eventData),
     ui: selectMiniAppEntry(store, sessionId)?.ui ?? DEFAULT_MINI_APP_UI,
     setUi: (changes) => store.updateUi(changes, sessionId),
     answer: (type, data) => context.send(type, data, page.origin),

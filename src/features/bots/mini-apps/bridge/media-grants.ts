@@ -6,7 +6,7 @@ export type MediaKind = 'camera' | 'microphone';
 /** Permissions granted since the app started, by bot id, as "<origin> <kind>". */
 export const useMediaGrantsStore = createAccountStore<Record<string, string[]>>(() => ({}));
 
-export async function mayUseMedia(
+export async function requestMediaAccess(
   { session: { botUserId, botName }, showPopup }: MiniAppBridgeContext,
   origin: string,
   kinds: MediaKind[],

@@ -1,5 +1,5 @@
 import type { Ref } from 'react';
-import type { SpeakingPage } from './context';
+import type { SourcePage } from './context';
 
 export interface MiniAppWebViewHandle {
   /** Without an origin, any page in the view receives the event. Lost if the page is not listening yet. */
@@ -16,6 +16,6 @@ export interface MiniAppWebViewProps {
   backgroundColor: string;
   /** The page keeps running while hidden. */
   isHidden: boolean;
-  onEvent(eventType: string, eventData: unknown, page: SpeakingPage): void;
+  onEvent(eventType: string, eventData: unknown, page: SourcePage): void;
   onLoadEnd(): void;
 }

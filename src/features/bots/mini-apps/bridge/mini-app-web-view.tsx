@@ -8,13 +8,13 @@ import {
 } from '@/messaging/mini-app-cache';
 import { appVersion } from '@/platform/device-info';
 import { parseUrl } from '@/tools/parse-url';
-import { readFields, textOf } from './event-fields';
-import { followLaunch } from './launched-pages';
+import { parseEventFields, textOf } from './event-fields';
+import { trackLaunchOrigins } from './launch-origins';
+import { getLinkAction } from './link-action';
 import { useMediaGrantsStore } from './media-grants';
 import type { MiniAppWebViewProps } from './mini-app-web-view-props';
-import { withBridge } from './offline-page';
-import { navigationOf } from './page-navigation';
-import { mediaAnswerScript, NATIVE_BRIDGE_SCRIPT, receiveEventScript } from './page-scripts';
+import { embedBridge } from './offline-page';
+import { mediaResponseScript, NATIVE_BRIDGE_SCRIPT, receiveEventScript } from './page-scripts';
 
 /** The native view learns of a new permission shortly after the user grants it. */
 const GRANT_DELAY_MS = 100;
@@ -26,7 +26,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
   const { ref, botUserId, backgroundColor, onEvent, onLoadEnd } = props;
   const view = useRef<WebView<object>>(null);
   const [uri] = useState(props.uri);
-  const [launch] = useState(() => followLaunch(uri));
+  const [launch] = useState(() => trackLaunchOrigins(uri));
   const [copy, setCopy] = useState<{ html: string; baseUrl: string } | null>(null);
   const [restarts, setRestarts] = useState(0);
   const mediaGrants = useMediaGrantsStore((state) => state[botUserId])?.join('\n');
@@ -36,12 +36,12 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
     return {
       send: (eventType, eventData, origin) => run(receiveEventScript(eventType, eventData, origin)),
       answerMediaRequest: (id, isAllowed, origin) =>
-        void setTimeout(() => run(mediaAnswerScript(id, isAllowed, origin)), GRANT_DELAY_MS),
+        void setTimeout(() => run(mediaResponseScript(id, isAllowed, origin)), GRANT_DELAY_MS),
     };
   });
 
   const hear = (data: string, origin: string) => {
-    const { kpCache, key, mime, b64, eventType, eventData } = readFields(data);
+    const { kpCache, key, mime, b64, eventType, eventData } = parseEventFields(data);
     if (kpCache === 'put') {
       // A page behind a link must not write to the mini app's offline copy.
       const isOfApp = !copy && origin === originOf(uri);
@@ -55,7 +55,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
   };
   const openCopy = async () => {
     const page = copy ? null : await buildOfflinePage(botUserId);
-    if (page) setCopy({ ...page, html: withBridge(page.html, uri) });
+    if (page) setCopy({ ...page, html: embedBridge(page.html, uri) });
   };
 
   return (
@@ -85,7 +85,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
       onRenderProcessGone={() => setRestarts((count) => count + 1)}
       onMessage={({ nativeEvent }) => hear(nativeEvent.data, originOf(nativeEvent.url))}
       onShouldStartLoadWithRequest={({ url }) => {
-        const way = navigationOf(url);
+        const way = getLinkAction(url);
         if (way === 'opens outside') openPage(url);
         return way === 'loads';
       }}

@@ -5,7 +5,7 @@ import { openPage } from '../../../../../tests/helpers/page';
 import { MiniAppWebView } from './mini-app-web-view.web';
 
 vi.mock('react-native', () => import('react-native-web' as string));
-vi.mock('./use-key-guard', () => ({ useKeyGuard: () => false }));
+vi.mock('./use-focus-guard', () => ({ useFocusGuard: () => false }));
 
 const { show } = openPage();
 

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
-import { readFields } from './event-fields';
-import { followLaunch } from './launched-pages';
+import { parseEventFields } from './event-fields';
+import { trackLaunchOrigins } from './launch-origins';
 import type { MiniAppWebViewProps } from './mini-app-web-view-props';
-import { useKeyGuard } from './use-key-guard';
+import { useFocusGuard } from './use-focus-guard';
 
 /** The page's first message may arrive some time after the frame has loaded. */
 const FIRST_WORD_MS = 3000;
@@ -11,9 +11,9 @@ const FIRST_WORD_MS = 3000;
 export function MiniAppWebView(props: MiniAppWebViewProps) {
   const { ref, botName, backgroundColor, isHidden, onEvent, onLoadEnd } = props;
   const frame = useRef<HTMLIFrameElement>(null);
-  const display = useKeyGuard(frame, isHidden) ? 'none' : undefined;
+  const display = useFocusGuard(frame, isHidden) ? 'none' : undefined;
   const [uri] = useState(props.uri);
-  const [launch] = useState(() => followLaunch(uri));
+  const [launch] = useState(() => trackLaunchOrigins(uri));
 
   useImperativeHandle(ref, () => ({
     send(eventType, eventData, origin = '*') {
@@ -25,7 +25,7 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
 
   const hear = useEffectEvent(({ source, origin, data }: MessageEvent) => {
     if (!source || source !== frame.current?.contentWindow) return;
-    const { eventType, eventData } = readFields(data);
+    const { eventType, eventData } = parseEventFields(data);
     if (typeof eventType !== 'string') return;
     launch.reach(origin);
     launch.end();

@@ -1,4 +1,4 @@
-import { insertFirst, scriptElement } from '@/messaging/mini-app-copies/markup';
+import { insertFirst, scriptElement } from '@/messaging/offline-mini-apps/markup';
 import { NATIVE_BRIDGE_SCRIPT } from './page-scripts';
 
 /** Restores the launch parameters in the URL of an offline copy, where the page looks for them. */
@@ -11,6 +11,6 @@ function restoreFragmentScript(uri: string): string {
 }
 
 /** Embeds the bridge in the page, because a phone may run injected scripts too late for the page's own. */
-export function withBridge(html: string, uri: string): string {
+export function embedBridge(html: string, uri: string): string {
   return insertFirst(html, scriptElement(`${NATIVE_BRIDGE_SCRIPT}\n${restoreFragmentScript(uri)}`));
 }

@@ -2,11 +2,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MiniAppSession } from '@/model/types/bots';
 import { settings } from '@/settings';
+import { trackLaunchOrigins } from './launch-origins';
 import { buildLaunchUrl } from './launch-url';
-import { followLaunch } from './launched-pages';
-import { withBridge } from './offline-page';
-import { navigationOf } from './page-navigation';
-import { mediaAnswerScript, NATIVE_BRIDGE_SCRIPT, receiveEventScript } from './page-scripts';
+import { getLinkAction } from './link-action';
+import { embedBridge } from './offline-page';
+import { mediaResponseScript, NATIVE_BRIDGE_SCRIPT, receiveEventScript } from './page-scripts';
 
 vi.mock('react-native', () => ({
   Appearance: { getColorScheme: () => 'dark', addChangeListener() {} },
@@ -58,11 +58,11 @@ test('access to camera and microphone waits for permission from the client', asy
     { id: expect.any(Number), video: false, audio: true },
   ]);
   const [first, second] = heard.map(({ eventData }) => JSON.parse(eventData).id);
-  run(mediaAnswerScript(first, true, 'https://stranger.example'));
+  run(mediaResponseScript(first, true, 'https://stranger.example'));
   expect(capture).not.toHaveBeenCalled();
-  run(mediaAnswerScript(first, true, location.origin));
-  run(mediaAnswerScript(second, false, location.origin));
-  run(mediaAnswerScript(99, true, location.origin));
+  run(mediaResponseScript(first, true, location.origin));
+  run(mediaResponseScript(second, false, location.origin));
+  run(mediaResponseScript(99, true, location.origin));
   await expect(allowed).resolves.toBe('stream');
   await expect(refused).rejects.toMatchObject({ name: 'NotAllowedError' });
   expect(capture.mock.calls).toEqual([[{ video: true }]]);
@@ -104,7 +104,7 @@ test.each([
 });
 
 test('only pages reached by the launch itself get its permissions', () => {
-  const launch = followLaunch('https://a.example/app#x');
+  const launch = trackLaunchOrigins('https://a.example/app#x');
   launch.reach('https://redirected.example');
   launch.end();
   launch.reach('https://stranger.example');
@@ -116,7 +116,7 @@ test.each([
   ['<html><head lang="ru"><title>a</title>', /^<html><head lang="ru"><script>/],
   ['<header>a</header>', /^<script>/],
 ])('the offline copy %s starts with the bridge and its launch parameters', (html, start) => {
-  const copy = withBridge(html, 'https://a.example/#kpWebAppData=</script>');
+  const copy = embedBridge(html, 'https://a.example/#kpWebAppData=</script>');
   expect(copy).toMatch(start);
   expect(copy.match(/<\/script/g)).toHaveLength(1);
   run(/<script>(.*)<\/script>/s.exec(copy)![1]!);
@@ -131,5 +131,5 @@ test.each([
   ['tel:112', 'nothing'],
   ['intent://x#Intent;end', 'nothing'],
 ])('a link to %s: %s', (url, way) => {
-  expect(navigationOf(url)).toBe(way);
+  expect(getLinkAction(url)).toBe(way);
 });

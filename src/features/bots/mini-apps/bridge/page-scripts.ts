@@ -73,5 +73,5 @@ export function receiveEventScript(eventType: string, eventData: object | null =
   ].join('\n');
 }
 
-export const mediaAnswerScript = (id: number, isAllowed: boolean, origin: string) =>
+export const mediaResponseScript = (id: number, isAllowed: boolean, origin: string) =>
   inPage(`window.__kpMediaAnswer(${id}, ${isAllowed});`, origin);

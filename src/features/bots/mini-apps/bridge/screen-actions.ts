@@ -3,10 +3,10 @@ import { delegateToMainWindow, isMiniAppWindow } from '@/features/mini-app-launc
 import { openPage } from '@/features/mini-app-launch/pages';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import { confirmAndShareToFeed, type FeedShare } from '@/store/publish-to-feed';
-import { askPatiently } from './ask-patiently';
 import { openMiniAppInternalLink, showPopup } from './client-actions';
 import type { MiniAppBridgeContext } from './context';
 import { isInView } from './in-view';
+import { throttleDialog } from './throttle-dialog';
 
 type ScreenActions = Pick<
   MiniAppBridgeContext,
@@ -40,9 +40,9 @@ export function screenActions(sessionId: string, askForUsers: AskForUsers): Scre
     openInternalLink(path) {
       if (mayFollowLink(sessionId)) openInternalLink(path);
     },
-    showPopup: (...question) => askPatiently(sessionId, null, () => showPopup(sessionId, ...question)),
-    shareToFeed: (text) => askPatiently<FeedShare>(sessionId, 'cancelled', () => shareToFeed(text)),
-    requestUsers: (request) => askPatiently(sessionId, null, () => requestUsers(request)),
+    showPopup: (...question) => throttleDialog(sessionId, null, () => showPopup(sessionId, ...question)),
+    shareToFeed: (text) => throttleDialog<FeedShare>(sessionId, 'cancelled', () => shareToFeed(text)),
+    requestUsers: (request) => throttleDialog(sessionId, null, () => requestUsers(request)),
   };
 }
 

@@ -5,8 +5,8 @@ import type { MiniAppSession, MiniAppSharedUser, MiniAppUsersRequest } from '@/m
 import { useAppAlertStore } from '@/store/alert-store';
 import type { MiniAppUi } from '@/store/mini-app-store';
 import { MINI_APP_HEADER_HEIGHT } from '../overlay/sheet-geometry';
-import { awaitBotAnswer } from './bot-answer';
-import type { MiniAppBridgeContext, SpeakingPage } from './context';
+import { closeOnBotResponse } from './close-on-bot-response';
+import type { MiniAppBridgeContext, SourcePage } from './context';
 import { handleBridgeEvent } from './events';
 import type { MiniAppWebViewHandle } from './mini-app-web-view-props';
 import { screenActions } from './screen-actions';
@@ -70,12 +70,12 @@ export function useMiniAppBridge(view: MiniAppView) {
     users.finish(null);
   });
   useEffect(() => (isHidden ? undefined : () => leave()), [isHidden]);
-  useEffect(() => (isActive ? awaitBotAnswer(session) : undefined), [isActive, session]);
+  useEffect(() => (isActive ? closeOnBotResponse(session) : undefined), [isActive, session]);
 
   return {
     send: context.send,
     close: context.close,
-    onEvent: (eventType: string, eventData: unknown, from: SpeakingPage) =>
+    onEvent: (eventType: string, eventData: unknown, from: SourcePage) =>
       void handleBridgeEvent(context, eventType, eventData, from),
     usersRequest: users.request,
     finishUsersRequest: users.finish,

@@ -5,7 +5,7 @@ const DARK_INK = '#111111';
 const LIGHT_INK = '#FFFFFF';
 
 /** Returns a text colour that is readable on the given "#RRGGBB". */
-export function inkOn(color: string): string {
+export function getReadableTextColor(color: string): string {
   const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16));
   return (299 * red + 587 * green + 114 * blue) / 1000 > 150 ? DARK_INK : LIGHT_INK;
 }
@@ -17,8 +17,8 @@ export function miniAppColors({ session, ui }: MiniAppEntry, { colors, isDark, s
   return {
     page: ui.backgroundColor ?? look?.bg ?? colors.background,
     header: chosenHeader ?? colors.surface,
-    title: chosenHeader ? inkOn(chosenHeader) : colors.text,
-    isHeaderLight: chosenHeader ? inkOn(chosenHeader) === DARK_INK : !isDark,
+    title: chosenHeader ? getReadableTextColor(chosenHeader) : colors.text,
+    isHeaderLight: chosenHeader ? getReadableTextColor(chosenHeader) === DARK_INK : !isDark,
     buttonBar: ui.bottomBarColor ?? colors.surface,
   };
 }

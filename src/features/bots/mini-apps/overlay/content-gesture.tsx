@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { GestureDetector, GestureStateManager, usePanGesture } from 'react-native-gesture-handler';
 import { useSharedValue } from 'react-native-reanimated';
 import type { ContentGestureProps } from './content-gesture-props';
-import { ownerOfTouch } from './sheet-moves';
+import { resolveTouchOwner } from './sheet-gesture-rules';
 
 /** Lets the user drag the sheet down by its page while the page is scrolled to the top. */
 export function ContentGesture({ isEnabled, isPageAtTop, moves, children }: ContentGestureProps) {
@@ -18,7 +18,7 @@ export function ContentGesture({ isEnabled, isPageAtTop, moves, children }: Cont
     },
     onTouchesMove: ({ handlerTag, allTouches }) => {
       'worklet';
-      const owner = ownerOfTouch(start.get(), allTouches, isPageAtTop.get());
+      const owner = resolveTouchOwner(start.get(), allTouches, isPageAtTop.get());
       if (owner === 'sheet') GestureStateManager.activate(handlerTag);
       if (owner === 'page') GestureStateManager.fail(handlerTag);
     },

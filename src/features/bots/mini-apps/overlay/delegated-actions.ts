@@ -1,12 +1,12 @@
 /** What mini app windows delegate to the main window, which owns the screens and refreshes the tokens. */
-import { isDecoyMode } from '@/core/this-account';
+import { isDecoyMode } from '@/core/current-account';
 import { openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { MiniAppSharedUser, MiniAppUsersRequest } from '@/model/types/bots';
 import { refreshAccessTokenNow } from '@/session/api-client';
 import type { MiniAppDelegateRequest } from '@/session/desktop-shell';
 import { confirmAndShareToFeed } from '@/store/publish-to-feed';
 import { openMiniAppInternalLink } from '../bridge/client-actions';
-import { type EventFields, readFields, textOf } from '../bridge/event-fields';
+import { type EventFields, parseEventFields, textOf } from '../bridge/event-fields';
 
 interface DelegatedAction {
   payload: EventFields;
@@ -30,15 +30,15 @@ const ACTIONS: Record<string, (action: DelegatedAction) => unknown> = {
 };
 
 /** Returns null on any failure. */
-export async function answerWindow(
+export async function runDelegatedAction(
   { action, payload, session }: MiniAppDelegateRequest,
   askForUsers: AskForUsers,
 ): Promise<unknown> {
   if (isDecoyMode() || !Object.hasOwn(ACTIONS, action)) return null;
   try {
     return await ACTIONS[action]!({
-      payload: readFields(payload),
-      session: readFields(session),
+      payload: parseEventFields(payload),
+      session: parseEventFields(session),
       askForUsers,
     });
   } catch {

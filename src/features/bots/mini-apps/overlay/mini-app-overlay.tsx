@@ -12,9 +12,9 @@ import {
 } from '@/store/mini-app-store';
 import { addUnsavedWork } from '@/store/unsaved-work';
 import { useBackPress } from '@/ui/back-press';
+import { Backdrop } from '@/ui/backdrop';
 import { Cover } from '@/ui/cover';
-import { outOfReach } from '@/ui/out-of-reach';
-import { Outside } from '@/ui/outside';
+import { inertRef } from '@/ui/inert-ref';
 import { useTheme } from '@/ui/theme/use-theme';
 import { MiniAppUserPicker } from '../../mini-app-user-picker';
 import { isInFront } from '../bridge/in-view';
@@ -27,10 +27,10 @@ import { ContentGesture } from './content-gesture';
 import { FloatingControls, OverlayHeader } from './controls';
 import { MiniAppPage } from './mini-app-page';
 import { type SheetGeometry, sheetGeometry } from './sheet-geometry';
+import { useAvailableSpace } from './use-available-space';
 import { useNavigationBar } from './use-navigation-bar';
 import { useSheetDrag } from './use-sheet-drag';
-import { useSheetPlace } from './use-sheet-place';
-import { useStage } from './use-stage';
+import { useSheetPosition } from './use-sheet-position';
 
 export function MiniAppOverlay({ sessionId }: { sessionId: string }) {
   const entry = useMiniAppStore((state) => selectMiniAppEntry(state, sessionId));
@@ -51,7 +51,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
   const theme = useTheme();
   const colors = miniAppColors(entry, theme);
 
-  const { stage, measure } = useStage(isHidden);
+  const { stage, measure } = useAvailableSpace(isHidden);
   const { width, insets } = stage;
   const sheet = sheetGeometry(stage, ui);
 
@@ -81,7 +81,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
 
   const { dragY, headerDrag, moves } = useSheetDrag(sessionId, stage.height);
   const heightAboveBar = Math.max(0, stage.height - sheet.top - insets.bottom - MINI_APP_BAR_HEIGHT);
-  const { layerStyle, sheetStyle } = useSheetPlace({ isActive, isHidden, heightAboveBar, dragY });
+  const { layerStyle, sheetStyle } = useSheetPosition({ isActive, isHidden, heightAboveBar, dragY });
   const minimize = () => useMiniAppStore.getState().minimize();
   const controls = {
     session,
@@ -98,7 +98,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
     <Animated.View style={[styles.place, layerStyle]}>
       {isHidden || isOverApp ? null : <Cover />}
       <View
-        ref={outOfReach(isHidden)}
+        ref={inertRef(isHidden)}
         role="dialog"
         aria-label={session.botName}
         aria-modal={!isHidden}
@@ -109,7 +109,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
         ]}
         onLayout={measure}
       >
-        {isOverApp ? <Outside label="Свернуть" style={styles.backdrop} onPress={minimize} /> : null}
+        {isOverApp ? <Backdrop label="Свернуть" style={styles.backdrop} onPress={minimize} /> : null}
         <Animated.View
           style={[
             { width: sheet.width, height: sheet.height, backgroundColor: colors.page },

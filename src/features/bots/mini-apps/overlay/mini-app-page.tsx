@@ -5,11 +5,11 @@ import { getAvatarColor } from '@/model/people';
 import type { MiniAppSession } from '@/model/types/bots';
 import { Avatar } from '@/ui/avatar';
 import { useTheme } from '@/ui/theme/use-theme';
-import type { SpeakingPage } from '../bridge/context';
+import type { SourcePage } from '../bridge/context';
 import { buildLaunchUrl } from '../bridge/launch-url';
 import { MiniAppWebView } from '../bridge/mini-app-web-view';
 import type { MiniAppWebViewHandle } from '../bridge/mini-app-web-view-props';
-import { inkOn } from './colors';
+import { getReadableTextColor } from './colors';
 
 const ICON_SIZE = 96;
 
@@ -20,7 +20,7 @@ interface MiniAppPageProps {
   isReady: boolean;
   isHidden: boolean;
   color: string;
-  onEvent(eventType: string, eventData: unknown, from: SpeakingPage): void;
+  onEvent(eventType: string, eventData: unknown, from: SourcePage): void;
 }
 
 /** The bot's page, with a placeholder until it has something to show. */
@@ -51,12 +51,12 @@ function Placeholder({ session, color }: { session: MiniAppSession; color: strin
     <View style={[styles.placeholder, { backgroundColor: color }]}>
       {icon ? (
         <Svg width={ICON_SIZE} height={ICON_SIZE} viewBox="0 0 512 512" opacity={0.9}>
-          <Path d={icon} fill={inkOn(color)} />
+          <Path d={icon} fill={getReadableTextColor(color)} />
         </Svg>
       ) : (
         <>
           <Avatar botBadge size={72} name={botName} color={getAvatarColor(botUserId)} uri={botAvatarUri} />
-          <Text style={[styles.name, { color: inkOn(color) }]}>{botName}</Text>
+          <Text style={[styles.name, { color: getReadableTextColor(color) }]}>{botName}</Text>
           <ActivityIndicator color={colors.accent} />
         </>
       )}

@@ -5,8 +5,8 @@ import { getAvatarColor } from '@/model/people';
 import { type MiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
 import { Avatar } from '@/ui/avatar';
 import { useBackPress } from '@/ui/back-press';
+import { Backdrop } from '@/ui/backdrop';
 import { IconButton } from '@/ui/icon-button';
-import { Outside } from '@/ui/outside';
 import { pressFade } from '@/ui/press-fill';
 import { useTheme } from '@/ui/theme/use-theme';
 import { miniAppColors } from './colors';
@@ -26,7 +26,7 @@ export function MiniAppSwitcher({ onClose }: { onClose(): void }) {
         contentContainerStyle={[styles.list, { paddingTop: top + MARGIN, paddingBottom: bottom + MARGIN }]}
         onContentSizeChange={() => list.current?.scrollToEnd({ animated: false })}
       >
-        <Outside label="Закрыть список" onPress={onClose} />
+        <Backdrop label="Закрыть список" onPress={onClose} />
         <Pressable
           style={pressFade(styles.closeAll)}
           onPress={() => useMiniAppStore.getState().closeAll()}
@@ -71,7 +71,7 @@ function Card({ entry, onOpen }: { entry: MiniAppEntry; onOpen(): void }) {
         size={22}
         color={colors.title}
         style={styles.cardClose}
-        room={10}
+        hitSlop={10}
         onPress={() => useMiniAppStore.getState().close(sessionId)}
         label={`Закрыть ${botName}`}
       />

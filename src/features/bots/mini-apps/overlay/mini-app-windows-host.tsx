@@ -3,14 +3,14 @@ import { getDesktopShell, type MiniAppDelegateRequest } from '@/session/desktop-
 import { useAppLockStore } from '@/store/app-lock-store';
 import { MiniAppUserPicker } from '../../mini-app-user-picker';
 import { useUsersRequest } from '../bridge/use-mini-app-bridge';
-import { answerWindow } from './delegated-actions';
+import { runDelegatedAction } from './delegated-actions';
 
 /** Runs in the desktop shell's main window and handles requests from mini app windows. */
 export function MiniAppWindowsHost() {
   const isLocked = useAppLockStore((state) => state.locked);
   const users = useUsersRequest();
   const serve = useEffectEvent(async (request: MiniAppDelegateRequest) => {
-    const answer = await answerWindow(request, users.ask);
+    const answer = await runDelegatedAction(request, users.ask);
     getDesktopShell()?.answerMiniAppDelegate?.(request.callId, answer);
   });
   useEffect(() => getDesktopShell()?.onMiniAppDelegate?.((request) => void serve(request)), []);

@@ -17,9 +17,9 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { miniAppColors } from './colors';
 import { MiniAppSwitcher } from './mini-app-switcher';
-import { miniAppPull, NO_PULL } from './pull';
+import { miniAppPull, NO_PULL } from './minimized-bar-pull';
+import { shouldRestoreAfterPull } from './sheet-gesture-rules';
 import { Grabber } from './sheet-header';
-import { pullRestores } from './sheet-moves';
 import { DRAG_START } from './use-sheet-drag';
 
 const RETURN = { duration: 160 };
@@ -76,7 +76,7 @@ function Bar({ entry }: { entry: MiniAppEntry }) {
             size={22}
             color={colors.title}
             style={styles.close}
-            room={{ top: 0, right: 10, bottom: 0, left: 0 }}
+            hitSlop={{ top: 0, right: 10, bottom: 0, left: 0 }}
             onPress={close}
             label="Закрыть мини-приложение"
           />
@@ -103,7 +103,7 @@ function useBarPull(restore: () => void) {
     onDeactivate: ({ translationY, canceled }) => {
       'worklet';
       if (canceled) miniAppPull.set(NO_PULL);
-      else if (pullRestores(-translationY)) scheduleOnRN(restore);
+      else if (shouldRestoreAfterPull(-translationY)) scheduleOnRN(restore);
       else {
         miniAppPull.set(
           withTiming(0, RETURN, (isFinished) => {

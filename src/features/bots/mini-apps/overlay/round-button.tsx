@@ -19,9 +19,9 @@ export function RoundButton({ icon, label, ground, onPress }: RoundButtonProps) 
     <IconButton
       icon={icon}
       color={ground === 'light' ? '#111111' : '#FFFFFF'}
-      disc={ROUND_BUTTON_SIZE}
-      ground={GROUNDS[ground]}
-      room={8}
+      backgroundSize={ROUND_BUTTON_SIZE}
+      backgroundColor={GROUNDS[ground]}
+      hitSlop={8}
       label={label}
       style={ground === 'page' && styles.outlined}
       onPress={onPress}

@@ -4,7 +4,7 @@ import { DEFAULT_MINI_APP_UI, type MiniAppUi } from '@/store/mini-app-store';
 import { COLOR_THEMES } from '@/ui/theme/palettes';
 import { miniAppColors } from './colors';
 import { type Stage, sheetGeometry } from './sheet-geometry';
-import { afterDrag, ownerOfTouch } from './sheet-moves';
+import { resolveDragEnd, resolveTouchOwner } from './sheet-gesture-rules';
 
 const PHONE: Stage = {
   width: 390,
@@ -44,7 +44,7 @@ test.each([
   [240, false, 'stay'],
   [241, true, 'minimize'],
 ])('a drag by %d, expanded %s: %s', (travel, isExpanded, expected) => {
-  expect(afterDrag(travel, 800, isExpanded)).toBe(expected);
+  expect(resolveDragEnd(travel, 800, isExpanded)).toBe(expected);
 });
 
 test.each([
@@ -65,7 +65,7 @@ test.each([
   ['no finger left', [], true, 'page'],
 ])('a touch on the page: %s', (_, moves, isPageAtTop, owner) => {
   const touches = moves.map(([x = 0, y = 0]) => ({ absoluteX: 100 + x, absoluteY: 200 + y }));
-  expect(ownerOfTouch({ absoluteX: 100, absoluteY: 200 }, touches, isPageAtTop)).toBe(owner);
+  expect(resolveTouchOwner({ absoluteX: 100, absoluteY: 200 }, touches, isPageAtTop)).toBe(owner);
 });
 
 test("the page's colours override the bot's, and those override the theme's", () => {

@@ -4,11 +4,11 @@ import { onNavigationBarShown, setNavigationBarHidden } from '@/platform/navigat
 const SHOWN_MS = 7000;
 
 /** Hides the system navigation bar in a foreground mini app. Users can bring it back briefly. */
-export function useNavigationBar(isInFront: boolean, stays: boolean) {
+export function useNavigationBar(isInFront: boolean, keepsOpen: boolean) {
   useEffect(() => {
     if (!isInFront) return; // another mini app may be in front
-    setNavigationBarHidden(!stays);
-    if (stays) return;
+    setNavigationBarHidden(!keepsOpen);
+    if (keepsOpen) return;
     let timer: ReturnType<typeof setTimeout>;
     const stop = onNavigationBarShown(() => {
       clearTimeout(timer);
@@ -20,5 +20,5 @@ export function useNavigationBar(isInFront: boolean, stays: boolean) {
       clearTimeout(timer);
       setNavigationBarHidden(false);
     };
-  }, [isInFront, stays]);
+  }, [isInFront, keepsOpen]);
 }

@@ -3,7 +3,7 @@ import { useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { isMiniAppWindow } from '@/features/mini-app-launch/desktop-windows';
 import { selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
-import { afterDrag } from './sheet-moves';
+import { resolveDragEnd } from './sheet-gesture-rules';
 
 /** Distance a finger moves before a drag starts. */
 export const DRAG_START = 12;
@@ -31,7 +31,7 @@ export type SheetDragMoves = ReturnType<typeof useSheetDrag>['moves'];
 function settleSheet(sessionId: string, travel: number, stageHeight: number) {
   const store = useMiniAppStore.getState();
   const isExpanded = selectMiniAppEntry(store, sessionId)?.ui.expanded ?? true;
-  const outcome = afterDrag(travel, stageHeight, isExpanded);
+  const outcome = resolveDragEnd(travel, stageHeight, isExpanded);
   if (outcome === 'expand') store.updateUi({ expanded: true }, sessionId);
   if (outcome === 'minimize' && !isMiniAppWindow()) store.minimize();
 }

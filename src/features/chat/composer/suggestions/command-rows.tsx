@@ -2,13 +2,13 @@ import { useSyncExternalStore } from 'react';
 import { Text } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { sendBotText } from '../../bots/send-to-bot';
-import { useChatState, useChatView } from '../../contract';
+import { useChatState, useChatView } from '../../chat-view';
 import { useBotCommands } from '../../people/use-chat-bots';
 import { useMayAnnounce } from '../../sends/announce';
 import { matchSlashCommands } from '../../sends/slash-commands';
 import type { ComposerDocument } from '../composer-document';
 import type { SuggestionRow } from './suggestion-row';
-import { matchBotCommands, typedCommand } from './typed';
+import { matchBotCommands, typedCommand } from './typed-text';
 
 /** Completes commands after a "/". The chat's bot commands are sent immediately, others wait for text. */
 export function useCommandRows(message: ComposerDocument): SuggestionRow[] {

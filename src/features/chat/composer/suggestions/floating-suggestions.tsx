@@ -3,23 +3,23 @@ import { View } from 'react-native';
 import { loneEmoji } from '@/features/emoji/lone-emoji';
 import { serializeMarkup } from '@/model/markup';
 import { applyTextEdit, trimDoc } from '@/model/rich-text-editing';
-import { fetchedLater, Nothing } from '@/ui/fetched-later';
-import { useChatState, useChatView } from '../../contract';
+import { lazyComponent, NoFallback } from '@/ui/lazy-component';
+import { useChatState, useChatView } from '../../chat-view';
 import { handleSendSticker } from '../../sends/send-media';
-import { takesFiles } from '../../sends/staging';
+import { acceptsFiles } from '../../sends/staging';
 import type { ComposerDocument } from '../composer-document';
 import { setPanelOpen } from '../emoji-panel';
-import { EmojiWordBar } from './emoji-word-bar';
-import { typedWord } from './typed';
+import { EmojiSuggestionBar } from './emoji-suggestion-bar';
+import { typedWord } from './typed-text';
 
-const StickerSuggestions = fetchedLater(
+const StickerSuggestions = lazyComponent(
   () => import('@/features/emoji/sticker-suggestions').then((file) => file.StickerSuggestions),
-  Nothing,
+  NoFallback,
 );
 
 interface FloatingSuggestionsProps {
   message: ComposerDocument;
-  wordEmojis: string[];
+  emojiSuggestions: string[];
   isEditing: boolean;
   /** Sends this text and clears the composer. */
   onSend(markup: string): void;
@@ -27,15 +27,18 @@ interface FloatingSuggestionsProps {
 
 /** Floats above the messages: emoji for a word, stickers for an emoji. A choice is sent immediately. */
 export function FloatingSuggestions(props: FloatingSuggestionsProps) {
-  const { message, wordEmojis, isEditing, onSend } = props;
+  const { message, emojiSuggestions, isEditing, onSend } = props;
   const view = useChatView();
-  const takesStickers = useChatState(takesFiles) && !isEditing;
+  const takesStickers = useChatState(acceptsFiles) && !isEditing;
   const isRecording = useChatState((state) => state.isRecording);
   const emoji = useSyncExternalStore(message.subscribe, () => loneEmoji(message.doc.text));
-  if (wordEmojis.length > 0) {
+  if (emojiSuggestions.length > 0) {
     return (
       <View pointerEvents="box-none" style={PLACE}>
-        <EmojiWordBar emojis={wordEmojis} onChoose={(chosen) => onSend(withEmoji(message, chosen))} />
+        <EmojiSuggestionBar
+          emojis={emojiSuggestions}
+          onChoose={(chosen) => onSend(withEmoji(message, chosen))}
+        />
       </View>
     );
   }

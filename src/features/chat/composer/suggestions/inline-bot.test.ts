@@ -16,7 +16,7 @@ vi.mock('@/api/bot-platform-api', () => ({
     return answers[query].promise;
   },
 }));
-vi.mock('../../contract', () => ({
+vi.mock('../../chat-view', () => ({
   useChatState: (select: (state: object) => unknown) =>
     select({ detail: { type: 'direct' }, editTarget: null }),
 }));

@@ -1,12 +1,12 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { getBotInfo, queryInlineBot, reportInlineChosen } from '@/api/bot-platform-api';
 import { getPublicProfileByUsername } from '@/api/users-api';
-import { perWorld } from '@/core/account-store';
+import { perAccountAndMode } from '@/core/account-store';
 import type { InlineResult } from '@/model/types/bots';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { isOver } from '@/tools/is-over';
-import { type ChatView, useChatState } from '../../contract';
-import { sendOrTell, takeReply } from '../../sends/send-content';
+import { type ChatView, useChatState } from '../../chat-view';
+import { claimReply, sendOrShowError } from '../../sends/send-content';
 import type { ComposerDocument } from '../composer-document';
 
 const TYPING_PAUSE_MS = 400;
@@ -31,7 +31,7 @@ interface InlineBotState {
 const NO_BOT: InlineBotState = { bot: null, query: '', queryId: '', results: [], loading: false };
 
 /** By lower-case username; null if no inline bot has that name. */
-const knownBots = perWorld(() => new Map<string, { at: number; bot: InlineBot | null }>());
+const knownBots = perAccountAndMode(() => new Map<string, { at: number; bot: InlineBot | null }>());
 
 async function findInlineBot(username: string): Promise<InlineBot | null> {
   const known = knownBots();
@@ -110,7 +110,7 @@ export function handleSendInline(
 ) {
   if (!bot) return;
   const { botUserId } = bot;
-  const message = { text, answered: takeReply(view), viaBotUserId: botUserId };
-  void sendOrTell(view, 'Не удалось отправить сообщение', message);
+  const message = { text, answered: claimReply(view), viaBotUserId: botUserId };
+  void sendOrShowError(view, 'Не удалось отправить сообщение', message);
   if (queryId) void reportInlineChosen({ botUserId, queryId, resultId, query });
 }

@@ -1,11 +1,11 @@
 import Feather from '@expo/vector-icons/Feather';
 import { Image } from 'expo-image';
 import { Text, View } from 'react-native';
-import { harmlessPicture } from '@/model/pictures';
+import { safeImageUri } from '@/model/safe-image-uri';
 import type { InlineResult } from '@/model/types/bots';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
-import { useChatView } from '../../contract';
+import { useChatView } from '../../chat-view';
 import type { ComposerDocument } from '../composer-document';
 import { handleSendInline, useInlineBot } from './inline-bot';
 import type { SuggestionRow } from './suggestion-row';
@@ -43,7 +43,7 @@ function Hint({ text }: { text: string }) {
 function Result({ title, description, thumbnailUrl }: InlineResult) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const thumbnail = harmlessPicture(thumbnailUrl);
+  const thumbnail = safeImageUri(thumbnailUrl);
   return (
     <>
       {thumbnail ? (

@@ -1,11 +1,11 @@
 import { useSyncExternalStore } from 'react';
-import { ownUserId } from '@/core/this-account';
+import { ownUserId } from '@/core/current-account';
 import { useContactsStore } from '@/store/contacts-store';
-import { useChatState } from '../../contract';
+import { useChatState } from '../../chat-view';
 import type { ComposerDocument } from '../composer-document';
 import { mentionRows } from './people-rows';
 import type { SuggestionRow } from './suggestion-row';
-import { typedMention } from './typed';
+import { typedMention } from './typed-text';
 
 /** Suggests group members whose name is being typed after an "@". */
 export function useMentionRows(message: ComposerDocument): SuggestionRow[] {

@@ -12,7 +12,7 @@ import { BotGlyph } from '@/ui/glyphs';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import type { SuggestionRow } from './suggestion-row';
-import { matchMentions } from './typed';
+import { matchMentions } from './typed-text';
 
 /** Suggests people for the start of a name. `complete` replaces it with a mention. */
 export function mentionRows(

@@ -4,8 +4,8 @@ import { useEscapeKey } from '@/ui/back-press';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { useFieldKeys } from './field-keys';
 import type { SuggestionRow } from './suggestion-row';
+import { useSuggestionKeys } from './use-suggestion-keys';
 
 interface SuggestionListProps {
   rows: SuggestionRow[];
@@ -59,7 +59,7 @@ function useMarkedRow(panel: RefObject<HostInstance | null>, isOpen: boolean, ro
   const marked = hasKeys
     ? (choices.find(({ key }) => key === chosenKey) ?? choices.find(({ completes }) => completes))
     : undefined;
-  useFieldKeys(panel, hasKeys, {
+  useSuggestionKeys(panel, hasKeys, {
     press(key) {
       const step = STEPS[key];
       if (step && choices.length > 0) {

@@ -1,0 +1,211 @@
+// Generates the animated emoji, stickers and GIFs of the local server from static Noto emoji. The output is
+// committed.
+//
+//   npm install --prefix scripts/generate-assets && node scripts/generate-assets/make-animated.mjs
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { gzipSync } from 'node:zlib';
+import sharp from 'sharp';
+import { ANIMATIONS } from './animations.mjs';
+import { bump, codesOf, drawingOf, moments, place, svg, wave } from './drawings.mjs';
+
+const target = path.resolve(import.meta.dirname, '../../server/demo/animated');
+const FRAME_MS = 60;
+
+/** Transforms of a 128-unit drawing by progress from 0 to 1, around its centre unless `pivot` is set. */
+const MOTIONS = {
+  beat: (t) => ({ scale: 1 + 0.16 * bump(t * 2) + 0.08 * bump(t * 2 - 0.3) }),
+  nod: (t) => ({ y: 7 * wave(t, 2), turn: 5 * wave(t) }),
+  laugh: (t) => ({ y: -5 * Math.abs(wave(t, 2)), turn: 13 * wave(t) }),
+  greet: (t) => ({ turn: 22 * wave(t, 2), pivot: [84, 108] }),
+  flicker: (t) => ({
+    scaleY: 1 + 0.08 * wave(t, 2),
+    scaleX: 1 - 0.05 * wave(t, 2),
+    turn: 3 * wave(t),
+    pivot: [64, 118],
+  }),
+  rise: (t) => ({ y: -14 * bump(t), turn: -12 * bump(t), scale: 1 + 0.08 * bump(t) }),
+  clap: (t) => ({ scaleX: 1 - 0.16 * bump(t * 3), turn: 4 * wave(t, 3) }),
+  fly: (t) => ({ x: 90 * ((t + 0.5) % 1) - 45, y: 45 - 90 * ((t + 0.5) % 1) }),
+  spin: (t) => ({ turn: 360 * t, scale: 1 + 0.08 * wave(t, 2) }),
+  sway: (t) => ({ turn: 9 * wave(t), pivot: [64, 120] }),
+  sob: (t) => ({ y: 3 * wave(t, 4), scaleY: 1 - 0.03 * wave(t, 4) }),
+  burst: (t) => ({ scale: 0.82 + 0.22 * bump(t * 1.2), turn: 6 * wave(t, 2) }),
+};
+
+/** For emoji: they start at their static size, and only the rocket leaves its square. */
+const EMOJI_MOTIONS = {
+  ...MOTIONS,
+  beat: (t) => ({ scale: 1 - 0.16 * bump(t * 2) }),
+  greet: (t) => ({ turn: 18 * wave(t, 2), scale: 1 - 0.14 * Math.abs(wave(t, 2)), pivot: [70, 80] }),
+  flicker: (t) => ({ scaleY: 1 - 0.14 * bump(t * 2), turn: 3 * wave(t), pivot: [64, 118] }),
+  rise: (t) => ({ y: -6 * bump(t), turn: -14 * bump(t), scale: 1 - 0.12 * bump(t) }),
+  spin: (t) => ({ turn: 360 * t, scale: 1 - 0.1 * bump(t / 2) }),
+  burst: (t) => ({ scale: 1 - 0.2 * Math.abs(wave(t)), turn: 6 * wave(t, 2) }),
+};
+
+async function writeMoving(file, frames, options) {
+  const pictures = await Promise.all(frames.map((frame) => sharp(frame).png().toBuffer()));
+  await sharp(pictures, { join: { animated: true } })
+    .webp({ effort: 6, loop: 0, delay: frames.map(() => FRAME_MS), ...options })
+    .toFile(path.join(target, file));
+}
+
+const movingEmoji = (emoji, motion, size) =>
+  moments(16).map((t) => svg(size, size, place(drawingOf(emoji), EMOJI_MOTIONS[motion](t)), '0 0 128 128'));
+
+const EMOJI = [
+  ['😀', 'nod', 'привет hello улыбка smile'],
+  ['😂', 'laugh', 'смех лол lol смешно'],
+  ['😍', 'beat', 'люблю love красота'],
+  ['😭', 'sob', 'плачу cry грустно sad'],
+  ['❤️', 'beat', 'сердце heart люблю love'],
+  ['🔥', 'flicker', 'огонь fire круто'],
+  ['👍', 'rise', 'да yes хорошо ok'],
+  ['👏', 'clap', 'браво bravo clap'],
+  ['👋', 'greet', 'привет пока hello bye'],
+  ['🎉', 'burst', 'праздник party ура'],
+  ['🚀', 'fly', 'поехали go ракета rocket'],
+  ['⭐', 'spin', 'звезда star'],
+];
+
+/** Each pack's title and stickers: drawing, caption, decoration, matching emoji. */
+const PACKS = [
+  {
+    title: 'Лесная компания',
+    stickers: [
+      ['🦊', 'Привет!', '👋', '👋🦊'],
+      ['🐻', 'Обнимаю', '❤️', '🤗❤️🐻'],
+      ['🐰', 'Бегу-бегу', '💨', '🏃🐰'],
+      ['🦉', 'Хм…', '💡', '🤔🦉'],
+      ['🐸', 'Ква!', '💧', '🐸😜'],
+      ['🦔', 'Колючее утро', '☕', '☕🦔😴'],
+      ['🐿️', 'Запасаюсь', '🌰', '🐿️😋'],
+      ['🐺', 'Уууу!', '🌙', '🐺🌙'],
+    ],
+  },
+  {
+    title: 'В поход',
+    stickers: [
+      ['🎒', 'Я готов', '✅', '🎒👍'],
+      ['⛺', 'Дома', '✨', '⛺😴'],
+      ['🥾', 'Ещё чуть-чуть', '🏔️', '🥾🏔️💪'],
+      ['🫖', 'Чай готов!', '🍪', '☕🫖'],
+      ['🗺️', 'Мы где?', '❓', '🗺️🤔❓'],
+      ['🌧️', 'Опять дождь', '☂️', '🌧️😢'],
+      ['🚲', 'Догоняй!', '💨', '🚲🚀'],
+      ['🔥', 'К костру!', '🎸', '🔥🎸🎉'],
+    ],
+  },
+];
+
+/** Draws a sticker with a white outline, like a printed one. */
+async function writeSticker(file, [emoji, words, beside]) {
+  const drawing = `<g transform="translate(76 26) scale(2.8)">${drawingOf(emoji)}</g><g transform="translate(352 26) rotate(14) scale(1)">${drawingOf(beside)}</g>`;
+  const text = (more) =>
+    `<text x="256" y="468" font-family="DejaVu Sans" font-weight="bold" font-size="${words.length > 10 ? 46 : 58}" text-anchor="middle" ${more}>${words}</text>`;
+  const shape = await sharp(svg(512, 512, drawing + text('fill="#000" stroke="#000" stroke-width="10"')))
+    .extractChannel('alpha')
+    .blur(5)
+    .threshold(20)
+    .toBuffer();
+  const rim = await sharp({ create: { width: 512, height: 512, channels: 3, background: '#fff' } })
+    .joinChannel(shape)
+    .png()
+    .toBuffer();
+  await sharp(rim)
+    .composite([{ input: svg(512, 512, drawing + text('fill="#2b3a42"')) }])
+    .webp({ quality: 82, alphaQuality: 90, effort: 6 })
+    .toFile(path.join(target, file));
+}
+
+/** Name, search terms, drawing, motion, background colours, emoji that rain in the background. */
+const GIFS = [
+  ['Привет', 'привет hello hi здравствуй', '🐱', 'greet', ['#ffd9a0', '#ff9f80'], '👋'],
+  ['Смех', 'смех лол lol haha смешно', '🤣', 'laugh', ['#fff3b0', '#ffc857'], '😂'],
+  ['Люблю', 'люблю love сердце heart', '❤️', 'beat', ['#ffd1dc', '#ff8fab'], '💕'],
+  ['Ура', 'ура hooray праздник party', '🥳', 'burst', ['#cdb4db', '#a2d2ff'], '🎉'],
+  ['Огонь', 'огонь fire круто cool', '🔥', 'flicker', ['#3d2645', '#832161'], '✨'],
+  ['Да', 'да yes хорошо ok ок', '👍', 'rise', ['#b7e4c7', '#52b788'], '✅'],
+  ['Нет', 'нет no никогда', '🙅', 'sway', ['#ffccd5', '#ff758f'], '❌'],
+  ['Спасибо', 'спасибо thanks thank you', '🙏', 'nod', ['#d8f3dc', '#95d5b2'], '🌸'],
+  ['Аплодисменты', 'браво bravo аплодисменты clap', '👏', 'clap', ['#ffe5d9', '#ffb4a2'], '🌟'],
+  ['Полетели', 'поехали go полетели летим', '🚀', 'fly', ['#10002b', '#3c096c'], '⭐'],
+  ['Грущу', 'грустно sad плачу cry', '😭', 'sob', ['#caf0f8', '#90e0ef'], '💧'],
+  ['Танцы', 'танцы dance музыка music', '💃', 'sway', ['#f72585', '#7209b7'], '🎵'],
+  ['Спать', 'спать sleep ночь night', '😴', 'nod', ['#14213d', '#274c77'], '🌙'],
+  ['Кофе', 'кофе coffee утро morning', '☕', 'sway', ['#ede0d4', '#b08968'], '🍩'],
+  ['Пицца', 'пицца pizza еда food голод', '🍕', 'spin', ['#ffe8d6', '#ddbea9'], '🧀'],
+  ['Работаю', 'работа work занят busy', '🐙', 'clap', ['#e0fbfc', '#98c1d9'], '💻'],
+  ['Думаю', 'думаю think хм hmm', '🤔', 'nod', ['#fefae0', '#e9edc9'], '❓'],
+  ['Шок', 'шок wow ого удивление', '😱', 'burst', ['#bde0fe', '#a2d2ff'], '⚡'],
+  ['День рождения', 'день рождения birthday торт cake', '🎂', 'beat', ['#fcd5ce', '#f8edeb'], '🎈'],
+  ['Пока', 'пока bye до свидания', '🐧', 'greet', ['#dee2ff', '#a8c5ff'], '❄️'],
+];
+
+async function writeGif(file, [, , emoji, motion, [top, bottom], rain], index) {
+  const [width, height] = [
+    [288, 216],
+    [240, 240],
+    [216, 272],
+  ][index % 3];
+  const [main, drop] = [drawingOf(emoji), drawingOf(rain)];
+  const frames = moments(14).map((t) => {
+    const drops = Array.from({ length: 7 }, (_, place) => {
+      const fall = (t + place * 0.37) % 1;
+      const x = ((place * 67) % width) - 10;
+      return `<g opacity=".55" transform="translate(${x} ${fall * (height + 40) - 40}) rotate(${place * 31}) scale(.2)">${drop}</g>`;
+    });
+    const size = Math.min(width, height) * 0.62;
+    const moved = place(main, MOTIONS[motion](t));
+    return svg(
+      width,
+      height,
+      `<defs><linearGradient id="sky" x2="0" y2="1"><stop stop-color="${top}"/><stop offset="1" stop-color="${bottom}"/></linearGradient></defs>
+      <path fill="url(#sky)" d="M0 0h${width}v${height}H0z"/>${drops.join('')}
+      <g transform="translate(${(width - size) / 2} ${(height - size) / 2}) scale(${size / 128})">${moved}</g>`,
+    );
+  });
+  await writeMoving(file, frames, { quality: 45 });
+  return { width, height };
+}
+
+for (const folder of ['emoji', 'stickers', 'gifs'].map((name) => path.join(target, name))) {
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder, { recursive: true });
+}
+
+for (const [emoji, motion] of EMOJI) {
+  const file = `emoji/${codesOf(emoji).join('_')}.webp`;
+  await writeMoving(file, movingEmoji(emoji, motion, 208), { quality: 55, alphaQuality: 60 });
+}
+const emoji = EMOJI.map(([char, , words]) => ({
+  file: `emoji/${codesOf(char).join('_')}.webp`,
+  title: char,
+  words,
+  width: 208,
+  height: 208,
+}));
+const packs = [];
+for (const [number, { title, stickers }] of PACKS.entries()) {
+  const entries = [];
+  for (const [index, sticker] of stickers.entries()) {
+    const file = `stickers/${number + 1}-${index + 1}.webp`;
+    await writeSticker(file, sticker);
+    entries.push({ file, emojis: sticker[3] });
+  }
+  packs.push({ title, stickers: entries });
+}
+const animations = ANIMATIONS.map(({ name, emojis, animation }) => {
+  const file = `stickers/${name}.tgs`;
+  writeFileSync(path.join(target, file), gzipSync(JSON.stringify(animation)));
+  return { file, emojis };
+});
+packs.push({ title: 'Живые фигурки', stickers: animations });
+const gifs = [];
+for (const [index, gif] of GIFS.entries()) {
+  const file = `gifs/${index + 1}.webp`;
+  const size = await writeGif(file, gif, index);
+  gifs.push({ file, title: gif[0], words: gif[1], ...size });
+}
+writeFileSync(path.join(target, 'index.json'), `${JSON.stringify({ packs, gifs, emoji }, null, 2)}\n`);

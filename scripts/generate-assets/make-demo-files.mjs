@@ -1,0 +1,219 @@
+// Generates the files that the demo users have sent each other. The output is committed, so the server needs
+// none of these tools: ffmpeg, espeak-ng, chromium.
+//
+//   npm install --prefix scripts/generate-assets && node scripts/generate-assets/make-demo-files.mjs
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import sharp from 'sharp';
+import { paint, SCENES } from './scenery.mjs';
+import { play, SONGS, SOUND_FORMAT, waveformOf } from './sounds.mjs';
+import { paintTalker, TALKER_SIZE } from './talker.mjs';
+
+const target = path.resolve(import.meta.dirname, '../../server/demo/files');
+const work = mkdtempSync(path.join(tmpdir(), 'demo-files-'));
+const FRAMES_A_SECOND = 12;
+const VIDEO = [
+  '-c:v',
+  'libx264',
+  '-preset',
+  'veryslow',
+  '-crf',
+  '30',
+  '-pix_fmt',
+  'yuv420p',
+  '-movflags',
+  '+faststart',
+];
+const VOICE = ['-c:a', 'aac', '-b:a', '32k', '-ac', '1'];
+
+const run = (command, args, input) =>
+  execFileSync(command, args, { input, maxBuffer: 2 ** 28, stdio: ['pipe', 'pipe', 'pipe'] });
+const ffmpeg = (args, input) => run('ffmpeg', ['-y', '-v', 'error', ...args], input);
+const rawPicture = (width, height) => ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', `${width}x${height}`];
+const fileOf = (name) => path.join(target, name);
+
+/** Returns a small preview, which is sent in the text of a message. */
+const preview = (name, width, quality, more = []) =>
+  ffmpeg([
+    ...more,
+    '-i',
+    fileOf(name),
+    '-frames:v',
+    '1',
+    '-vf',
+    `scale=${width}:-1`,
+    '-q:v',
+    quality,
+    '-f',
+    'mjpeg',
+    '-',
+  ]).toString('base64');
+const secondsOf = (name) =>
+  Math.round(
+    Number(
+      run('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', fileOf(name)]),
+    ),
+  );
+const samplesOf = (file, rate) => {
+  const bytes = ffmpeg(['-i', file, '-f', 's16le', '-ac', '1', '-ar', String(rate), '-']);
+  return new Int16Array(bytes.buffer, bytes.byteOffset, bytes.length / 2);
+};
+
+function speak(voice, text) {
+  const file = path.join(work, 'voice.wav');
+  run('espeak-ng', ['-v', `ru+${voice}`, '-s', '150', '-w', file, text]);
+  return file;
+}
+
+function photo(name, scene, width, height) {
+  ffmpeg(
+    [...rawPicture(width, height), '-i', '-', '-q:v', '7', fileOf(name)],
+    paint(SCENES[scene], width, height),
+  );
+  return { name, mime: 'image/jpeg', kind: 'image', width, height, thumb: preview(name, 16, '6') };
+}
+
+/** Writes a portrait photo the way phones do: stored sideways, with an EXIF orientation. */
+async function uprightPhoto(name, scene, width, height) {
+  const look = photo(name, scene, width, height);
+  const lying = sharp(fileOf(name)).rotate(-90).withMetadata({ orientation: 6 });
+  writeFileSync(fileOf(name), await lying.jpeg({ quality: 80 }).toBuffer());
+  return look;
+}
+
+function video(name, kind, [width, height], sound, frames) {
+  ffmpeg(
+    [
+      ...rawPicture(width, height),
+      '-r',
+      String(FRAMES_A_SECOND),
+      '-i',
+      '-',
+      '-i',
+      sound,
+      ...VIDEO,
+      ...VOICE,
+      '-shortest',
+      fileOf(name),
+    ],
+    Buffer.concat(frames),
+  );
+  const previews = {
+    thumb: preview(name, 16, '6', ['-ss', '1']),
+    poster: preview(name, 200, '6', ['-ss', '1']),
+  };
+  return { name, mime: 'video/mp4', kind, width, height, durationSeconds: secondsOf(name), ...previews };
+}
+
+function lakeVideo(name, seconds) {
+  const [width, height] = [640, 360];
+  const waves = path.join(work, 'waves.wav');
+  const slowly = 'anoisesrc=color=brown:amplitude=0.5,tremolo=f=0.3:d=0.7,lowpass=f=900';
+  ffmpeg(['-f', 'lavfi', '-i', slowly, '-t', String(seconds), waves]);
+  const frames = Array.from({ length: seconds * FRAMES_A_SECOND }, (_, index) =>
+    paint(SCENES.noon, width, height, index / FRAMES_A_SECOND),
+  );
+  return video(name, 'video', [width, height], waves, frames);
+}
+
+function videoNote(name, voice, text) {
+  const sound = speak(voice, text);
+  const rate = 12_000;
+  const samples = samplesOf(sound, rate);
+  const step = rate / FRAMES_A_SECOND;
+  const frames = Array.from({ length: Math.floor(samples.length / step) }, (_, index) => {
+    const loudest = samples
+      .subarray(index * step, (index + 1) * step)
+      .reduce((most, value) => Math.max(most, value), 0);
+    return paintTalker(index / FRAMES_A_SECOND, Math.min(1, loudest / 16_000));
+  });
+  return video(name, 'video_note', [TALKER_SIZE, TALKER_SIZE], sound, frames);
+}
+
+function voiceMessage(name, voice, text) {
+  const sound = speak(voice, text);
+  ffmpeg(['-i', sound, ...VOICE, fileOf(name)]);
+  const waveform = waveformOf(samplesOf(sound, 8000));
+  return { name, mime: 'audio/mp4', kind: 'audio', durationSeconds: secondsOf(name), waveform };
+}
+
+function song({ file, title, artist, scene, ...notes }) {
+  const cover = path.join(work, 'cover.jpg');
+  ffmpeg([...rawPicture(300, 300), '-i', '-', '-q:v', '6', cover], paint(SCENES[scene], 300, 300));
+  const tags = ['-metadata', `title=${title}`, '-metadata', `artist=${artist}`, '-id3v2_version', '3'];
+  ffmpeg(
+    [
+      ...SOUND_FORMAT,
+      '-i',
+      '-',
+      '-i',
+      cover,
+      '-map',
+      '0',
+      '-map',
+      '1',
+      '-c:v',
+      'copy',
+      '-disposition:v',
+      'attached_pic',
+      '-b:a',
+      '56k',
+      ...tags,
+      fileOf(file),
+    ],
+    play(notes),
+  );
+  const audioCover = ffmpeg(['-i', cover, '-vf', 'scale=128:-1', '-q:v', '5', '-f', 'mjpeg', '-']).toString(
+    'base64',
+  );
+  return {
+    name: file,
+    mime: 'audio/mpeg',
+    kind: 'audio',
+    durationSeconds: secondsOf(file),
+    audioTitle: title,
+    audioArtist: artist,
+    audioCover,
+  };
+}
+
+function packingList(file, name) {
+  const page = path.join(import.meta.dirname, 'packing-list.html');
+  run('chromium', [
+    '--headless',
+    '--no-sandbox',
+    '--no-pdf-header-footer',
+    `--print-to-pdf=${fileOf(file)}`,
+    `file://${page}`,
+  ]);
+  return { file, name, mime: 'application/pdf', kind: 'file' };
+}
+
+mkdirSync(target, { recursive: true });
+const files = [
+  photo('zakat.jpg', 'sunset', 1280, 960),
+  photo('utro.jpg', 'morning', 1280, 960),
+  photo('polden.jpg', 'noon', 1280, 960),
+  photo('noch.jpg', 'night', 1280, 960),
+  photo('sosny.jpg', 'pines', 960, 1280),
+  photo('rassvet.jpg', 'morning', 4000, 3000),
+  await uprightPhoto('prichal.jpg', 'sunset', 1200, 1600),
+  photo('panorama.jpg', 'noon', 4800, 800),
+  lakeVideo('ozero.mp4', 7),
+  videoNote(
+    'timur.mp4',
+    'm7',
+    'Всем привет с берега! Тишина такая, что слышно, как плещет рыба. Завтра обойдём озеро.',
+  ),
+  voiceMessage('igor.m4a', 'm3', 'Я уже на станции. Электричка по расписанию, жду вас у старых часов.'),
+  voiceMessage('sonya.m4a', 'f4', 'Котелок взяла, чай взяла. Захватите кто-нибудь спички!'),
+  voiceMessage('marina.m4a', 'f2', 'Спички у меня. Выхожу через пять минут.'),
+  ...SONGS.map(song),
+  packingList('veshchi.pdf', 'Список вещей.pdf'),
+];
+// `file` is the name on disk, `name` the one that users see.
+const index = files.map((file) => ({ file: file.name, ...file }));
+writeFileSync(fileOf('index.json'), `${JSON.stringify(index, null, 2)}\n`);
+rmSync(work, { recursive: true });

@@ -1,0 +1,151 @@
+/**
+ * Stored files: the chat each belongs to, and which of its bytes have arrived. A copy for another chat is a
+ * separate row that shares the bytes; they are deleted with the last row.
+ */
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { readMessageStub } from '../demo/stub-text.ts';
+import type { StoredMessage } from './messages-envelopes.ts';
+
+export const ATTACHMENT_TABLES = `
+CREATE TABLE IF NOT EXISTS attachments (
+  id TEXT PRIMARY KEY,
+  fileId TEXT NOT NULL,                    -- name of the file with the bytes
+  conversationId TEXT NOT NULL REFERENCES conversations (id),
+  uploaderId TEXT NOT NULL REFERENCES accounts (id),
+  size INTEGER NOT NULL,
+  partSize INTEGER,                        -- null: sent in one piece
+  status TEXT NOT NULL,                    -- OPEN, COMPLETED, ABORTED
+  held TEXT NOT NULL,                      -- JSON list of ranges that have arrived
+  transcript TEXT,                         -- sealed under the file's key
+  createdAt TEXT NOT NULL,
+  postId TEXT                              -- of somebody's feed, whose readers are handed this file
+) WITHOUT ROWID;
+CREATE INDEX IF NOT EXISTS attachments_file ON attachments (fileId);
+CREATE INDEX IF NOT EXISTS attachments_chat ON attachments (conversationId);
+`;
+
+export interface Attachment {
+  id: string;
+  fileId: string;
+  conversationId: string;
+  uploaderId: string;
+  size: number;
+  partSize: number | null;
+  status: 'OPEN' | 'COMPLETED' | 'ABORTED';
+  held: string;
+  transcript: string | null;
+  createdAt: string;
+  postId: string | null;
+}
+
+/** Includes the first position, excludes the second. */
+export type Range = [from: number, to: number];
+
+const SESSION_MS = 7 * 24 * 60 * 60_000;
+const SWEEP_MS = 60 * 60_000;
+
+export function findAttachment(core: Core, id: string) {
+  return core.db.one<Attachment>('SELECT * FROM attachments WHERE id = ?', id);
+}
+
+export function insertAttachment(core: Core, attachment: Attachment) {
+  const names = Object.keys(attachment) as (keyof Attachment)[];
+  core.db.run(
+    `INSERT INTO attachments (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
+    ...names.map((name) => attachment[name]),
+  );
+}
+
+/** Readers of a post may not access other files of that feed. Only the post's text names its own files. */
+export function linkPostAttachments(core: Core, { id, conversationId, ciphertext }: StoredMessage) {
+  const text = ciphertext && readMessageStub(conversationId, ciphertext);
+  const ids = text ? text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g) : null;
+  core.db.run(
+    'UPDATE attachments SET postId = NULL WHERE conversationId = ? AND postId = ?',
+    conversationId,
+    id,
+  );
+  core.db.run(
+    'UPDATE attachments SET postId = ? WHERE conversationId = ? AND id IN (SELECT value FROM json_each(?))',
+    id,
+    conversationId,
+    JSON.stringify(ids ?? []),
+  );
+}
+
+export async function removeAttachment(core: Core, { id, fileId }: Attachment) {
+  core.db.run('DELETE FROM attachments WHERE id = ?', id);
+  if (!core.db.one('SELECT 1 FROM attachments WHERE fileId = ?', fileId)) await core.files.remove(fileId);
+}
+
+/** Returns sorted ranges that neither overlap nor touch. */
+export function heldRanges({ held }: Attachment): Range[] {
+  return JSON.parse(held);
+}
+
+export function isHeld(attachment: Attachment, [from, to]: Range) {
+  return from === to || heldRanges(attachment).some(([start, end]) => start <= from && to <= end);
+}
+
+/** Records that these bytes have arrived. */
+export function addHeldRange(core: Core, id: string, range: Range) {
+  changeHeld(core, id, (held) => {
+    const joined: Range[] = [];
+    for (const [from, to] of [...without(held, range), range].sort((a, b) => a[0] - b[0])) {
+      const last = joined.at(-1);
+      if (last?.[1] === from) last[1] = to;
+      else joined.push([from, to]);
+    }
+    return joined;
+  });
+}
+
+/** Marks these bytes as missing because they are about to be replaced. */
+export function removeHeldRange(core: Core, id: string, range: Range) {
+  changeHeld(core, id, (held) => without(held, range));
+}
+
+function changeHeld(core: Core, id: string, change: (held: Range[]) => Range[]) {
+  const attachment = findAttachment(core, id);
+  if (attachment?.status !== 'OPEN') throw fail(409, 'this file takes no more bytes');
+  const held = JSON.stringify(change(heldRanges(attachment)));
+  core.db.run('UPDATE attachments SET held = ? WHERE id = ?', held, id);
+}
+
+function without(ranges: Range[], [from, to]: Range) {
+  return ranges
+    .flatMap(([start, end]): Range[] => [
+      [start, Math.min(end, from)],
+      [Math.max(start, to), end],
+    ])
+    .filter(([start, end]) => start < end);
+}
+
+/** Regularly deletes unfinished uploads and the files of deleted chats. */
+export function startAttachmentCleanup(core: Core) {
+  core.clock.every(SWEEP_MS, () => {
+    if (core.isClosed) return;
+    const left = core.db.all<Attachment>(
+      `SELECT * FROM attachments WHERE (status <> 'COMPLETED' AND createdAt <= ?)
+          OR conversationId IN (SELECT id FROM conversations WHERE deletedAt IS NOT NULL)`,
+      core.clock.iso(-SESSION_MS),
+    );
+    for (const attachment of left) removeAttachment(core, attachment).catch(console.error);
+  });
+}
+
+/** Flips one bit of the stored bytes, to test how clients handle a damaged file. */
+export async function corruptAttachment(core: Core, id: string, offset: number) {
+  const attachment = findAttachment(core, id);
+  if (!attachment || offset >= attachment.size) throw fail(404, 'no such byte');
+  const file = await core.files.open(attachment.fileId);
+  try {
+    const byte = Buffer.alloc(1);
+    await file.read(byte, 0, 1, offset);
+    byte[0]! ^= 1;
+    await file.write(byte, 0, 1, offset);
+  } finally {
+    await file.close();
+  }
+}

@@ -1,0 +1,171 @@
+/** Files of chats: upload sessions, URLs for reading and writing, copies for other chats. */
+import { randomUUID } from 'node:crypto';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { integer, text } from '../core/input.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { downloadUrl, uploadUrl } from './attachments-storage.ts';
+import {
+  type Attachment,
+  findAttachment,
+  insertAttachment,
+  isHeld,
+  type Range,
+  removeAttachment,
+} from './attachments-store.ts';
+import { findChatAccess, findMessageAccess, isOwnerOrAdmin, requireChatAccess } from './chat-access.ts';
+import { checkMayWrite } from './messages-rights.ts';
+import { findMessage } from './messages-store.ts';
+
+const MAX_SIZE = 4 * 1024 ** 3;
+
+export const attachmentRoutes = defineRoutes((api) => {
+  api.post('/conversations/:id/attachments', async ({ core, account, params, body }) => {
+    checkMayWrite(core, requireChatAccess(core, params.id, account.id));
+    const size = integer(body, 'size');
+    if (size > MAX_SIZE) throw fail(413, 'files end at 4 GiB');
+    const id = randomUUID();
+    const attachment: Attachment = {
+      id,
+      fileId: id,
+      conversationId: params.id,
+      uploaderId: account.id,
+      size,
+      partSize: size > core.switches.singleLimit ? core.switches.partSize : null,
+      status: 'OPEN',
+      held: '[]',
+      transcript: null,
+      createdAt: core.clock.iso(),
+      postId: null,
+    };
+    await core.files.create(id);
+    insertAttachment(core, attachment);
+    const singleUploadUrl = attachment.partSize ? undefined : uploadUrl(core, attachment);
+    return { attachmentId: id, ...describeKind(attachment), singleUploadUrl };
+  });
+
+  api.get('/attachments/:id/status', ({ core, account, params }) => {
+    const attachment = findOwn(core, params.id, account.id);
+    const { status, partSize } = attachment;
+    const uploadedParts = partsOf(attachment)
+      .filter(({ range }) => isHeld(attachment, range))
+      .map(({ partNumber }) => ({ partNumber }));
+    return { status, ...describeKind(attachment), ...(partSize ? { uploadedParts } : {}) };
+  });
+
+  api.get('/attachments/:id/part-urls', ({ core, account, params, query }) => {
+    const attachment = findOwn(core, params.id, account.id);
+    const parts = partsOf(attachment);
+    const from = integer(query, 'from', { min: 1, max: parts.length });
+    const to = integer(query, 'to', { min: from, max: parts.length });
+    const urls = parts.slice(from - 1, to).map(({ partNumber, range }) => ({
+      partNumber,
+      url: uploadUrl(core, attachment, range),
+    }));
+    return { urls };
+  });
+
+  api.get('/attachments/:id/stream-upload', ({ core, account, params }) => {
+    checkStreaming(core);
+    const attachment = findOwn(core, params.id, account.id, 403);
+    const { uploadKind, partSize } = describeKind(attachment);
+    return { url: uploadUrl(core, attachment), uploadKind, partSize };
+  });
+
+  api.post('/attachments/:id/complete', ({ core, account, params }) => {
+    const attachment = findOwn(core, params.id, account.id);
+    if (attachment.status === 'COMPLETED') return;
+    if (attachment.status === 'ABORTED' || !isHeld(attachment, [0, attachment.size])) {
+      throw fail(400, 'bytes of this file are missing');
+    }
+    core.db.run("UPDATE attachments SET status = 'COMPLETED' WHERE id = ?", attachment.id);
+  });
+
+  api.post('/attachments/:id/abort', async ({ core, account, params }) => {
+    const attachment = findOwn(core, params.id, account.id);
+    // A message may already show it.
+    if (attachment.status === 'COMPLETED') throw fail(409, 'this file is complete');
+    core.db.run("UPDATE attachments SET status = 'ABORTED' WHERE id = ?", attachment.id);
+    await core.files.remove(attachment.fileId);
+  });
+
+  api.get('/attachments/:id/download-url', ({ core, account, params }) => ({
+    url: downloadUrl(core, requireReadableAttachment(core, params.id, account.id)),
+  }));
+
+  api.get('/attachments/:id/stream-download', ({ core, account, params }) => {
+    checkStreaming(core);
+    return { url: downloadUrl(core, requireReadableAttachment(core, params.id, account.id, 403)) };
+  });
+
+  api.post('/attachments/:id/forward', ({ core, account, params, body }) => {
+    const source = requireReadableAttachment(core, params.id, account.id);
+    const target = requireChatAccess(core, text(body, 'targetConversationId', { max: 100 }), account.id);
+    checkMayWrite(core, target);
+    const copy = {
+      ...source,
+      id: randomUUID(),
+      conversationId: target.chat.id,
+      uploaderId: account.id,
+      createdAt: core.clock.iso(),
+      postId: null,
+    };
+    insertAttachment(core, copy);
+    return { attachmentId: copy.id, size: copy.size };
+  });
+
+  api.delete('/attachments/:id', async ({ core, account, params }) => {
+    const attachment = findAttachment(core, params.id);
+    const chatAccess = attachment && findChatAccess(core, attachment.conversationId, account.id);
+    const isOwn = attachment?.uploaderId === account.id;
+    if (!attachment || !(chatAccess || isOwn)) throw fail(404, 'no such file');
+    if (!isOwn && !(chatAccess?.chat.kind === 'channel' && isOwnerOrAdmin(chatAccess, 'delete_messages'))) {
+      throw fail(403, 'only its sender may delete a file');
+    }
+    await removeAttachment(core, attachment);
+    return undefined;
+  });
+});
+
+/** Returns undefined unless the file is complete and in a chat or post that the user may read. */
+export function findReadableAttachment(core: Core, id: string, userId: string) {
+  const attachment = findAttachment(core, id);
+  if (attachment?.status !== 'COMPLETED') return undefined;
+  const { conversationId, postId } = attachment;
+  const post = postId && findMessage(core, conversationId, postId);
+  const chatAccess = post
+    ? !post.deletedAt && findMessageAccess(core, post, userId)
+    : findChatAccess(core, conversationId, userId);
+  return chatAccess ? attachment : undefined;
+}
+
+export function requireReadableAttachment(core: Core, id: string, userId: string, refusal = 404) {
+  const attachment = findReadableAttachment(core, id, userId);
+  if (!attachment) throw fail(refusal, 'no such file');
+  return attachment;
+}
+
+function findOwn(core: Core, id: string, userId: string, refusal = 404) {
+  const attachment = findAttachment(core, id);
+  if (attachment?.uploaderId !== userId) throw fail(refusal, 'no such upload');
+  return attachment;
+}
+
+/** Clients take a 404 here to mean that streaming is not supported, so other errors are a 403. */
+function checkStreaming(core: Core) {
+  if (!core.switches.stream) throw fail(404, 'no streaming');
+}
+
+function describeKind({ size, partSize }: Attachment) {
+  if (!partSize) return { uploadKind: 'SINGLE' };
+  return { uploadKind: 'MULTIPART', partSize, partCount: Math.ceil(size / partSize) };
+}
+
+/** Returns no parts if the file is uploaded in one piece. */
+function partsOf({ size, partSize }: Attachment) {
+  if (!partSize) return [];
+  return Array.from({ length: Math.ceil(size / partSize) }, (_, index) => {
+    const range: Range = [index * partSize, Math.min((index + 1) * partSize, size)];
+    return { partNumber: index + 1, range };
+  });
+}

@@ -1,0 +1,194 @@
+/** Sign-in, token refresh, changing and resetting the password. */
+import { createHmac } from 'node:crypto';
+import {
+  type Account,
+  findAccountByLogin,
+  normalizeEmail,
+  normalizePhone,
+  toSessionUser,
+} from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { reserveCode, sendCode } from '../core/email-codes.ts';
+import { fail, HttpError } from '../core/errors.ts';
+import { type Fields, isRecord, optionalText, record, text } from '../core/input.ts';
+import { deriveLoginKey, hashLoginKey, isSameSecret, kdfOf, newSalt } from '../core/login-key.ts';
+import { perServer } from '../core/memory.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { refreshSession, startSession } from '../core/tokens.ts';
+import { consumeVerification, getVerificationState } from '../core/verifications.ts';
+import { readArchive, storeArchive } from './keys-account.ts';
+
+const LOGIN_KEY = { min: 44, max: 44, form: /^[A-Za-z0-9+/]{43}=$/ };
+const PASSWORD = { min: 1, max: 1000 };
+
+/** Consecutive wrong passwords, by account and client address. */
+const MAX_FAILURES = 10;
+const FAILURE_WAIT_MS = 5 * 60_000;
+const failures = perServer(() => new Map<string, { count: number; lastAt: number }>());
+
+export const authRoutes = defineRoutes((api) => {
+  api.post(
+    '/auth/prelogin',
+    ({ core, body }) => {
+      const login = text(body, 'email', { max: 320 });
+      const account = findAccountByLogin(core, login);
+      if (account) return { kdf: account.loginHash ? kdfOf(account.loginSalt) : null };
+      return { kdf: kdfOf(inventSalt(core, login)) };
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/login',
+    async ({ core, body, ip }) => {
+      const login = text(body, 'email', { max: 320 });
+      const account = findAccountByLogin(core, login);
+      const name = `${account?.id ?? normalizeLogin(login)}|${ip}`;
+      checkFailures(core, name);
+      // Counted before the slow check, so that parallel guesses cannot bypass the limit.
+      const count = (failures(core).get(name)?.count ?? 0) + 1;
+      failures(core).set(name, { count, lastAt: core.clock.now() });
+      if (!(await provesPassword(account, body, 'loginKey', 'password')) || !account) {
+        throw fail(401, 'wrong login or password');
+      }
+      failures(core).delete(name);
+      if (account.bannedAt) throw fail(403, 'account banned', { errorCode: 'ACCOUNT_BANNED' });
+      return startSession(core, account);
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/refresh',
+    ({ core, body }) => {
+      const deviceId = optionalText(body, 'deviceId', { max: 100 }) ?? undefined;
+      const refreshToken = body.refreshToken;
+      if (typeof refreshToken !== 'string') throw fail(401, 'refresh token missing');
+      return refreshSession(core, refreshToken, deviceId);
+    },
+    { noToken: true },
+  );
+
+  api.get('/auth/me', ({ core, account }) => ({ user: toSessionUser(core, account) }));
+
+  api.post('/auth/change-password', async ({ core, account, body }) => {
+    if (!(await provesPassword(account, body, 'currentLoginKey', 'currentPassword'))) {
+      throw fail(400, 'current password wrong');
+    }
+    const next = await readNewPassword(body);
+    const archive = isRecord(body.newArchive) ? readArchive(body.newArchive) : null;
+    core.db.transaction(() => {
+      storePassword(core, account.id, next);
+      // The archive of the old password can no longer be decrypted; a stale one would pass for a good backup.
+      storeArchive(core, account.id, archive);
+    });
+  });
+
+  api.post(
+    '/auth/password/request-reset',
+    ({ core, body, ip }) => {
+      const email = normalizeEmail(text(body, 'email', { max: 320 }));
+      if (!findAccountByLogin(core, email)) {
+        reserveCode(core, 'reset', email, ip);
+        return;
+      }
+      const subject = 'Сброс пароля Kestrup';
+      const intro = 'Код для сброса пароля:';
+      sendCode(core, 'reset', email, { to: email, kind: 'reset_code', subject, intro }, ip);
+    },
+    { noToken: true },
+  );
+
+  api.post(
+    '/auth/password/reset',
+    async ({ core, body, ip }) => {
+      const email = normalizeEmail(text(body, 'email', { max: 320 }));
+      if (getVerificationState(core, 'reset_email', email, ip) !== 'valid')
+        throw fail(400, 'code not confirmed');
+      const next = await readNewPassword(body);
+      const account = findAccountByLogin(core, email);
+      if (!account) throw fail(404, 'no such account');
+      // Deriving the key took a moment. Of two concurrent requests only one may use the verification.
+      if (getVerificationState(core, 'reset_email', email, ip) !== 'valid')
+        throw fail(400, 'code not confirmed');
+      consumeVerification(core, 'reset_email', email, ip);
+      core.db.transaction(() => {
+        storePassword(core, account.id, next);
+        storeArchive(core, account.id, null);
+      });
+      failures(core).delete(`${account.id}|${ip}`); // they were guesses at the old password
+    },
+    { noToken: true },
+  );
+});
+
+export interface PasswordHash {
+  loginSalt: string;
+  loginHash: string;
+}
+
+/** Reads {`newLoginKey`, `newKdf`} or {`newPassword`}; registration uses the same fields without "new". */
+export async function readNewPassword(
+  body: Fields,
+  names = { loginKey: 'newLoginKey', kdf: 'newKdf', password: 'newPassword' },
+): Promise<PasswordHash> {
+  if (body[names.loginKey] !== undefined) {
+    return {
+      loginSalt: readKdfSalt(record(body, names.kdf)),
+      loginHash: hashLoginKey(text(body, names.loginKey, LOGIN_KEY)),
+    };
+  }
+  return createPasswordHash(text(body, names.password, { min: 8, max: 1000 }));
+}
+
+export async function createPasswordHash(password: string): Promise<PasswordHash> {
+  const loginSalt = newSalt();
+  return { loginSalt, loginHash: hashLoginKey(await deriveLoginKey(password, loginSalt)) };
+}
+
+/** Clients must use the server's parameters for the derivation; only the salt is their own. */
+function readKdfSalt(kdf: Fields) {
+  const salt = text(kdf, 'salt', { form: /^[A-Za-z0-9+/]{22}==$/ });
+  for (const [name, value] of Object.entries(kdfOf(salt))) {
+    if (kdf[name] !== value) throw fail(400, `unsupported key derivation: ${name}`);
+  }
+  return salt;
+}
+
+function storePassword(core: Core, userId: string, { loginSalt, loginHash }: PasswordHash) {
+  core.db.run('UPDATE accounts SET loginSalt = ?, loginHash = ? WHERE id = ?', loginSalt, loginHash, userId);
+}
+
+async function provesPassword(
+  account: Account | undefined,
+  body: Fields,
+  keyName: string,
+  passwordName: string,
+) {
+  const isKey = body[keyName] !== undefined && body[passwordName] === undefined;
+  const loginKey = isKey
+    ? text(body, keyName, { max: 100 })
+    : // Takes the same time for an unknown account as for a known one.
+      await deriveLoginKey(text(body, passwordName, PASSWORD), account?.loginSalt ?? newSalt());
+  return !!account?.loginHash && isSameSecret(hashLoginKey(loginKey), account.loginHash);
+}
+
+function checkFailures(core: Core, name: string) {
+  const failed = failures(core).get(name);
+  if (!failed) return;
+  const waitMs = failed.lastAt + FAILURE_WAIT_MS - core.clock.now();
+  if (waitMs <= 0) failures(core).delete(name);
+  else if (failed.count >= MAX_FAILURES) {
+    throw new HttpError(429, 'too many failed sign-ins', { retryAfterSeconds: Math.ceil(waitMs / 1000) });
+  }
+}
+
+function normalizeLogin(login: string) {
+  return login.includes('@') ? normalizeEmail(login) : normalizePhone(login);
+}
+
+/** Always returns the same salt for a login, so that it does not reveal which accounts exist. */
+function inventSalt(core: Core, login: string) {
+  const digest = createHmac('sha256', core.secrets.unknownAccounts).update(normalizeLogin(login)).digest();
+  return digest.subarray(0, 16).toString('base64');
+}

@@ -1,0 +1,75 @@
+/** Which bots exist, and who may use them where. */
+import { type Account, findAccount } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, text } from '../core/input.ts';
+import { BOT_PROGRAMS } from '../demo/bots/index.ts';
+import { requireChatAccess } from './chat-access.ts';
+import { partnerOf } from './chats.ts';
+import { mayReach } from './parental-rules.ts';
+import { hasBlocked } from './people-summaries.ts';
+
+export type Bot = Pick<Account, 'id' | 'username' | 'displayName' | 'bio'>;
+
+export function findBot(core: Core, userId: string): Bot {
+  const bot = findAccount(core, userId);
+  if (!bot?.isBot) throw fail(404, 'no such bot');
+  return bot;
+}
+
+export function programOf({ username }: Bot) {
+  return BOT_PROGRAMS.get(username);
+}
+
+/** Returns how many users have a chat with the bot. */
+export function countUsers(core: Core, botId: string) {
+  return core.db.one<{ count: number }>(
+    `SELECT count(*) AS count FROM conversation_members JOIN conversations ON conversations.id = conversationId
+      WHERE userId = ? AND kind = 'direct'`,
+    botId,
+  )!.count;
+}
+
+/** Throws unless the user may use the bot in the space `spaceId`, or without it in any shared space. */
+export function checkMayUseBot(core: Core, userId: string, botId: string, spaceId?: string) {
+  if (hasBlocked(core, userId, botId)) throw fail(403, 'YOU_BLOCKED_USER');
+  const shared = spaceId ? [spaceId] : sharedSpaceIds(core, userId, botId);
+  if (shared.length === 0) throw fail(403, 'BOT_ACCESS_CLOSED');
+  if (!isOpenIn(core, userId, botId, shared)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
+}
+
+/** Whether the user may reach the bot in any shared space. */
+export const mayUseBot = (core: Core, userId: string, botId: string) =>
+  isOpenIn(core, userId, botId, sharedSpaceIds(core, userId, botId));
+
+const isOpenIn = (core: Core, userId: string, botId: string, spaceIds: string[]) =>
+  spaceIds.some((id) => mayReach(core, 'messages', userId, botId, id));
+
+function sharedSpaceIds(core: Core, userId: string, botId: string) {
+  return core.db
+    .all<{ spaceId: string }>(
+      'SELECT own.spaceId FROM space_members own JOIN space_members bot USING (spaceId) WHERE own.userId = ? AND bot.userId = ?',
+      userId,
+      botId,
+    )
+    .map((row) => row.spaceId);
+}
+
+interface Asker {
+  core: Core;
+  account: Account;
+  deviceId: string | null;
+}
+
+/** For requests that name their chat in a field instead of the path. */
+export function requireNamedChat({ core, account, deviceId }: Asker, fields: Fields) {
+  const chatId = text(fields, 'chatId', { max: 100 });
+  if (deviceId && core.directory.isHiddenOn(deviceId, chatId)) throw fail(404, 'no such chat');
+  return requireChatAccess(core, chatId, account.id);
+}
+
+export function requireBotChat(asker: Asker, fields: Fields, botId: string) {
+  const { chat } = requireNamedChat(asker, fields);
+  if (chat.kind !== 'direct' || partnerOf(chat, asker.account.id) !== botId) throw fail(404, 'no such chat');
+  return chat;
+}

@@ -1,0 +1,88 @@
+/** Bots from the user's side: their profiles, their buttons, and their inline results in other chats. */
+
+import { randomUUID } from 'node:crypto';
+import type { BotInfo } from '../../src/model/types/bots';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { flag, text } from '../core/input.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { readButtons } from '../demo/bots/program.ts';
+import { readMessageStub } from '../demo/stub-text.ts';
+import { type Bot, checkMayUseBot, countUsers, findBot, programOf, requireNamedChat } from './bots-access.ts';
+import { notifyGuestBot } from './bots-dispatch.ts';
+import { requireChatAccess } from './chat-access.ts';
+import { spaceRole } from './membership.ts';
+import type { StoredMessage } from './messages-envelopes.ts';
+import { requireVisibleMessage } from './messages-store.ts';
+
+export const botRoutes = defineRoutes((api) => {
+  api.get('/bot-platform/bots/by-user/:botUserId', ({ core, params }) => ({
+    bot: describeBot(core, findBot(core, params.botUserId)),
+  }));
+
+  // Writes the same block list as the general request; clients send both.
+  api.post('/bot-platform/bots/by-user/:botUserId/block', ({ core, account, params, body }) => {
+    const bot = findBot(core, params.botUserId);
+    const change = flag(body, 'blocked')
+      ? 'INSERT OR IGNORE INTO blocks (userId, blockedId) VALUES (?, ?)'
+      : 'DELETE FROM blocks WHERE userId = ? AND blockedId = ?';
+    core.db.run(change, account.id, bot.id);
+  });
+
+  api.post('/bot-platform/callback', (context) => {
+    const { core, account, body } = context;
+    const chatAccess = requireNamedChat(context, body);
+    const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), { isAlive: true });
+    const bot = findBot(core, message.senderId ?? '');
+    checkMayUseBot(core, account.id, bot.id, chatAccess.chat.spaceId);
+    const data = text(body, 'data');
+    const buttons = buttonsOf(message).inline;
+    if (!buttons.some((button) => 'd' in button && button.d === data)) throw fail(400, 'no such button');
+    return { answer: programOf(bot)?.press?.(data) };
+  });
+
+  api.post('/bot-platform/inline/query', ({ core, account, body }) => {
+    const bot = findBot(core, text(body, 'botUserId'));
+    text(body, 'chatType', { form: /^(private|group)$/ });
+    const query = text(body, 'query', { min: 0, max: 1000 });
+    checkMayUseBot(core, account.id, bot.id);
+    const program = programOf(bot);
+    if (!program?.suggest) throw fail(404, 'this bot suggests nothing');
+    return {
+      queryId: randomUUID(),
+      results: program.suggest(query),
+      placeholder: program.info?.inline?.placeholder,
+    };
+  });
+
+  // The bots here make no use of the choice.
+  api.post('/bot-platform/inline/chosen', () => undefined);
+
+  api.post('/conversations/:id/invoke-bot', ({ core, account, params, body }) => {
+    const chatAccess = requireChatAccess(core, params.id, account.id);
+    const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), { isAlive: true });
+    if (message.senderId !== account.id) throw fail(403, 'only for own messages');
+    const bot = findBot(core, text(body, 'botUserId'));
+    const { spaceId } = chatAccess.chat;
+    const isThere = spaceId !== LEGACY_SPACE_ID && spaceRole(core, spaceId, bot.id);
+    if (!isThere && !programOf(bot)?.info?.guestEnabled) throw fail(403, 'this bot is no guest');
+    notifyGuestBot(core, message, bot);
+  });
+});
+
+/** Returns the buttons of a message that the server can read. */
+export function buttonsOf({ conversationId, ciphertext }: StoredMessage) {
+  return readButtons(ciphertext && readMessageStub(conversationId, ciphertext));
+}
+
+function describeBot(core: Core, bot: Bot): BotInfo {
+  return {
+    messengerUserId: bot.id,
+    name: bot.displayName,
+    username: bot.username,
+    description: bot.bio ?? undefined,
+    userCount: countUsers(core, bot.id),
+    ...programOf(bot)?.info,
+  };
+}

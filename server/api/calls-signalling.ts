@@ -1,0 +1,316 @@
+/**
+ * Ringing and active calls. They are kept in memory, so clients treat them as ended after a restart. Audio
+ * and video go directly between the two devices; only the signalling passes through here.
+ */
+import type { CallEndReason, CallRecord } from '../../src/model/types/calls';
+import { findAccount } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import type { Connection } from '../core/events.ts';
+import { type Fields, flag, text, UUID_PATTERN } from '../core/input.ts';
+import { perServer } from '../core/memory.ts';
+import { onlineUserIds } from '../core/presence.ts';
+import type { ClientEvents } from '../core/realtime.ts';
+import { findCall, recordCall } from './calls-store.ts';
+import { findChatAccess } from './chat-access.ts';
+import { partnerOf } from './chats.ts';
+import { hasBlocked, isAllowed, summarizePeople } from './people-summaries.ts';
+
+interface LiveCall {
+  record: CallRecord;
+  callerDeviceId: string;
+  /** null while it rings. */
+  calleeDeviceId: string | null;
+  ringsUntil: number;
+  /** Devices of the callee that have been notified. */
+  rung: Set<string>;
+  connectedAt: number | null;
+  /** Since when each device of the call has been disconnected. */
+  awaySince: Map<string, number>;
+}
+
+/** Enough for a device that loses its connection for 20 s and needs a moment to reconnect. */
+const AWAY_MS = 30_000;
+const MAX_TEXT = 65_536;
+/** No relay is needed on a single machine. */
+const ICE = { iceServers: [], iceTransportPolicy: 'all' };
+
+const liveCalls = perServer(() => new Map<string, LiveCall>());
+/** Events for disconnected devices. */
+const waiting = perServer(() => new Map<string, { event: string; payload: object; until: number }[]>());
+
+// All of this uses real time, whatever the server's clock is set to: people are waiting for each other.
+
+export const callEvents: ClientEvents = {
+  'call.invite': (core, connection, payload) => {
+    const callId = readCallId(payload);
+    const conversationId = text(payload, 'conversationId');
+    const media = text(payload, 'media', { form: /^(AUDIO|VIDEO)$/ }) as CallRecord['media'];
+    const { userId: callerId, deviceId } = connection;
+    const refuse = (error: string, existingCallId?: string) => ({ ok: false, error, existingCallId });
+    if (liveCalls(core).has(callId) || findCall(core, callId)) return refuse('KNOWN_CALL');
+    const chat = findChatAccess(core, conversationId, callerId)?.chat;
+    const callee = chat?.kind === 'direct' && findAccount(core, partnerOf(chat, callerId) ?? '');
+    if (!deviceId || !callee || callee.isBot) return refuse('UNREACHABLE');
+
+    const own = findLiveCall(core, callerId);
+    const isRung = own?.record.calleeId === callerId && !own.calleeDeviceId;
+    if (own && !isRung) {
+      const isHere = [own.callerDeviceId, own.calleeDeviceId].includes(deviceId);
+      return refuse('IN_CALL', isHere ? own.record.id : undefined);
+    }
+    if (own?.record.callerId === callee.id) return refuse('GLARE', own.record.id);
+
+    const record: CallRecord = {
+      id: callId,
+      conversationId,
+      callerId,
+      calleeId: callee.id,
+      media,
+      transport: 'P2P',
+      status: 'RINGING',
+      endReason: null,
+      durationSeconds: null,
+      createdAt: core.clock.iso(),
+      connectedAt: null,
+      endedAt: null,
+    };
+    const obstacle = findObstacle(core, record, chat.spaceId);
+    if (obstacle) {
+      const isSecret = !core.directory.mayWrite(conversationId, callerId);
+      recordCall(core, { ...record, endReason: obstacle, endedAt: record.createdAt }, { isSecret });
+      return refuse(obstacle);
+    }
+    // A user who is starting a call does not see an incoming one.
+    if (own) end(core, own, 'BUSY');
+    const call: LiveCall = {
+      record,
+      callerDeviceId: deviceId,
+      calleeDeviceId: null,
+      ringsUntil: Date.now() + core.switches.ringMs,
+      rung: new Set(),
+      connectedAt: null,
+      awaySince: new Map(),
+    };
+    liveCalls(core).set(callId, call);
+    for (const id of devicesToRing(core, record)) ring(core, call, id);
+    return { ok: true, call: record, ringTimeoutMs: core.switches.ringMs, iceServers: ICE };
+  },
+
+  'call.accept': (core, connection, payload) => {
+    const call = liveCalls(core).get(readCallId(payload));
+    const { userId, deviceId } = connection;
+    if (!call || !deviceId || call.record.calleeId !== userId || call.calleeDeviceId) {
+      return { ok: false, error: 'ENDED' };
+    }
+    const callId = call.record.id;
+    call.calleeDeviceId = deviceId;
+    call.record.status = 'ACCEPTED';
+    stopRinging(core, call, 'ANSWERED_ELSEWHERE', connection);
+    tell(core, call.callerDeviceId, 'call.accepted', { callId });
+    return { ok: true, iceServers: ICE };
+  },
+
+  'call.decline': (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    if (connection.userId !== call.record.calleeId) throw fail(403, 'only the callee declines');
+    end(core, call, 'DECLINED', connection);
+    return undefined;
+  },
+
+  'call.cancel': (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    end(core, call, call.connectedAt ? 'HANGUP' : 'CANCELLED', connection);
+    return undefined;
+  },
+
+  'call.hangup': (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    end(core, call, call.calleeDeviceId ? 'HANGUP' : 'CANCELLED', connection);
+    return undefined;
+  },
+
+  'call.state': (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    const status = text(payload, 'state', { form: /^(CONNECTED|RECONNECTING|FAILED)$/ });
+    if (status === 'FAILED') {
+      end(core, call, status, connection);
+      return undefined;
+    }
+    if (!call.calleeDeviceId) throw fail(409, 'nobody has answered');
+    if (status === 'CONNECTED' && !call.connectedAt) {
+      call.connectedAt = Date.now();
+      Object.assign(call.record, { status, connectedAt: core.clock.iso() });
+    }
+    for (const deviceId of [call.callerDeviceId, call.calleeDeviceId]) {
+      tell(core, deviceId, 'call.status_changed', { callId: call.record.id, status });
+    }
+    return undefined;
+  },
+
+  'call.sdp': relay('call.sdp', (payload) => ({
+    type: text(payload, 'type', { form: /^(offer|answer)$/ }),
+    sdp: text(payload, 'sdp', { max: MAX_TEXT }),
+  })),
+
+  'call.ice': relay('call.ice', ({ candidate }) => {
+    if (JSON.stringify(candidate ?? null).length > MAX_TEXT) throw fail(413, 'too long');
+    return { candidate };
+  }),
+
+  'call.media_update': relay('call.media_update', (payload) => ({
+    audioEnabled: flag(payload, 'audioEnabled'),
+    videoEnabled: flag(payload, 'videoEnabled'),
+  })),
+};
+
+export function startRingTimeouts(core: Core) {
+  core.directory.deviceConnected = (userId, deviceId) => {
+    for (const { event, payload } of waiting(core).get(deviceId) ?? []) {
+      core.events.sendToDevice(deviceId, event, payload);
+    }
+    waiting(core).delete(deviceId);
+    const call = findLiveCall(core, userId);
+    if (call && !call.calleeDeviceId && devicesToRing(core, call.record).has(deviceId)) {
+      ring(core, call, deviceId);
+    }
+  };
+  core.clock.every(250, () => {
+    const now = Date.now();
+    for (const call of liveCalls(core).values()) {
+      if (!call.calleeDeviceId && call.ringsUntil <= now) end(core, call, 'MISSED');
+      else if (isLeft(core, call, now)) end(core, call, 'FAILED');
+    }
+    for (const [deviceId, events] of waiting(core)) {
+      if (events.every(({ until }) => until <= now)) waiting(core).delete(deviceId);
+    }
+  });
+}
+
+/** Returns a ringing or active call in the form the API uses. */
+export function findLiveRecord(core: Core, callId: string) {
+  return liveCalls(core).get(callId)?.record;
+}
+
+const readCallId = (payload: Fields) => text(payload, 'callId', { form: UUID_PATTERN });
+
+function findLiveCall(core: Core, userId: string) {
+  return [...liveCalls(core).values()].find(
+    ({ record }) => record.callerId === userId || record.calleeId === userId,
+  );
+}
+
+/** Returns the reason why the callee cannot be called now, or null. */
+function findObstacle(core: Core, record: CallRecord, spaceId: string) {
+  const { callerId, calleeId } = record;
+  const isWelcome =
+    isAllowed(core, 'calls', calleeId, callerId, spaceId) && !hasBlocked(core, callerId, calleeId);
+  if (!isWelcome) return 'UNREACHABLE';
+  if (findLiveCall(core, calleeId)) return 'BUSY';
+  // A user who is just reconnecting is notified once they are back.
+  const isThere = devicesToRing(core, record).size > 0 || onlineUserIds(core).has(calleeId);
+  return isThere ? null : 'UNREACHABLE';
+}
+
+/** Returns the callee's connected devices that show the chat. */
+function devicesToRing(core: Core, { calleeId, conversationId }: CallRecord) {
+  const devices = new Set<string>();
+  for (const { userId, deviceId } of core.events.connections) {
+    if (userId === calleeId && deviceId) devices.add(deviceId);
+  }
+  for (const deviceId of core.directory.hidingDeviceIds(conversationId)) devices.delete(deviceId);
+  return devices;
+}
+
+/** While it rings, every device of the callee may control the call. */
+function findOwnCall(core: Core, { userId, deviceId }: Connection, payload: Fields) {
+  const call = liveCalls(core).get(readCallId(payload));
+  const isOwn =
+    call &&
+    (userId === call.record.callerId
+      ? deviceId === call.callerDeviceId
+      : userId === call.record.calleeId && deviceId === (call.calleeDeviceId ?? deviceId));
+  if (!isOwn) throw fail(404, 'no such call on this device');
+  return call;
+}
+
+function relay(event: string, read: (payload: Fields) => object): ClientEvents[string] {
+  return (core, connection, payload) => {
+    const call = findOwnCall(core, connection, payload);
+    if (!call.calleeDeviceId) throw fail(409, 'nobody has answered');
+    const isCaller = connection.userId === call.record.callerId;
+    const deviceId = isCaller ? call.calleeDeviceId : call.callerDeviceId;
+    tell(core, deviceId, event, { callId: call.record.id, ...read(payload) });
+    return undefined;
+  };
+}
+
+/** Sends the event now, or when the device reconnects shortly. */
+function tell(core: Core, deviceId: string, event: string, payload: object) {
+  if (isConnected(core, deviceId)) {
+    core.events.sendToDevice(deviceId, event, payload);
+    return;
+  }
+  const events = waiting(core).get(deviceId) ?? [];
+  waiting(core).set(deviceId, [...events, { event, payload, until: Date.now() + AWAY_MS }]);
+}
+
+function isConnected(core: Core, deviceId: string) {
+  return [...core.events.connections].some((connection) => connection.deviceId === deviceId);
+}
+
+const isSignedIn = (core: Core, deviceId: string) =>
+  core.db.one('SELECT 1 FROM devices WHERE id = ?', deviceId) !== undefined;
+
+function ring(core: Core, call: LiveCall, deviceId: string) {
+  const { record, ringsUntil, callerDeviceId, rung } = call;
+  const person = summarizePeople(core, record.calleeId, [record.callerId]).get(record.callerId)!;
+  const { id, displayName, username, avatarUrl } = person;
+  core.events.sendToDevice(deviceId, 'call.incoming', {
+    call: { ...record },
+    caller: { id, displayName, username, avatarUrl },
+    expiresAt: core.clock.iso(ringsUntil - Date.now()),
+  });
+  if (rung.size === 0) tell(core, callerDeviceId, 'call.ringing', { callId: record.id });
+  rung.add(deviceId);
+}
+
+/** Notifies the callee's tabs, except `by`, and devices that rang but are disconnected now. */
+function stopRinging(core: Core, { record, rung }: LiveCall, reason: CallEndReason, by?: Connection) {
+  const payload = { callId: record.id, reason };
+  core.events.sendToAccount(record.calleeId, 'call.ended', payload, { exceptConnection: by });
+  for (const deviceId of rung) if (!isConnected(core, deviceId)) tell(core, deviceId, 'call.ended', payload);
+}
+
+/** Whether one of the call's devices was signed out or has been disconnected for too long. */
+function isLeft(core: Core, { callerDeviceId, calleeDeviceId, awaySince }: LiveCall, now: number) {
+  for (const deviceId of [callerDeviceId, calleeDeviceId]) {
+    if (!deviceId) continue;
+    if (isConnected(core, deviceId)) awaySince.delete(deviceId);
+    else if (!isSignedIn(core, deviceId)) return true;
+    else if (!awaySince.has(deviceId)) awaySince.set(deviceId, now);
+  }
+  return [...awaySince.values()].some((since) => since + AWAY_MS <= now);
+}
+
+/** Ends a call. The side that ended it is not notified; after a timeout both are. */
+function end(core: Core, call: LiveCall, reason: CallEndReason, by?: Connection) {
+  const { record, connectedAt, callerDeviceId, calleeDeviceId } = call;
+  const callId = record.id;
+  liveCalls(core).delete(callId);
+  if (by?.userId !== record.callerId) {
+    const event = reason === 'DECLINED' ? 'call.declined' : 'call.ended';
+    tell(core, callerDeviceId, event, reason === 'DECLINED' ? { callId } : { callId, reason });
+  }
+  if (!calleeDeviceId) {
+    stopRinging(core, call, reason, by);
+  } else if (by?.userId !== record.calleeId) {
+    tell(core, calleeDeviceId, 'call.ended', { callId, reason });
+  }
+  recordCall(core, {
+    ...record,
+    endReason: reason,
+    durationSeconds: connectedAt && Math.round((Date.now() - connectedAt) / 1000),
+    endedAt: core.clock.iso(),
+  });
+}

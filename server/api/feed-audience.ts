@@ -1,0 +1,55 @@
+/**
+ * Who sees feed posts: the author's contacts and the members of the spaces they chose, unless one of the two
+ * has blocked the other or parental control keeps them apart.
+ */
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
+import type { Core } from '../core/core.ts';
+import { mayReach } from './parental-rules.ts';
+import { hasBlocked } from './people-summaries.ts';
+
+/** The fields of a message that determine its audience. */
+export interface Post {
+  conversationId: string;
+  sequence: number;
+  senderId: string | null;
+  feedToContacts: 0 | 1 | null;
+  /** JSON array; null if the message is not a post. */
+  feedSpaceIds: string | null;
+}
+
+/** With `deviceId`, ignores spaces that are hidden on that device. */
+export function canSeePost(core: Core, post: Post, userId: string, deviceId?: string | null) {
+  return spacesTo(core, post, userId).some((id) => !deviceId || !core.directory.isHiddenOn(deviceId, id));
+}
+
+/** Returns the spaces through which the user sees the post. Contacts see it through the global one. */
+function spacesTo(core: Core, { senderId, feedToContacts, feedSpaceIds }: Post, userId: string) {
+  if (!senderId || !feedSpaceIds) return [];
+  if (senderId === userId) {
+    const named: string[] = JSON.parse(feedSpaceIds);
+    return feedToContacts || named.length === 0 ? [LEGACY_SPACE_ID, ...named] : named;
+  }
+  const shared = core.db.all<{ spaceId: string }>(
+    `SELECT spaceId FROM space_members WHERE userId = ? AND spaceId IN (SELECT value FROM json_each(?))
+       UNION ALL SELECT ? FROM contacts WHERE ? AND ownerId = ? AND userId = ?`,
+    userId,
+    feedSpaceIds,
+    LEGACY_SPACE_ID,
+    feedToContacts,
+    senderId,
+    userId,
+  );
+  if (shared.length === 0 || hasBlocked(core, userId, senderId) || hasBlocked(core, senderId, userId)) {
+    return [];
+  }
+  return shared
+    .map(({ spaceId }) => spaceId)
+    .filter((spaceId) => mayReach(core, 'messages', senderId, userId, spaceId));
+}
+
+/** Returns the connected devices that show the post, including its author's. */
+export function devicesShowing(core: Core, post: Post) {
+  return [...core.events.connections]
+    .filter(({ userId, deviceId }) => deviceId && canSeePost(core, post, userId, deviceId))
+    .map(({ deviceId }) => deviceId!);
+}

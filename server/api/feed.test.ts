@@ -1,0 +1,288 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { sourceKindOf } from '@/model/feed';
+import { parseFeedPage, parseFeedPreferences, parseMutedSources } from '@/model/parsers/feed';
+import type { FeedPage } from '@/model/types/feed';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+import { findAccount } from '../core/accounts.ts';
+import { messageStub } from '../demo/stub-text.ts';
+import { startParentalControl } from './parental-store.ts';
+
+type People = {
+  2: [ApiUser, ApiUser];
+  3: [ApiUser, ApiUser, ApiUser];
+  4: [ApiUser, ApiUser, ApiUser, ApiUser];
+};
+
+let server: TestServer;
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(() => server.close());
+
+const draft = (text: string, more: object = {}) => ({
+  clientMessageId: randomUUID(),
+  ciphertext: text,
+  cryptoFormat: 'STUB_V1',
+  ...more,
+});
+const signInAll = <Count extends 2 | 3 | 4>(count: Count) =>
+  Promise.all(Array.from({ length: count }, () => signIn(server))) as Promise<People[Count]>;
+const say = async (user: ApiUser, chatId: string, text: string, more?: object) =>
+  (await ask(user, `POST /conversations/${chatId}/messages`, draft(text, more))).message;
+const ownFeed = async (user: ApiUser): Promise<string> =>
+  (await ask(user, 'POST /feed/my', {})).conversationId;
+const post = async (user: ApiUser, text: string, more?: object) => say(user, await ownFeed(user), text, more);
+const textsFor = async (user: ApiUser, query = '') =>
+  (await ask(user, `GET /feed${query}`)).messages
+    .filter(({ contentKind }: MessageEnvelope) => contentKind === 'STANDARD')
+    .map(({ ciphertext }: MessageEnvelope) => ciphertext);
+async function openSpace(owner: ApiUser, members: ApiUser[]): Promise<string> {
+  const { id } = await ask(owner, 'POST /spaces', {});
+  const { token } = await ask(owner, `GET /spaces/${id}/invite-link`);
+  for (const member of members) await ask(member, `POST /space-invite-links/${token}/accept`);
+  return id;
+}
+
+test('a post reaches the author’s contacts and the spaces they chose, and no one else', async () => {
+  const [anna, friend, colleague, stranger] = await signInAll(4);
+  await ask(anna, `POST /contacts/${friend.id}`);
+  await ask(stranger, `POST /contacts/${anna.id}`); // having the author as a contact is not enough
+  const spaceId = await openSpace(anna, [colleague]);
+  const foreignSpaceId = await openSpace(stranger, []);
+  for (const user of [anna, friend, colleague, stranger]) await user.connect();
+
+  const sent = [
+    await post(anna, 'контактам'),
+    await post(anna, 'пространству', { feedToContacts: false, feedSpaceIds: [spaceId] }),
+    await post(anna, 'всем', { feedSpaceIds: [spaceId] }),
+    await post(anna, 'себе', { feedToContacts: false }),
+  ];
+  const seen: [ApiUser, string[]][] = [
+    [anna, ['себе', 'всем', 'пространству', 'контактам']],
+    [friend, ['всем', 'контактам']],
+    [colleague, ['всем', 'пространству']],
+    [stranger, []],
+  ];
+  for (const [user, texts] of seen) {
+    expect(await textsFor(user)).toEqual(texts);
+    for (const text of texts.toReversed()) {
+      const { message } = await user.event('message.new');
+      expect(message).toMatchObject({ ciphertext: text, prevSequence: null });
+    }
+    expect(user.received.filter(({ event }) => event === 'message.new')).toEqual([]);
+  }
+  expect(await textsFor(anna, `?spaceId=${spaceId}`)).toEqual(['всем', 'пространству']);
+  expect(sent[1]).toMatchObject({ feedToContacts: false, feedSpaceIds: [spaceId] });
+
+  const chat = `/conversations/${await ownFeed(anna)}`;
+  await ask(anna, `DELETE ${chat}/messages/${sent[2].id}`);
+  for (const user of [anna, friend, colleague]) {
+    expect(await user.event('message.deleted')).toMatchObject({ messageId: sent[2].id });
+    expect(await textsFor(user)).not.toContain('всем');
+  }
+  expect(stranger.received.filter(({ event }) => event.startsWith('message.'))).toEqual([]);
+
+  const global = '00000000-0000-4000-8000-000000000001';
+  for (const [user, feedSpaceIds, status] of [
+    [anna, [foreignSpaceId], 403],
+    [anna, [global], 400],
+    [friend, [], 404],
+  ] as const) {
+    const answer = await user.call('POST', `${chat}/messages`, draft('x', { feedSpaceIds }));
+    expect(answer.status).toBe(status);
+  }
+});
+
+test('two users do not see each other’s posts if one has blocked the other', async () => {
+  const [anna, boris] = await signInAll(2);
+  await ask(anna, `POST /contacts/${boris.id}`);
+  await ask(boris, `POST /contacts/${anna.id}`);
+  await post(anna, 'от Анны');
+  await post(boris, 'от Бориса');
+  expect([await textsFor(anna), await textsFor(boris)]).toEqual([
+    ['от Бориса', 'от Анны'],
+    ['от Бориса', 'от Анны'],
+  ]);
+  await ask(anna, `POST /blocks/${boris.id}`);
+  expect([await textsFor(anna), await textsFor(boris)]).toEqual([['от Анны'], ['от Бориса']]);
+});
+
+test('access to one post does not extend to anything else in that feed', async () => {
+  const [anna, friend, colleague] = await signInAll(3);
+  await ask(anna, `POST /contacts/${friend.id}`);
+  const spaceId = await openSpace(anna, [colleague]);
+  const feedId = await ownFeed(anna);
+  const chat = `/conversations/${feedId}`;
+  const postFile = async (audience: object) => {
+    const { attachmentId } = await ask(anna, `POST ${chat}/attachments`, { size: 0 });
+    await ask(anna, `POST /attachments/${attachmentId}/complete`);
+    const text = messageStub(feedId, ` ATT1 {"c":"","a":[{"attachmentId":"${attachmentId}"}]}`);
+    return { ...(await post(anna, text, audience)), attachmentId };
+  };
+  const seen = await postFile({});
+  const other = await postFile({ feedToContacts: false, feedSpaceIds: [spaceId] });
+  const requests = (to: typeof seen): [string, object?][] => [
+    [`GET ${chat}/messages/${to.id}`],
+    [`PUT ${chat}/messages/${to.id}/reactions`, { emoji: '👍' }],
+    [`PUT ${chat}/messages/${to.id}/reactions`, { emoji: '✅', attachmentId: 'poll:0' }],
+    [`POST ${chat}/messages/${to.id}/discussion`, {}],
+    ['POST /reports', { reason: 'SPAM', conversationId: feedId, messageId: to.id }],
+    [`GET /attachments/${to.attachmentId}/download-url`],
+  ];
+  const statusOf = async (user: ApiUser, [line, body]: [string, object?]) => {
+    const [method, path] = line.split(' ');
+    return (await user.call(method!, path!, body)).status;
+  };
+  const statusesOf = async (user: ApiUser, rows: [string, object?][]) => {
+    const statuses = [];
+    for (const row of rows) statuses.push(await statusOf(user, row));
+    return statuses;
+  };
+
+  await friend.connect();
+  await anna.connect();
+  expect(await statusesOf(friend, requests(other))).toEqual([404, 404, 404, 404, 404, 404]);
+  expect(await statusesOf(friend, requests(seen))).toEqual([200, 200, 200, 200, 204, 200]);
+  expect(
+    await statusesOf(friend, [
+      [`GET ${chat}/messages`],
+      [`GET ${chat}/messages?aroundMessageId=${seen.id}`],
+      [`GET ${chat}/messages/changes`],
+      [`GET ${chat}`],
+      [`POST ${chat}/messages`, draft('x')],
+      [`PATCH ${chat}/messages/${seen.id}`, { ciphertext: 'x' }],
+      [`DELETE ${chat}/messages/${seen.id}`],
+    ]),
+  ).toEqual([404, 404, 403, 404, 404, 403, 403]);
+
+  const thread = (await ask(friend, `POST ${chat}/messages/${seen.id}/discussion`)).conversationId;
+  await say(friend, thread, 'ответ');
+  await ask(anna, `PATCH ${chat}/messages/${seen.id}`, { ciphertext: 'y' });
+  const about = { conversationId: feedId, messageId: seen.id };
+  for (const user of [anna, friend]) {
+    expect(await user.event('message.reaction_changed')).toMatchObject({ ...about, userId: friend.id });
+    await user.event('message.discussion_changed'); // the comments were opened
+    expect(await user.event('message.discussion_changed')).toMatchObject({ ...about, commentCount: 1 });
+    expect(await user.event('message.edited')).toMatchObject({ ...about, ciphertext: 'y' });
+  }
+  // The edited text no longer contains the file.
+  expect(await statusOf(friend, [`GET /attachments/${seen.attachmentId}/download-url`])).toBe(404);
+  expect((await ask(friend, 'GET /feed')).messages).toMatchObject([
+    { id: seen.id, discussionCommentCount: 1, reactions: [{ emoji: '👍' }, { emoji: '✅' }] },
+  ]);
+
+  // No longer a contact: comments the friend took part in are inaccessible too.
+  await ask(anna, `DELETE /contacts/${friend.id}`);
+  friend.received.length = 0;
+  await say(anna, thread, 'ещё');
+  await ask(anna, `DELETE ${chat}/messages/${seen.id}`);
+  await anna.event('message.deleted');
+  expect(await statusOf(friend, [`GET /conversations/${thread}/messages`])).toBe(404);
+  expect(await statusesOf(friend, requests(seen))).toEqual([404, 404, 404, 404, 404, 404]);
+  expect(friend.received.map(({ event }) => event)).toEqual([]);
+});
+
+test('the feed merges all sources page by page, without muted, blocked or hidden ones', async () => {
+  const [anna, boris] = await signInAll(2);
+  await ask(boris, `POST /contacts/${anna.id}`);
+  const bot = await server.people.create({ username: 'feed_bot', bot: {} });
+  const spaceId = await openSpace(boris, [anna]);
+  const open = async (more: object): Promise<string> =>
+    (await ask(boris, 'POST /conversations/group', { memberIds: [anna.id], ...more })).conversation.id;
+  const [channel, group] = [await open({ isChannel: true, spaceId }), await open({})];
+  const posts = [await post(boris, 'пост'), await say(boris, channel, 'в канале')];
+  await say(boris, group, 'не для ленты');
+  posts.push(await say(boris, group, 'из группы', { toFeed: true }));
+  await ask(boris, `POST /spaces/${spaceId}/announce`, { text: 'объявление' });
+  await say(anna, (await ask(anna, 'POST /conversations/direct', { userId: boris.id })).conversation.id, 'x');
+  const { message } = await server.control<{ message: { conversationId: string; id: string } }>(
+    'POST',
+    '/say',
+    {
+      as: 'feed_bot',
+      to: anna.username,
+      text: 'от бота',
+    },
+  );
+  await say(anna, message.conversationId, 'боту');
+
+  const pages = [];
+  for (let cursor: string | null = ''; cursor !== null; cursor = pages.at(-1)!.nextCursor) {
+    const answer = await ask(anna, `GET /feed?limit=2&beforeSequence=${cursor}`);
+    const page = parseFeedPage(answer)!;
+    expect(page).toEqual(answer);
+    pages.push(page);
+  }
+  const messages = pages.flatMap((page) => page.messages);
+  const kinds = pages.flatMap(({ messages, conversations }) =>
+    messages.map((entry) => sourceKindOf(conversations.find(({ id }) => id === entry.conversationId)!)),
+  );
+  expect(kinds).toEqual(['bot', 'system', 'group', 'channel', 'contacts']);
+  expect(messages.map(({ id }) => id)).toEqual([
+    message.id,
+    messages[1]!.id,
+    ...posts.reverse().map(({ id }) => id),
+  ]);
+  const people = pages.flatMap(({ users }) => users.map(({ id }) => id));
+  expect(people).toEqual(expect.arrayContaining([bot.userId, boris.id]));
+
+  const kindsNow = async () => {
+    const page: FeedPage = await ask(anna, 'GET /feed');
+    return page.conversations.map(sourceKindOf);
+  };
+  const mutedConversationIds = [message.conversationId];
+  await ask(anna, 'PUT /feed/preferences', { mutedConversationIds });
+  await ask(anna, 'PUT /feed/preferences', { hiddenKinds: ['system'] });
+  expect(parseFeedPreferences(await ask(anna, 'GET /feed/preferences'))).toEqual({
+    hiddenKinds: ['system'],
+    mutedConversationIds,
+  });
+  expect(parseMutedSources(await ask(anna, 'GET /feed/muted'))).toMatchObject({
+    conversations: [{ id: message.conversationId, botUserId: bot.userId }],
+    users: [{ id: bot.userId }],
+  });
+  expect(await kindsNow()).toEqual(['system', 'group', 'channel', 'contacts']);
+
+  const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
+  await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [channel] });
+  server.core.db.run(hide, anna.deviceId, spaceId);
+  expect(await kindsNow()).toEqual(['bot', 'group', 'contacts']);
+  // The device does not know about the muted channel there, and leaves it muted.
+  expect((await ask(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([]);
+  await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [] });
+  await anna.connect();
+  await post(boris, 'в скрытое', { feedToContacts: false, feedSpaceIds: [spaceId] });
+  const { id } = await post(boris, 'контактам', { feedSpaceIds: [spaceId] });
+  expect((await anna.event('message.new')).message.id).toBe(id);
+  server.core.db.run('DELETE FROM hidden_spaces');
+  expect((await ask(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([channel]);
+
+  await ask(anna, `POST /blocks/${boris.id}`);
+  expect(await kindsNow()).toEqual(['bot', 'system']);
+});
+
+test('a child exchanges posts only with those its guardians let it write to', async () => {
+  const [mother, fan, idol] = await signInAll(3);
+  const child = await signIn(server, await server.createAccount({ birthday: '2016-03-11' }));
+  const contacts: [ApiUser, ApiUser][] = [
+    [mother, child],
+    [child, mother],
+    [fan, child],
+    [child, idol],
+  ];
+  for (const [owner, { id }] of contacts) await ask(owner, `POST /contacts/${id}`);
+  startParentalControl(
+    server.core,
+    findAccount(server.core, child.id)!,
+    findAccount(server.core, mother.id)!,
+  );
+  await post(mother, 'от мамы');
+  await post(fan, 'от чужого');
+  await post(child, 'от ребёнка');
+  expect(await textsFor(child)).toEqual(['от ребёнка', 'от мамы']);
+  expect(await textsFor(mother)).toEqual(['от ребёнка', 'от мамы']);
+  expect(await textsFor(idol)).toEqual([]);
+});

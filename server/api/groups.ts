@@ -1,0 +1,388 @@
+/** Groups and channels: creating, changing, finding, joining; public names, invite links, join requests. */
+
+import type { JoinRequest } from '../../src/model/types/chats';
+import type { SystemNoticePayload } from '../../src/model/types/messages';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
+import { type Account, findAccount, isUsernameFree } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail, HttpError } from '../core/errors.ts';
+import { type Fields, flag, optionalImage, optionalText, text, texts } from '../core/input.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { type ChatAccess, checkAdmin, requireChatAccess } from './chat-access.ts';
+import {
+  bumpInboxRevision,
+  type Chat,
+  createChat,
+  findChat,
+  insertMember,
+  isGroup,
+  memberIds,
+} from './chats.ts';
+import { countJoinRequests, describeChat, showsHistory } from './chats-details.ts';
+import { findInviteLink, inviteToken, resetInviteToken } from './invite-links.ts';
+import {
+  addToChat,
+  canJoinMoreSpaces,
+  checkSpaceMember,
+  deleteChat,
+  isMember,
+  joinSpace,
+  requireViewAccess,
+  spaceRole,
+} from './membership.ts';
+import { checkBotAccess, checkMayAct } from './messages-rights.ts';
+import { postNotice } from './messages-store.ts';
+import { checkMayJoin, mayJoin } from './parental-rules.ts';
+import { isAllowed, summarizePeople } from './people-summaries.ts';
+
+const CHANNEL_NAME_FORM = /^[A-Za-z0-9_-]{4,32}$/;
+const MAX_SEALED_TEXT = 50_000;
+
+const SETTINGS = [
+  'isOpen',
+  'discussionsEnabled',
+  'historyVisibleToNewMembers',
+  'joinRequestsEnabled',
+  'topicsEnabled',
+];
+
+export const groupRoutes = defineRoutes((api) => {
+  api.large.post('/conversations/group', ({ core, account, body }) => {
+    const spaceId = optionalText(body, 'spaceId') || LEGACY_SPACE_ID;
+    checkSpaceMember(core, spaceId, account.id);
+    const isChannel = flag(body, 'isChannel', false);
+    const people = [...new Set(texts(body, 'memberIds', 1000))].map((id) => {
+      const person = findAccount(core, id);
+      if (!person) throw fail(404, 'no such person');
+      return person;
+    });
+    const channelUsername = isChannel ? optionalText(body, 'channelUsername') || null : null;
+    if (channelUsername) checkChannelName(core, channelUsername);
+    const chat = core.db.transaction(() => {
+      const created = createChat(core, {
+        kind: isChannel ? 'channel' : 'group',
+        spaceId,
+        createdBy: account.id,
+        channelUsername,
+        avatarRef: optionalImage(body, 'avatarRef', 'small') || null,
+      });
+      saveFullAvatar(core, created.id, optionalImage(body, 'avatarFull', 'full'));
+      insertMember(core, created, account.id, 'OWNER');
+      for (const person of people) {
+        if (person.id === account.id || !mayBeAdded(core, account, person, created)) continue;
+        joinSpace(core, spaceId, person);
+        insertMember(core, created, person.id, person.isBot ? 'ADMIN' : 'MEMBER');
+      }
+      bumpInboxRevision(core, created);
+      return created;
+    });
+    return answerWith(core, account, chat.id);
+  });
+
+  api.large.patch('/conversations/:id/metadata', ({ core, account, params, body }) => {
+    const chatAccess = requireGroupAdmin(core, params.id, account.id, 'change_info');
+    core.db.transaction(() => changeMetadata(core, chatAccess.chat, body));
+    return answerWith(core, account, chatAccess.chat.id);
+  });
+
+  api.get('/conversations/:id/avatar-full', ({ core, account, params }) => {
+    const { chat } = requireViewAccess(core, params.id, account.id);
+    return { avatar: findFullAvatar(core, chat.id) ?? chat.avatarRef };
+  });
+
+  api.delete('/conversations/:id', ({ core, account, params }) => {
+    const chatAccess = requireGroupAdmin(core, params.id, account.id);
+    if (chatAccess.role !== 'OWNER') throw fail(403, 'only for the owner');
+    deleteChat(core, chatAccess.chat);
+  });
+
+  api.get('/conversations/open-groups', ({ core, account, query }) => {
+    const spaceId = query.spaceId || LEGACY_SPACE_ID;
+    checkSpaceMember(core, spaceId, account.id);
+    const chats = core.db.all<Chat>(
+      `SELECT * FROM conversations WHERE spaceId = ? AND kind IN ('group', 'channel') AND isOpen = 1
+          AND deletedAt IS NULL AND id NOT IN
+            (SELECT conversationId FROM conversation_members WHERE userId = ? AND leftAt IS NULL)
+        ORDER BY memberCount DESC, createdAt LIMIT 500`,
+      spaceId,
+      account.id,
+    );
+    const open = chats.filter(({ id }) => mayJoin(core, account.id, spaceId, id));
+    return { conversations: open.map(describeForOutsiders) };
+  });
+
+  api.post('/conversations/:id/join', ({ core, account, params }) => {
+    const chat = findChat(core, params.id);
+    if (!chat || !isGroup(chat)) throw fail(404, 'no such chat');
+    if (!chat.isOpen || !spaceRole(core, chat.spaceId, account.id)) throw fail(403, 'not open to you');
+    return join(core, chat, account);
+  });
+
+  // Public names of channels
+
+  api.get('/conversations/channel-username/check', ({ core, query }) => {
+    const username = query.username ?? '';
+    if (!CHANNEL_NAME_FORM.test(username)) return { available: false, reason: 'invalid' };
+    const isOwn = findChannel(core, username)?.id === query.conversationId && !!query.conversationId;
+    return isOwn || isUsernameFree(core, username)
+      ? { available: true }
+      : { available: false, reason: 'taken' };
+  });
+
+  api.patch('/conversations/:id/channel-username', ({ core, account, params, body }) => {
+    const { chat } = requireGroupAdmin(core, params.id, account.id, 'change_info');
+    if (chat.kind !== 'channel') throw fail(400, 'only channels have a public name');
+    const username = text(body, 'username', { form: CHANNEL_NAME_FORM });
+    if (username.toLowerCase() !== chat.channelUsername?.toLowerCase()) checkChannelName(core, username);
+    core.db.run('UPDATE conversations SET channelUsername = ? WHERE id = ?', username, chat.id);
+    return answerWith(core, account, chat.id);
+  });
+
+  api.get('/conversations/by-channel-username/:name', ({ core, account, params }) => {
+    const chat = findChannel(core, params.name);
+    if (!chat) throw fail(404, 'no such channel');
+    const isOwn = isMember(core, chat.id, account.id);
+    if (!isOwn && !chat.isOpen) throw fail(403, 'this channel is private');
+    return { ...describeForOutsiders(chat), isMember: isOwn, channelUsername: chat.channelUsername };
+  });
+
+  // Invite links
+
+  api.get('/conversations/:id/invite-link', ({ core, account, params }) => {
+    return inviteToken(core, requireGroupAdmin(core, params.id, account.id, 'invite_users').chat.id);
+  });
+
+  api.post('/conversations/:id/invite-link/reset', ({ core, account, params }) => {
+    return resetInviteToken(core, requireGroupAdmin(core, params.id, account.id, 'invite_users').chat.id);
+  });
+
+  api.get('/group-invite-links/:token', ({ core, account, params }) => {
+    const { targetId, revokedAt } = findInviteLink(core, params.token);
+    const chat = findChat(core, targetId);
+    if (!chat) throw fail(404, 'no such link');
+    return {
+      conversationId: chat.id,
+      groupTitle: chat.title,
+      groupTitleCiphertext: chat.titleCiphertext,
+      groupAvatarRef: chat.avatarRef,
+      isChannel: chat.kind === 'channel',
+      memberCount: chat.memberCount,
+      revokedAt,
+      alreadyMember: isMember(core, chat.id, account.id),
+      joinRequestPending: !!core.db.one(
+        'SELECT 1 FROM join_requests WHERE conversationId = ? AND userId = ?',
+        chat.id,
+        account.id,
+      ),
+      joinRequestsEnabled: chat.joinRequestsEnabled === 1,
+    };
+  });
+
+  api.post('/group-invite-links/:token/accept', ({ core, account, params }) => {
+    const { targetId, revokedAt } = findInviteLink(core, params.token);
+    const chat = findChat(core, targetId);
+    if (!chat || revokedAt) throw fail(404, 'no such link');
+    return join(core, chat, account);
+  });
+
+  // Join requests
+
+  api.get('/conversations/:id/join-requests', ({ core, account, params }) => {
+    const { chat } = requireGroupAdmin(core, params.id, account.id, 'invite_users');
+    const ids = listJoinRequests(core, chat.id);
+    const people = summarizePeople(core, account.id, ids);
+    return { requests: ids.map((userId): JoinRequest => ({ userId, user: people.get(userId)! })) };
+  });
+
+  api.post('/conversations/:id/join-requests/:userId/approve', ({ core, account, params }) => {
+    const { chat } = requireGroupAdmin(core, params.id, account.id, 'invite_users');
+    if (!listJoinRequests(core, chat.id).includes(params.userId)) throw fail(404, 'no such request');
+    addToChat(core, chat, findAccount(core, params.userId)!);
+    joinRequestsChanged(core, chat.id);
+  });
+
+  api.post('/conversations/:id/join-requests/:userId/decline', ({ core, account, params }) => {
+    const { chat } = requireGroupAdmin(core, params.id, account.id, 'invite_users');
+    const { changes } = core.db.run(
+      'DELETE FROM join_requests WHERE conversationId = ? AND userId = ?',
+      chat.id,
+      params.userId,
+    );
+    if (changes > 0) joinRequestsChanged(core, chat.id);
+  });
+
+  api.post('/conversations/:id/join-requests/approve-all', ({ core, account, params }) => {
+    const { chat } = requireGroupAdmin(core, params.id, account.id, 'invite_users');
+    for (const userId of listJoinRequests(core, chat.id)) {
+      try {
+        addToChat(core, chat, findAccount(core, userId)!);
+      } catch (error) {
+        // Users who cannot join right now (too many spaces, no device) keep waiting.
+        if (!(error instanceof HttpError)) throw error;
+      }
+    }
+    joinRequestsChanged(core, chat.id);
+  });
+});
+
+/** For the owner and administrators. Throws 404 for anyone who is not a member. */
+export function requireGroupAdmin(
+  core: Core,
+  conversationId: string,
+  userId: string,
+  right?: string,
+): ChatAccess {
+  const chatAccess = requireChatAccess(core, conversationId, userId);
+  if (!isGroup(chatAccess.chat)) throw fail(400, 'not a group');
+  checkMayAct(core, chatAccess);
+  checkAdmin(chatAccess, right);
+  return chatAccess;
+}
+
+function answerWith(core: Core, account: Account, conversationId: string) {
+  return { conversation: describeChat(core, requireChatAccess(core, conversationId, account.id)) };
+}
+
+function describeForOutsiders(chat: Chat) {
+  return {
+    id: chat.id,
+    isChannel: chat.kind === 'channel',
+    titleCiphertext: chat.titleCiphertext,
+    title: chat.title,
+    descriptionCiphertext: chat.descriptionCiphertext,
+    avatarRef: chat.avatarRef,
+    memberCount: chat.memberCount,
+    isOpen: chat.isOpen === 1,
+  };
+}
+
+/** When a group is created, users whose privacy rules forbid it are left out. */
+function mayBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
+  if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) return false;
+  if (person.isBot) {
+    checkBotAccess(core, person.id, chat.spaceId);
+    return true;
+  }
+  if (spaceRole(core, chat.spaceId, person.id)) return true;
+  return (
+    isAllowed(core, 'spaceInvites', person.id, account.id, chat.spaceId) && canJoinMoreSpaces(core, person.id)
+  );
+}
+
+/** The client encrypted the title for the next version, so every change increments the version by one. */
+function changeMetadata(core: Core, chat: Chat, body: Fields) {
+  const isSilent = flag(body, 'reencryptOnly', false);
+  const changes: Record<string, string | number | null> = {};
+  if (body.titleCiphertext !== undefined) {
+    changes.titleCiphertext = text(body, 'titleCiphertext', { max: MAX_SEALED_TEXT });
+    changes.title = null;
+    changes.titleUpdatedAt = core.clock.iso();
+  }
+  if (body.metadataCryptoFormat !== undefined) {
+    changes.metadataCryptoFormat = text(body, 'metadataCryptoFormat', { form: /^(KEY_V2|STUB_V1)$/ });
+  }
+  if (body.descriptionCiphertext !== undefined) {
+    changes.descriptionCiphertext =
+      optionalText(body, 'descriptionCiphertext', { max: MAX_SEALED_TEXT }) || null;
+  }
+  if (body.avatarRef !== undefined) {
+    changes.avatarRef = optionalImage(body, 'avatarRef', 'small') || null;
+    saveFullAvatar(core, chat.id, optionalImage(body, 'avatarFull', 'full') ?? null);
+  }
+  for (const name of SETTINGS) if (body[name] !== undefined) changes[name] = flag(body, name) ? 1 : 0;
+  // Messages of a closed group were not meant for users who find it once it is open.
+  if (changes.isOpen === 1 && chat.isOpen === 0 && chat.lastSequence !== null) {
+    changes.historyVisibleToNewMembers ??= showsHistory(chat) ? 1 : 0;
+  }
+  if (body.topicsLayout !== undefined) {
+    changes.topicsLayout = text(body, 'topicsLayout', { form: /^(tabs|list)$/ });
+  }
+  const names = Object.keys(changes);
+  core.db.run(
+    `UPDATE conversations SET ${names.map((name) => `${name} = ?, `).join('')}
+            metadataVersion = metadataVersion + 1, updatedAt = ? WHERE id = ?`,
+    ...names.map((name) => changes[name]),
+    core.clock.iso(),
+    chat.id,
+  );
+  // Changing a setting re-encrypts the title, and a new group gets its first one: neither is a new name.
+  const isSetting = SETTINGS.some((name) => body[name] !== undefined) || body.topicsLayout !== undefined;
+  const isRenamed = changes.titleCiphertext !== undefined && !isSetting && chat.metadataVersion > 0;
+  const hasNewPicture = body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef;
+  if ((isRenamed || hasNewPicture) && chat.kind === 'group' && !isSilent) {
+    // The title is always included, and the server cannot read whether it changed.
+    const payload: SystemNoticePayload = { type: 'GROUP_METADATA_UPDATED' };
+    if (hasNewPicture) payload.message = 'Фото группы изменено';
+    else if (body.descriptionCiphertext !== undefined) {
+      payload.message = 'Название или описание группы изменено';
+    }
+    postNotice(core, chat, payload);
+  } else {
+    bumpInboxRevision(core, chat);
+  }
+  if (changes.topicsEnabled !== undefined || changes.topicsLayout !== undefined) {
+    const members = memberIds(core, chat.id);
+    core.events.sendToAccounts(members, 'conversation.topics_changed', { conversationId: chat.id });
+  }
+}
+
+export function saveFullAvatar(core: Core, ownerId: string, picture: string | null | undefined) {
+  if (picture === undefined) return;
+  core.db.run('DELETE FROM full_pictures WHERE ownerId = ?', ownerId);
+  if (picture) core.db.run('INSERT INTO full_pictures (ownerId, picture) VALUES (?, ?)', ownerId, picture);
+}
+
+export function findFullAvatar(core: Core, ownerId: string) {
+  return core.db.one<{ picture: string }>('SELECT picture FROM full_pictures WHERE ownerId = ?', ownerId)
+    ?.picture;
+}
+
+function findChannel(core: Core, username: string) {
+  return core.db.one<Chat>(
+    'SELECT * FROM conversations WHERE lower(channelUsername) = lower(?) AND channelUsername IS NOT NULL',
+    username,
+  );
+}
+
+function checkChannelName(core: Core, username: string) {
+  if (!CHANNEL_NAME_FORM.test(username)) throw fail(400, 'bad public name');
+  if (!isUsernameFree(core, username)) throw fail(409, 'this name is taken');
+}
+
+function join(core: Core, chat: Chat, account: Account) {
+  if (isMember(core, chat.id, account.id)) return { status: 'joined' };
+  checkMayJoin(core, account.id, chat.spaceId, chat.id);
+  if (!chat.joinRequestsEnabled) {
+    addToChat(core, chat, account);
+    return { status: 'joined' };
+  }
+  const { changes } = core.db.run(
+    'INSERT OR IGNORE INTO join_requests (conversationId, userId) VALUES (?, ?)',
+    chat.id,
+    account.id,
+  );
+  if (changes > 0) joinRequestsChanged(core, chat.id);
+  return { status: 'pending' };
+}
+
+/** Returns the ids of the users, oldest request first. */
+function listJoinRequests(core: Core, conversationId: string) {
+  return core.db
+    .all<{ userId: string }>(
+      'SELECT userId FROM join_requests WHERE conversationId = ? ORDER BY number',
+      conversationId,
+    )
+    .map(({ userId }) => userId);
+}
+
+function joinRequestsChanged(core: Core, conversationId: string) {
+  const leaders = core.db.all<{ userId: string }>(
+    "SELECT userId FROM conversation_members WHERE conversationId = ? AND leftAt IS NULL AND role <> 'MEMBER'",
+    conversationId,
+  );
+  core.events.sendToAccounts(
+    leaders.map(({ userId }) => userId),
+    'conversation.join_request',
+    { conversationId, pendingCount: countJoinRequests(core, conversationId) },
+  );
+}

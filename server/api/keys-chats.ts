@@ -1,0 +1,297 @@
+/**
+ * Chat keys: which version is active, which device lacks which version, and the envelopes that carry them. A
+ * new version is first distributed and then activated; the first device to activate one wins. Only the
+ * receiver can decrypt an envelope: if that fails, it says so and gets the key from someone else.
+ */
+import type { Account } from '../core/accounts.ts';
+import {
+  activeKey,
+  isRotationNeeded,
+  listKeyDevices,
+  MESSAGE_SLOT,
+  META_SLOT,
+  requestKey,
+} from '../core/chat-keys.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, integer, KEY_ID_PATTERN, optionalText, text } from '../core/input.ts';
+import { limitPerHour } from '../core/rate-limit.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { checkAdmin, requireChatAccess } from './chat-access.ts';
+import { type Device, requireOwnDevice } from './devices.ts';
+import { canEncryptTo, readEnvelopes } from './keys-envelopes.ts';
+
+const ELIGIBLE_KINDS = new Set(['direct', 'group', 'saved']);
+/** Devices registered while a key is being created need not have it yet; they receive it afterwards. */
+const SEALING_MS = 60_000;
+/** Per user and chat, besides required rotations: every member fetches each key, new devices fetch all. */
+const MAX_KEYS_AN_HOUR = 50;
+const KEY_IDS_FORM = /^[0-9a-f]{32}(,[0-9a-f]{32}){0,49}$/;
+
+export const chatKeyRoutes = defineRoutes((api) => {
+  api.get('/conversations/:id/e2e', ({ core, account, params: { id } }) => {
+    const chat = core.directory.chat(id);
+    if (!chat || !core.directory.mayWrite(id, account.id)) checkMember(core, id, account);
+    const active = activeKey(core, id);
+    return {
+      keyVersion: active?.keyVersion ?? null,
+      keyId: active?.keyId ?? null,
+      eligible: active !== undefined || isEligible(core, id),
+      rotationNeeded: isRotationNeeded(core, id),
+      devices: describeDevices(core, id, MESSAGE_SLOT, active?.keyVersion ?? 0),
+    };
+  });
+
+  api.get('/conversations/:id/key-envelopes/mine', ({ core, account, params: { id }, query }) => {
+    checkMember(core, id, account);
+    const device = requireOwnDevice(core, account.id, text(query, 'deviceId'));
+    const envelopes = core.db.all<object>(
+      `SELECT keyVersion, keyId, slot, encryptedKey FROM chat_key_envelopes
+         JOIN chat_keys USING (conversationId, slot, keyVersion, keyId)
+        WHERE conversationId = ? AND deviceId = ? ORDER BY slot, keyVersion`,
+      id,
+      device.id,
+    );
+    return { envelopes };
+  });
+
+  api.large.post('/conversations/:id/key-envelopes', ({ core, account, params: { id }, body }) => {
+    postEnvelopes(core, id, MESSAGE_SLOT, account, body);
+  });
+
+  api.post('/conversations/:id/e2e/activate', ({ core, account, params: { id }, body, deviceId }) => {
+    activate(core, id, MESSAGE_SLOT, account, body, deviceId);
+  });
+
+  api.post('/conversations/:id/e2e/request-key', ({ core, account, params: { id }, body, query }) => {
+    checkMember(core, id, account);
+    const device = requireOwnDevice(core, account.id, text(body, 'deviceId'));
+    const unopened = optionalText(query, 'unopened', { form: KEY_IDS_FORM });
+    if (unopened) refuseEnvelopes(core, id, device, unopened.split(','));
+    requestKey(core, id, device.id);
+  });
+
+  api.get('/conversations/:id/e2e/slot/meta', ({ core, account, params: { id } }) => {
+    checkMember(core, id, account);
+    const active = activeKey(core, id, META_SLOT);
+    return {
+      keyVersion: active?.keyVersion ?? null,
+      devices: describeDevices(core, id, META_SLOT, active?.keyVersion ?? 0),
+    };
+  });
+
+  api.large.post('/conversations/:id/e2e/slot/meta/envelopes', ({ core, account, params: { id }, body }) => {
+    postEnvelopes(core, id, META_SLOT, account, body);
+  });
+
+  api.post(
+    '/conversations/:id/e2e/slot/meta/activate',
+    ({ core, account, params: { id }, body, deviceId }) => {
+      activate(core, id, META_SLOT, account, body, deviceId);
+    },
+  );
+
+  // The bots here have no devices, so they cannot receive a key.
+  api.get('/conversations/:id/e2e/guest-bots', ({ core, account, params: { id } }) => {
+    checkMember(core, id, account);
+    return { bots: [] };
+  });
+  api.post('/conversations/:id/e2e/bot-wraps', ({ core, account, params: { id } }) => {
+    checkMember(core, id, account);
+    throw fail(403, 'not an assistant of this account');
+  });
+});
+
+/** The message must not be "Cannot GET …": clients take that for a server without encryption. */
+function checkMember(core: Core, conversationId: string, account: Account) {
+  if (!core.directory.memberIds(conversationId).includes(account.id)) throw fail(404, 'no such chat');
+}
+
+/** Open chats get no key, because later members and readers who are not members must be able to read them. */
+function isEligible(core: Core, conversationId: string) {
+  const chat = core.directory.chat(conversationId);
+  if (!chat || chat.isOpen || !ELIGIBLE_KINDS.has(chat.kind)) return false;
+  const members = core.directory.memberIds(conversationId);
+  const ready = new Set(listKeyDevices(core, members).map(({ userId }) => userId));
+  return members.length > 0 && members.every((userId) => ready.has(userId));
+}
+
+function describeDevices(core: Core, conversationId: string, slot: string, activeVersion: number) {
+  const devices = listKeyDevices(core, core.directory.memberIds(conversationId));
+  const deviceIds = new Set(devices.map(({ id }) => id));
+  const envelopes = core.db.all<{ deviceId: string; keyVersion: number; sender: string }>(
+    `SELECT deviceId, keyVersion, json_extract(encryptedKey, '$.sd') AS sender FROM chat_key_envelopes
+       JOIN chat_keys USING (conversationId, slot, keyVersion, keyId) WHERE conversationId = ? AND slot = ?`,
+    conversationId,
+    slot,
+  );
+  // No one can verify the signature of a removed device, so devices that were offline need a new envelope.
+  const held = envelopes.filter(({ sender }) => deviceIds.has(sender));
+  const isHeld = new Set(held.map(({ deviceId, keyVersion }) => `${deviceId}:${keyVersion}`));
+  const firstVersions = slot === MESSAGE_SLOT ? firstVersionsOf(core, conversationId) : new Map();
+  return devices.map(({ id, userId, identityPublicKey, signingPublicKey }) => {
+    const missingVersions: number[] = [];
+    for (let version = firstVersions.get(userId) ?? 1; version <= activeVersion; version += 1) {
+      if (!isHeld.has(`${id}:${version}`)) missingVersions.push(version);
+    }
+    return { deviceId: id, identityPublicKey, signingPublicKey, missingVersions };
+  });
+}
+
+function firstVersionsOf(core: Core, conversationId: string) {
+  const rows = core.db.all<{ userId: string; keyVersion: number }>(
+    'SELECT userId, keyVersion FROM chat_key_starts WHERE conversationId = ?',
+    conversationId,
+  );
+  return new Map(rows.map(({ userId, keyVersion }) => [userId, keyVersion]));
+}
+
+function postEnvelopes(core: Core, conversationId: string, slot: string, account: Account, body: Fields) {
+  checkMember(core, conversationId, account);
+  const keyVersion = integer(body, 'keyVersion', { min: 1 });
+  const keyId = text(body, 'keyId', { form: KEY_ID_PATTERN });
+  const envelopes = readEnvelopes(core, body, account.id);
+  const devices = listKeyDevices(core, core.directory.memberIds(conversationId));
+  const memberDevices = new Set(devices.map(({ id }) => id));
+  if (!envelopes.every(({ deviceId }) => memberDevices.has(deviceId)))
+    throw fail(403, 'not a device of a member');
+
+  const activeVersion = activeKey(core, conversationId, slot)?.keyVersion ?? 0;
+  if (keyVersion > activeVersion + 1) throw fail(400, 'this key version is not due');
+  const isHandOut = keyVersion <= activeVersion;
+  if (!isHandOut) checkMayMake(core, conversationId, slot, account);
+  if (isHandOut && keyIdOf(core, conversationId, slot, keyVersion) !== keyId) {
+    throw fail(409, 'this key version has another key');
+  }
+  const others = devices.filter(({ userId }) => userId !== account.id);
+  const othersDevices = JSON.stringify(others.map(({ id }) => id));
+  const receivers: string[] = [];
+  core.db.transaction(() => {
+    for (const { deviceId, encryptedKey } of envelopes) {
+      // Another user's envelope is kept; otherwise a member could lock someone out.
+      const { changes } = core.db.run(
+        `INSERT INTO chat_key_envelopes (conversationId, slot, keyVersion, deviceId, keyId, encryptedKey)
+         SELECT ?, ?, ?, ?, ?, ?
+          WHERE NOT EXISTS (SELECT 1 FROM chat_key_refusals WHERE deviceId = ? AND keyId = ? AND senderId = ?)
+             ON CONFLICT DO UPDATE SET encryptedKey = excluded.encryptedKey
+          WHERE json_extract(chat_key_envelopes.encryptedKey, '$.sd') NOT IN (SELECT value FROM json_each(?))`,
+        conversationId,
+        slot,
+        keyVersion,
+        deviceId,
+        keyId,
+        encryptedKey,
+        deviceId,
+        keyId,
+        account.id,
+        othersDevices,
+      );
+      if (changes > 0) receivers.push(deviceId);
+    }
+  });
+  if (isHandOut) core.events.sendToDevices(receivers, 'conversation.e2e_updated', { conversationId });
+}
+
+/** Drops unreadable envelopes. Other users who sent one cannot send that key to this device again. */
+function refuseEnvelopes(core: Core, conversationId: string, device: Device, keyIds: string[]) {
+  core.db.transaction(() => {
+    for (const keyId of keyIds) {
+      core.db.run(
+        `INSERT OR IGNORE INTO chat_key_refusals (deviceId, keyId, senderId)
+         SELECT deviceId, keyId, userId FROM chat_key_envelopes
+           JOIN devices ON devices.id = json_extract(encryptedKey, '$.sd')
+          WHERE conversationId = ? AND deviceId = ? AND keyId = ? AND userId <> ?`,
+        conversationId,
+        device.id,
+        keyId,
+        device.userId,
+      );
+      core.db.run(
+        'DELETE FROM chat_key_envelopes WHERE conversationId = ? AND deviceId = ? AND keyId = ?',
+        conversationId,
+        device.id,
+        keyId,
+      );
+    }
+  });
+}
+
+/** The key for titles is created by users who may set a title: in a group with topics, by anyone. */
+function checkMayMake(core: Core, conversationId: string, slot: string, account: Account) {
+  if (slot !== META_SLOT) return;
+  const chatAccess = requireChatAccess(core, conversationId, account.id);
+  if (chatAccess.chat.kind === 'group' && !chatAccess.chat.topicsEnabled)
+    checkAdmin(chatAccess, 'change_info');
+}
+
+function activate(
+  core: Core,
+  conversationId: string,
+  slot: string,
+  account: Account,
+  body: Fields,
+  actingDeviceId: string | null,
+) {
+  checkMember(core, conversationId, account);
+  const keyVersion = integer(body, 'keyVersion', { min: 1 });
+  const keyId = text(body, 'keyId', { form: KEY_ID_PATTERN });
+  const active = activeKey(core, conversationId, slot);
+  if (active?.keyVersion === keyVersion && active.keyId === keyId) return; // the response was lost
+  if (keyVersion !== (active?.keyVersion ?? 0) + 1) throw fail(409, 'another device was faster');
+  if (slot === MESSAGE_SLOT && !active && !isEligible(core, conversationId)) {
+    throw fail(403, 'this chat has no end-to-end key');
+  }
+  checkMayMake(core, conversationId, slot, account);
+  core.db.transaction(() => {
+    const posted = core.db.all<{ deviceId: string }>(
+      'SELECT deviceId FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?',
+      conversationId,
+      slot,
+      keyVersion,
+      keyId,
+    );
+    if (posted.length === 0) throw fail(400, 'no envelopes were posted for this key');
+    const receivers = new Set(posted.map(({ deviceId }) => deviceId));
+    const isLeftOut = listKeyDevices(core, core.directory.memberIds(conversationId)).some(
+      ({ id, createdAt, identityPublicKey }) =>
+        !receivers.has(id) &&
+        Date.parse(createdAt) < core.clock.now() - SEALING_MS &&
+        canEncryptTo(identityPublicKey),
+    );
+    if (isLeftOut) throw fail(409, 'a device has no envelope for this key');
+    const isNeeded = !active || (slot === MESSAGE_SLOT && isRotationNeeded(core, conversationId));
+    if (!isNeeded) limitPerHour(core, `keys ${conversationId} ${slot} ${account.id}`, MAX_KEYS_AN_HOUR);
+    core.db.run(
+      'INSERT INTO chat_keys (conversationId, slot, keyVersion, keyId) VALUES (?, ?, ?, ?)',
+      conversationId,
+      slot,
+      keyVersion,
+      keyId,
+    );
+    core.db.run(
+      'DELETE FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId <> ?',
+      conversationId,
+      slot,
+      keyVersion,
+      keyId,
+    );
+    if (slot === MESSAGE_SLOT) {
+      core.db.run('DELETE FROM chat_key_rotations WHERE conversationId = ?', conversationId);
+    }
+  });
+  core.events.sendToAccounts(
+    core.directory.memberIds(conversationId),
+    'conversation.e2e_updated',
+    { conversationId },
+    { exceptDeviceId: actingDeviceId },
+  );
+}
+
+function keyIdOf(core: Core, conversationId: string, slot: string, keyVersion: number) {
+  return core.db.one<{ keyId: string }>(
+    'SELECT keyId FROM chat_keys WHERE conversationId = ? AND slot = ? AND keyVersion = ?',
+    conversationId,
+    slot,
+    keyVersion,
+  )?.keyId;
+}

@@ -1,0 +1,62 @@
+/** Previews for a few made-up URLs. URLs typed by users are never fetched from here. */
+import { createReadStream } from 'node:fs';
+import path from 'node:path';
+import { fail } from '../core/errors.ts';
+import { text } from '../core/input.ts';
+import { defineRoutes, FileResponse } from '../core/routes.ts';
+
+const PICTURES = path.join(import.meta.dirname, '../demo/files');
+
+interface Preview {
+  title?: string;
+  description?: string;
+  siteName?: string;
+  videoProvider?: string;
+  /** File name in PICTURES. */
+  picture?: string;
+}
+
+const PREVIEWS: Record<string, Preview | undefined> = {
+  'example.com/karelia': {
+    title: 'Три дня вдоль карельских озёр',
+    description: 'Маршрут на 34 километра: где свернуть, где ночевать и откуда видно закат.',
+    siteName: 'Тропы рядом',
+    picture: 'zakat.jpg',
+  },
+  'example.com/lake': {
+    title: 'База «Тихий берег»',
+    description: 'Домики и места для палаток у самой воды. Лодки, баня, электричка в пяти километрах.',
+    siteName: 'Тихий берег',
+    picture: 'polden.jpg',
+  },
+  'example.com/video': {
+    title: 'Туман над озером за одну минуту',
+    siteName: 'Тропы рядом',
+    videoProvider: 'example',
+    picture: 'utro.jpg',
+  },
+  'example.com/text': { description: 'Страница без заголовка и картинки.' },
+};
+
+export const linkPreviewRoutes = defineRoutes((api) => {
+  api.get('/link-previews', ({ core, query }) => {
+    const address = text(query, 'url', { max: 5000 });
+    const { host, pathname } = URL.parse(address) ?? {};
+    const { picture, ...preview } = PREVIEWS[`${host}${pathname}`] ?? {};
+    return { ...preview, ...(picture ? { imageUrl: `${core.apiUrl()}/link-previews/${picture}` } : {}) };
+  });
+
+  api.get(
+    '/link-previews/:picture',
+    ({ params }) => {
+      if (!Object.values(PREVIEWS).some((preview) => preview?.picture === params.picture)) {
+        throw fail(404, 'no such picture');
+      }
+      const headers = { 'Cache-Control': 'public, max-age=86400' };
+      return new FileResponse('image/jpeg', createReadStream(path.join(PICTURES, params.picture)), {
+        headers,
+      });
+    },
+    { isPlain: true },
+  );
+});

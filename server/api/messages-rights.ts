@@ -1,0 +1,108 @@
+/** Who may write where. Errors carry the codes that clients know. */
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
+import type { Core } from '../core/core.ts';
+import { fail, isPermitted } from '../core/errors.ts';
+import { type ChatAccess, findChatAccess, isOwnerOrAdmin } from './chat-access.ts';
+import { type Chat, findMember, partnerOf } from './chats.ts';
+import { checkMayReach, checkMayUseSpace } from './parental-rules.ts';
+import { hasBlocked, isAllowedByPrivacy, readinessOf, readPeople } from './people-summaries.ts';
+
+/**
+ * Checks permission for anything other users will see. Users who may not write may still react or pin, but
+ * not after a ban or block, or against parental control.
+ */
+export function checkMayAct(core: Core, chatAccess: ChatAccess) {
+  checkWelcome(core, chatAccess);
+  const { chat, userId } = chatAccess;
+  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  if (partnerId) checkMayReach(core, userId, partnerId, chat.spaceId);
+  else checkMayUseSpace(core, userId, chat);
+}
+
+function checkWelcome(core: Core, { chat, userId, isBanned }: ChatAccess) {
+  if (isBanned) throw fail(403, 'CONVERSATION_BANNED');
+  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  if (!partnerId) return;
+  if (hasBlocked(core, userId, partnerId)) throw fail(403, 'YOU_BLOCKED_USER');
+  if (hasBlocked(core, partnerId, userId)) throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
+}
+
+/** With `isTrial` a child's guardians are not asked. */
+export function checkMayWrite(
+  core: Core,
+  chatAccess: ChatAccess,
+  threadId?: string | null,
+  { isTrial = false }: { isTrial?: boolean } = {},
+) {
+  checkWelcome(core, chatAccess);
+  const { chat, userId } = chatAccess;
+  if (chat.kind === 'notices') throw fail(403, 'nobody writes here');
+  if (chat.kind === 'thread') checkThreadOpen(core, chat);
+  if (chat.kind === 'channel' && !isOwnerOrAdmin(chatAccess, 'post_messages')) {
+    throw fail(403, 'only the owner and administrators write here');
+  }
+  if (threadId) checkTopicOpen(core, chatAccess, threadId);
+  const partnerId = chat.kind === 'direct' && partnerOf(chat, userId);
+  if (partnerId) checkMayWriteTo(core, chatAccess, partnerId, isTrial);
+  else checkMayUseSpace(core, userId, chat);
+}
+
+export function mayWrite(core: Core, conversationId: string, userId: string) {
+  const chatAccess = findChatAccess(core, conversationId, userId);
+  return !!chatAccess && isPermitted(() => checkMayWrite(core, chatAccess, null, { isTrial: true }));
+}
+
+/** Comments of a deleted message count as closed: no one would find what is written there. */
+function checkThreadOpen(core: Core, { parentMessageId }: Chat) {
+  const isThere = core.db.one('SELECT 1 FROM messages WHERE id = ? AND deletedAt IS NULL', parentMessageId);
+  if (!isThere) throw fail(404, 'no such chat');
+}
+
+function checkTopicOpen(core: Core, chatAccess: ChatAccess, topicId: string) {
+  const topic = core.db.one<{ createdBy: string; closedAt: string | null }>(
+    'SELECT createdBy, closedAt FROM topics WHERE id = ? AND conversationId = ?',
+    topicId,
+    chatAccess.chat.id,
+  );
+  if (topic?.closedAt && topic.createdBy !== chatAccess.userId && !isOwnerOrAdmin(chatAccess)) {
+    throw fail(403, 'TOPIC_CLOSED');
+  }
+}
+
+function checkMayWriteTo(core: Core, { chat, userId }: ChatAccess, partnerId: string, isTrial: boolean) {
+  const [partner] = readPeople(core, userId, [partnerId]);
+  if (!partner) throw fail(404, 'no such person');
+  // A user who received a message may reply, so the privacy rule applies only to the first message.
+  if (!isAllowedByPrivacy(partner, userId, 'messages') && !hasMessages(core, chat.id)) {
+    throw fail(403, 'PRIVACY_MESSAGES_RESTRICTED');
+  }
+  checkMayReach(core, userId, partnerId, chat.spaceId, { isTrial });
+  if (partner.isBot) checkBotAccess(core, partnerId, chat.spaceId);
+  const { messagingReady, readinessReason } = readinessOf(partner);
+  // No one would read it. The two can continue in the global space.
+  const hasLeft = !!findMember(core, chat.id, partnerId)?.leftAt;
+  if (!messagingReady || hasLeft) {
+    throw fail(403, 'this person cannot receive messages yet', {
+      errorCode: 'RECIPIENT_NOT_READY',
+      reason: messagingReady ? 'LEFT_SPACE' : readinessReason,
+    });
+  }
+}
+
+function hasMessages(core: Core, conversationId: string) {
+  return !!core.db.one(
+    "SELECT 1 FROM messages WHERE conversationId = ? AND contentKind = 'STANDARD' LIMIT 1",
+    conversationId,
+  );
+}
+
+/** A bot in the global space is available to everyone, others only in their own spaces. */
+export function checkBotAccess(core: Core, botId: string, spaceId: string) {
+  const isThere = core.db.one(
+    'SELECT 1 FROM space_members WHERE userId = ? AND spaceId IN (?, ?)',
+    botId,
+    LEGACY_SPACE_ID,
+    spaceId,
+  );
+  if (!isThere) throw fail(403, 'BOT_ACCESS_CLOSED');
+}

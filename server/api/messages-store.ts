@@ -1,0 +1,352 @@
+/**
+ * Stores messages and their changes, with everything that follows: unread counts, inbox revisions, events.
+ * The caller must have checked permissions.
+ *
+ *   const message = storeMessage(core, chat, { senderId, clientMessageId, cryptoFormat, ciphertext });
+ *   postNotice(core, chat, { type: 'ADDED_TO_GROUP', message: '…' });
+ */
+import { randomUUID } from 'node:crypto';
+import type { SystemNoticePayload } from '../../src/model/types/messages';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { stopTyping } from '../core/presence.ts';
+import { linkPostAttachments } from './attachments-store.ts';
+import { type ChatAccess, findChatAccess, findMessageAccess } from './chat-access.ts';
+import {
+  bumpInboxRevision,
+  type Chat,
+  connectedMembers,
+  createChat,
+  findChat,
+  getOrCreateChat,
+  type Member,
+} from './chats.ts';
+import { devicesShowing, type Post } from './feed-audience.ts';
+import { describeMessage, type StoredMessage } from './messages-envelopes.ts';
+
+type Sent = Pick<StoredMessage, 'clientMessageId' | 'cryptoFormat' | 'ciphertext'> & { senderId: string };
+export type NewMessage = Sent & Partial<StoredMessage>;
+
+export function storeMessage(core: Core, chat: Chat, draft: NewMessage) {
+  const audience = chat.kind === 'feed' ? { feedToContacts: 1 as const, feedSpaceIds: '[]' } : {};
+  const message = insertMessage(core, chat, { contentKind: 'STANDARD', ...audience, ...draft });
+  if (chat.kind === 'thread') notifyDiscussionChanged(core, chat);
+  if (chat.kind === 'feed') linkPostAttachments(core, message);
+  stopTyping(core, draft.senderId, chat.id);
+  return message;
+}
+
+/** Posts a message written by the server itself. */
+export function postNotice(core: Core, chat: Chat, payload: SystemNoticePayload) {
+  return insertMessage(core, chat, {
+    senderId: null,
+    clientMessageId: randomUUID(),
+    contentKind: 'SYSTEM_NOTICE',
+    cryptoFormat: 'STUB_V1',
+    ciphertext: null,
+    systemNoticePayload: JSON.stringify(payload),
+  });
+}
+
+/** Posts a notice to one user, in the notices chat of a space. */
+export function notify(core: Core, userId: string, spaceId: string, payload: SystemNoticePayload) {
+  return postNotice(core, getOrCreateChat(core, 'notices', spaceId, userId), payload);
+}
+
+export function findMessage(core: Core, conversationId: string, messageId: string) {
+  return core.db.one<StoredMessage>(
+    'SELECT * FROM messages WHERE id = ? AND conversationId = ?',
+    messageId,
+    conversationId,
+  );
+}
+
+/** For actions on one message, including by users who can read only this post of the chat. */
+export function requireMessageAccess(
+  core: Core,
+  { id, messageId }: { id: string; messageId: string },
+  userId: string,
+  { isAlive = false } = {},
+) {
+  const message = findMessage(core, id, messageId);
+  const chatAccess = message && findMessageAccess(core, message, userId);
+  if (!chatAccess || (isAlive && message.deletedAt)) throw fail(404, 'no such message');
+  return { chatAccess, message };
+}
+
+/** Throws 404 for messages the user cannot see, and with `isAlive` also for deleted ones. */
+export function requireVisibleMessage(
+  core: Core,
+  chatAccess: ChatAccess,
+  messageId: string,
+  { isAlive = false } = {},
+) {
+  const message = findMessage(core, chatAccess.chat.id, messageId);
+  if (!message || message.sequence <= chatAccess.visibleAfter || (isAlive && message.deletedAt)) {
+    throw fail(404, 'no such message');
+  }
+  return message;
+}
+
+function insertMessage(
+  core: Core,
+  chat: Chat,
+  draft: Omit<NewMessage, 'senderId'> & Pick<StoredMessage, 'contentKind' | 'senderId'>,
+) {
+  const createdAt = core.clock.iso();
+  const isCounted = draft.contentKind === 'STANDARD' || chat.kind === 'notices';
+  const message = core.db.transaction(() => {
+    if (chat.kind === 'thread' && draft.senderId) subscribeToComments(core, chat, draft.senderId);
+    const { lastSequence, autoDeleteSeconds } = findChat(core, chat.id) ?? chat;
+    const values = {
+      id: randomUUID(),
+      conversationId: chat.id,
+      prevSequence: lastSequence,
+      groupStateVersionSnapshot: chat.kind === 'group' ? chat.groupStateVersion : null,
+      createdAt,
+      expiresAt: autoDeleteSeconds && core.clock.iso(autoDeleteSeconds * 1000),
+      ...draft,
+    };
+    const names = Object.keys(values) as (keyof typeof values)[];
+    const { lastInsertRowid: sequence } = core.db.run(
+      `INSERT INTO messages (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})`,
+      ...names.map((name) => values[name]),
+    );
+    core.db.run(
+      'UPDATE conversations SET lastSequence = ?, commentCount = commentCount + ? WHERE id = ?',
+      sequence,
+      isCounted,
+      chat.id,
+    );
+    core.db.run(
+      `UPDATE conversation_members SET hidden = 0, unreadCount = unreadCount + (? AND userId IS NOT ?)
+        WHERE conversationId = ? AND leftAt IS NULL`,
+      isCounted,
+      draft.senderId,
+      chat.id,
+    );
+    bumpInboxRevision(core, chat);
+    return core.db.one<StoredMessage>('SELECT * FROM messages WHERE sequence = ?', sequence)!;
+  });
+  announce(core, chat, message, isCounted);
+  return message;
+}
+
+/** Returns connected members, without those who can no longer see the post of a comment thread. */
+function listeners(core: Core, chat: Chat) {
+  const members = connectedMembers(core, chat.id);
+  return chat.kind === 'thread'
+    ? members.filter(({ userId }) => findChatAccess(core, chat.id, userId))
+    : members;
+}
+
+/** Notifies everyone for whom the message exists, and no one else. */
+export function notifyViewers(core: Core, chat: Chat, message: Post, event: string, details: object) {
+  const payload = { conversationId: chat.id, ...details };
+  if (chat.kind === 'feed') {
+    core.events.sendToDevices(devicesShowing(core, message), event, payload);
+    return;
+  }
+  const viewers = listeners(core, chat).filter(({ visibleAfter }) => visibleAfter < message.sequence);
+  core.events.sendToAccounts(
+    viewers.map(({ userId }) => userId),
+    event,
+    payload,
+  );
+}
+
+function announce(core: Core, chat: Chat, message: StoredMessage, isCounted: boolean) {
+  if (chat.kind === 'feed') {
+    // Clients must not look for an earlier post.
+    const chatAccess = { chat, userId: '', visibleAfter: message.sequence };
+    notifyViewers(core, chat, message, 'message.new', {
+      message: describeMessage(core, chatAccess, message),
+    });
+    return;
+  }
+  const members = listeners(core, chat);
+  // Members who cannot see the previous message must not look for it.
+  const previous = message.prevSequence ?? 0;
+  for (const startsHere of [false, true]) {
+    const receivers = members.filter(({ visibleAfter }) => previous <= visibleAfter === startsHere);
+    const [first] = receivers;
+    if (!first) continue;
+    core.events.sendToAccounts(
+      receivers.map(({ userId }) => userId),
+      'message.new',
+      {
+        conversationId: chat.id,
+        message: describeMessage(core, { chat, userId: '', visibleAfter: first.visibleAfter }, message),
+      },
+    );
+  }
+  if (!isCounted) return;
+  for (const { userId, unreadCount } of members) {
+    if (userId === message.senderId) continue;
+    core.events.unreadChanged(userId, chat.id, unreadCount);
+  }
+}
+
+/** Subscribes the user to live comments: only the post's author, commenters and readers receive them. */
+export function subscribeToComments(core: Core, thread: Chat, userId: string) {
+  core.db.run(
+    `INSERT OR IGNORE INTO conversation_members (conversationId, userId, role, joinedAt, unreadCount)
+       SELECT id, ?, 'MEMBER', ?, commentCount FROM conversations WHERE id = ?`,
+    userId,
+    core.clock.iso(),
+    thread.id,
+  );
+}
+
+export function openDiscussion(core: Core, chat: Chat, message: StoredMessage, userId: string) {
+  // Where a post for a single space is hidden, its comments are hidden too.
+  const [postSpaceId] = message.feedToContacts === 0 ? JSON.parse(message.feedSpaceIds!) : [];
+  const thread = core.db.transaction(() => {
+    const created = createChat(core, {
+      kind: 'thread',
+      spaceId: postSpaceId ?? chat.spaceId,
+      createdBy: userId,
+      parentConversationId: chat.id,
+      parentMessageId: message.id,
+    });
+    core.db.run('UPDATE messages SET discussionConversationId = ? WHERE id = ?', created.id, message.id);
+    for (const id of new Set([userId, message.senderId])) if (id) subscribeToComments(core, created, id);
+    return created;
+  });
+  notifyDiscussionChanged(core, thread);
+  return thread;
+}
+
+/** Sends viewers of a post its comment count after comments were opened, removed, written or deleted. */
+export function notifyDiscussionChanged(core: Core, thread: Chat, { isRemoved = false } = {}) {
+  const { parentConversationId, parentMessageId } = thread;
+  if (!parentConversationId || !parentMessageId) return;
+  const chat = findChat(core, parentConversationId);
+  const post = findMessage(core, parentConversationId, parentMessageId);
+  if (!chat || !post) return;
+  markChanged(core, parentConversationId, parentMessageId);
+  notifyViewers(core, chat, post, 'message.discussion_changed', {
+    messageId: parentMessageId,
+    discussionConversationId: isRemoved ? null : thread.id,
+    commentCount: isRemoved ? 0 : (findChat(core, thread.id)?.commentCount ?? 0),
+  });
+}
+
+/** Devices that have the message learn of the change through the chat's change number. */
+export function markChanged(core: Core, conversationId: string, messageId: string) {
+  core.db.run('UPDATE conversations SET changeNumber = changeNumber + 1 WHERE id = ?', conversationId);
+  core.db.run(
+    'UPDATE messages SET changeNumber = (SELECT changeNumber FROM conversations WHERE id = conversationId) WHERE id = ?',
+    messageId,
+  );
+}
+
+/** Reserves change numbers for messages `first` to `last`: each gets its sequence plus the result. */
+export function reserveChanges(core: Core, conversationId: string, first: number, last: number) {
+  const chat = core.db.one<{ changeNumber: number }>(
+    'UPDATE conversations SET changeNumber = changeNumber + ? WHERE id = ? RETURNING changeNumber',
+    last - first + 1,
+    conversationId,
+  );
+  return chat!.changeNumber - last;
+}
+
+export function editMessage(core: Core, chat: Chat, message: StoredMessage, ciphertext: string) {
+  const editedAt = core.clock.iso();
+  core.db.transaction(() => {
+    core.db.run(
+      'UPDATE messages SET ciphertext = ?, editedAt = ? WHERE id = ?',
+      ciphertext,
+      editedAt,
+      message.id,
+    );
+    if (chat.kind === 'feed') linkPostAttachments(core, { ...message, ciphertext });
+    markChanged(core, chat.id, message.id);
+    bumpInboxRevision(core, chat);
+  });
+  notifyViewers(core, chat, message, 'message.edited', { messageId: message.id, ciphertext, editedAt });
+}
+
+/** The fields needed to delete a message. Never its text, which may be long. */
+export type Deletable = Post & Pick<StoredMessage, 'id' | 'contentKind'>;
+export const DELETABLE = 'id, contentKind, conversationId, sequence, senderId, feedToContacts, feedSpaceIds';
+
+/** Leaves only tombstones. With `isSilent` the devices remove the messages on their own. */
+export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { isSilent = false } = {}) {
+  const deletedAt = core.clock.iso();
+  const ids = JSON.stringify(messages.map(({ id }) => id));
+  const sequences = messages.map(({ sequence }) => sequence);
+  const [wasPinned, uncounted] = core.db.transaction(() => {
+    const lowered = uncount(core, chat, messages);
+    core.db.run(
+      `UPDATE messages SET ciphertext = NULL, messageHeader = NULL, feedAt = NULL, deletedAt = ?,
+              changeNumber = sequence + ? WHERE id IN (SELECT value FROM json_each(?))`,
+      deletedAt,
+      reserveChanges(core, chat.id, Math.min(...sequences), Math.max(...sequences)),
+      ids,
+    );
+    core.db.run('DELETE FROM message_reactions WHERE messageId IN (SELECT value FROM json_each(?))', ids);
+    const { changes } = core.db.run(
+      'DELETE FROM pinned_messages WHERE messageId IN (SELECT value FROM json_each(?))',
+      ids,
+    );
+    bumpInboxRevision(core, chat);
+    return [changes > 0, lowered];
+  });
+  // The last count a device receives must be correct.
+  for (const { userId, unreadCount } of uncounted.size > 0 ? connectedMembers(core, chat.id) : []) {
+    if (uncounted.has(userId)) core.events.unreadChanged(userId, chat.id, unreadCount);
+  }
+  if (!isSilent) {
+    for (const message of messages) {
+      notifyViewers(core, chat, message, 'message.deleted', { messageId: message.id, deletedAt });
+    }
+  }
+  if (wasPinned) notifyPinsChanged(core, chat);
+  if (chat.kind === 'thread') notifyDiscussionChanged(core, chat);
+}
+
+/** Returns the users whose unread count has decreased. */
+function uncount(core: Core, chat: Chat, messages: Deletable[]): Set<string> {
+  const counted = messages.filter(({ contentKind }) => contentKind === 'STANDARD' || chat.kind === 'notices');
+  core.db.run(
+    'UPDATE conversations SET commentCount = max(0, commentCount - ?) WHERE id = ?',
+    counted.length,
+    chat.id,
+  );
+  const wereUnread = `FROM messages WHERE sequence IN (SELECT value FROM json_each(?1))
+    AND sequence > max(countedAfter, coalesce(lastReadSequence, 0)) AND senderId IS NOT userId`;
+  const lowered = core.db.all<Pick<Member, 'userId'>>(
+    `UPDATE conversation_members SET unreadCount = max(0, unreadCount - (SELECT count(*) ${wereUnread}))
+      WHERE conversationId = ?2 AND unreadCount > 0 AND EXISTS (SELECT 1 ${wereUnread}) RETURNING userId`,
+    JSON.stringify(counted.map(({ sequence }) => sequence)),
+    chat.id,
+  );
+  return new Set(lowered.map(({ userId }) => userId));
+}
+
+/** Returns pins, newest first, as seen by a user for whom messages up to `visibleAfter` do not exist. */
+export function listPins(core: Core, conversationId: string, visibleAfter: number) {
+  return core.db.all<{ messageId: string; pinnedAt: string; pinnedBy: string }>(
+    `SELECT messageId, pinnedAt, pinnedBy FROM pinned_messages JOIN messages ON id = messageId
+      WHERE pinned_messages.conversationId = ? AND sequence > ? ORDER BY number DESC`,
+    conversationId,
+    visibleAfter,
+  );
+}
+
+export function notifyPinsChanged(core: Core, chat: Chat) {
+  const byView = Map.groupBy(connectedMembers(core, chat.id), ({ visibleAfter }) => visibleAfter);
+  for (const [visibleAfter, members] of byView) {
+    core.events.sendToAccounts(
+      members.map(({ userId }) => userId),
+      'conversation.pin_changed',
+      { conversationId: chat.id, pinnedMessages: listPins(core, chat.id, visibleAfter) },
+    );
+  }
+}
+
+/** Hides everything up to the newest message from everyone. The history is then deleted in batches. */
+export function purgeHistory(core: Core, conversationId: string) {
+  core.db.run('UPDATE conversations SET purgeUpTo = lastSequence WHERE id = ?', conversationId);
+}

@@ -1,0 +1,66 @@
+/** The mini apps' side: their pages, and the requests these send to their bots. */
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { fail } from '../core/errors.ts';
+import { text } from '../core/input.ts';
+import { defineRoutes, FileResponse } from '../core/routes.ts';
+import { checkMayUseBot } from './bots-access.ts';
+import { createBotReplies } from './bots-replies.ts';
+import { findChat } from './chats.ts';
+import { endSession, verifyInitData } from './mini-apps-sessions.ts';
+
+export const PAGE_PATH = '/apps/demo';
+
+const FOLDER = path.join(import.meta.dirname, '../mini-apps');
+const TYPES: Record<string, string> = {
+  'index.html': 'text/html; charset=utf-8',
+  'page.js': 'text/javascript; charset=utf-8',
+  'page.css': 'text/css; charset=utf-8',
+  'tides.json': 'application/json',
+};
+
+export const miniAppPageRoutes = defineRoutes((api) => {
+  // A link in the page leads to the same page on the other origin, where it was not launched.
+  api.get(
+    `${PAGE_PATH}/elsewhere`,
+    ({ core, headers }) => {
+      const isForeign = core.thirdPartyAppsUrl().endsWith(`//${headers.host}`);
+      const location = isForeign ? `${core.apiUrl()}${PAGE_PATH}/` : `${core.thirdPartyAppsUrl()}/`;
+      return new FileResponse('text/plain', '', { status: 302, headers: { location } });
+    },
+    { isPlain: true },
+  );
+
+  api.get(
+    `${PAGE_PATH}/:file`,
+    ({ core, params }) => {
+      const file = params.file || 'index.html';
+      if (!Object.hasOwn(TYPES, file)) throw fail(404, 'no such page');
+      return new FileResponse(TYPES[file]!, readFileSync(path.join(FOLDER, file)), {
+        headers: {
+          'cache-control': 'no-cache',
+          'content-security-policy': `frame-ancestors ${core.clientOrigins.join(' ') || "'none'"}`,
+        },
+      });
+    },
+    { isPlain: true },
+  );
+
+  // The page's bot trusts the data it signed, not the sender.
+  api.post(
+    `${PAGE_PATH}/answer`,
+    ({ core, body }) => {
+      const session = verifyInitData(core, text(body, 'initData'));
+      if (!session || session.answeredAt) throw fail(403, 'not launched, or long ago');
+      const chat = session.conversationId && findChat(core, session.conversationId);
+      if (chat) {
+        checkMayUseBot(core, session.userId, session.botId, chat.spaceId);
+        createBotReplies(core, session.botId, { chat, threadId: null }).say(
+          'Ответ из мини-приложения получен ✅',
+        );
+      }
+      endSession(core, session);
+    },
+    { noToken: true },
+  );
+});

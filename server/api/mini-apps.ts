@@ -1,0 +1,151 @@
+/** Mini apps: opening a bot's page, and the data the page sends and stores. */
+import type { MiniAppLaunchRequest, OpenedMiniApp } from '../../src/model/types/bots';
+import type { Account } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, integer, optionalText, record, text, texts } from '../core/input.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { buttonsOf } from './bots.ts';
+import { type Bot, checkMayUseBot, findBot, programOf, requireNamedChat } from './bots-access.ts';
+import { createBotReplies } from './bots-replies.ts';
+import type { ChatAccess } from './chat-access.ts';
+import { findChat } from './chats.ts';
+import { requireVisibleMessage } from './messages-store.ts';
+import { PAGE_PATH } from './mini-apps-pages.ts';
+import { findSession, signInitData, startSession, waitForSessionEnd } from './mini-apps-sessions.ts';
+
+const MAX_VALUES = 1024;
+const MAX_VALUE = 4096;
+const VALUE_NAME = /^[A-Za-z0-9_-]{1,128}$/;
+
+export const miniAppRoutes = defineRoutes((api) => {
+  api.post('/bot-platform/web-app/open', (context) => {
+    const { core, account, body } = context;
+    const bot = findBot(core, text(body, 'botUserId'));
+    const source = text(body, 'source', { form: /^(main|menu|inline|keyboard|link)$/ });
+    const chatAccess = body.chatId ? requireNamedChat(context, body) : undefined;
+    checkMayUseBot(core, account.id, bot.id);
+    const name = source === 'link' ? 'main' : readAppName(core, source, bot, chatAccess, body);
+    return openApp(core, account, bot, {
+      name,
+      source: source as MiniAppLaunchRequest['source'],
+      conversationId: chatAccess?.chat.id ?? null,
+      startParam: optionalText(body, 'startParam', { max: 512 }) || undefined,
+    });
+  });
+
+  api.post('/bot-platform/web-app/data', ({ core, account, body }) => {
+    const session = ownSession(core, account, text(body, 'sessionId'));
+    const data = text(body, 'data', { min: 0, max: MAX_VALUE });
+    if (session.source !== 'keyboard') throw fail(403, 'only an app opened from the keyboard sends data');
+    const chat = session.conversationId && findChat(core, session.conversationId);
+    if (!chat) throw fail(404, 'no such chat');
+    checkMayUseBot(core, account.id, session.botId, chat.spaceId);
+    const voice = createBotReplies(core, session.botId, { chat, threadId: null });
+    programOf(findBot(core, session.botId))?.receive?.(data, voice);
+  });
+
+  api.get('/bot-platform/web-app/:sessionId/status', async ({ core, account, params }) => ({
+    answered: await waitForSessionEnd(core, ownSession(core, account, params.sessionId)),
+  }));
+
+  api.post('/bot-platform/web-app/storage', ({ core, account, body }) => {
+    const bot = findBot(core, text(body, 'botUserId'));
+    const method = text(body, 'method');
+    if (!Object.hasOwn(STORAGE, method)) throw fail(400, 'no such method');
+    checkMayUseBot(core, account.id, bot.id);
+    return { result: STORAGE[method]!(core, [account.id, bot.id], record(body, 'params')) };
+  });
+});
+
+function ownSession(core: Core, account: Account, id: string) {
+  const session = findSession(core, 'id', id);
+  if (session?.userId !== account.id) throw fail(404, 'no such session');
+  return session;
+}
+
+/** Buttons name the app they open. */
+function readAppName(core: Core, source: string, bot: Bot, chatAccess: ChatAccess | undefined, body: Fields) {
+  if (source === 'main' || source === 'menu') return source;
+  if (!chatAccess) throw fail(400, 'bad or missing field: chatId');
+  const message = requireVisibleMessage(core, chatAccess, text(body, 'messageId'), { isAlive: true });
+  if (message.senderId !== bot.id) throw fail(403, 'not a button of this bot');
+  const { inline, reply } = buttonsOf(message);
+  const button = (source === 'inline' ? inline : reply)[integer(body, 'buttonIndex')];
+  if (typeof button !== 'object' || !('w' in button)) throw fail(400, 'this button opens nothing');
+  return button.w;
+}
+
+interface Launch extends Pick<MiniAppLaunchRequest, 'source' | 'startParam'> {
+  name: string;
+  conversationId: string | null;
+}
+
+function openApp(core: Core, account: Account, bot: Bot, launch: Launch): OpenedMiniApp {
+  const { name, source, conversationId, startParam } = launch;
+  const program = programOf(bot);
+  const page = program?.apps && Object.hasOwn(program.apps, name) && program.apps[name];
+  if (!page) throw fail(404, 'this bot has no such app');
+  const session = startSession(core, { userId: account.id, botId: bot.id, source, conversationId });
+  const host = page.place === 'api' ? PAGE_PATH : core.thirdPartyAppsUrl();
+  return {
+    sessionId: session.id,
+    url: `${host}/?bot=${encodeURIComponent(bot.username)}`,
+    mode: page.mode,
+    initData: signInitData(core, session, account, startParam),
+    startParam,
+    launchScreen: page.launchScreen ?? null,
+    bot: {
+      messengerUserId: bot.id,
+      name: bot.displayName,
+      username: bot.username,
+      privacyPolicyUrl: program.info?.privacyPolicyUrl,
+      offlineCache: page.offlineCache === true,
+    },
+  };
+}
+
+type Owner = [userId: string, botId: string];
+
+/** Methods and parameters by the names that mini apps use. */
+const STORAGE: Record<string, (core: Core, owner: Owner, params: Fields) => unknown> = {
+  saveStorageValue(core, owner, params) {
+    const name = text(params, 'key', { form: VALUE_NAME });
+    const value = text(params, 'value', { min: 0, max: MAX_VALUE });
+    const others = listNames(core, owner).filter((other) => other !== name);
+    if (others.length >= MAX_VALUES) throw fail(400, 'too many values');
+    core.db.run(
+      'INSERT OR REPLACE INTO mini_app_values (userId, botId, name, value) VALUES (?, ?, ?, ?)',
+      ...owner,
+      name,
+      value,
+    );
+    return true;
+  },
+  getStorageValues(core, owner, params) {
+    const values = core.db.all<{ name: string; value: string }>(
+      'SELECT name, value FROM mini_app_values WHERE userId = ? AND botId = ?',
+      ...owner,
+    );
+    const known = new Map(values.map(({ name, value }) => [name, value]));
+    return Object.fromEntries(texts(params, 'keys', MAX_VALUES).map((name) => [name, known.get(name) ?? '']));
+  },
+  deleteStorageValues(core, owner, params) {
+    core.db.run(
+      `DELETE FROM mini_app_values WHERE userId = ? AND botId = ? AND name IN (SELECT value FROM json_each(?))`,
+      ...owner,
+      JSON.stringify(texts(params, 'keys', MAX_VALUES)),
+    );
+    return true;
+  },
+  getStorageKeys: listNames,
+};
+
+function listNames(core: Core, owner: Owner) {
+  return core.db
+    .all<{ name: string }>(
+      'SELECT name FROM mini_app_values WHERE userId = ? AND botId = ? ORDER BY name',
+      ...owner,
+    )
+    .map(({ name }) => name);
+}

@@ -1,0 +1,151 @@
+/**
+ * The central rule of parental control: whether two users may reach each other. It is checked for every
+ * message, call and invitation, because guardians may change their minds.
+ *
+ *   checkMayReach(core, senderId, receiverId, spaceId);             // throws 403, and asks the guardians
+ *   if (!mayReach(core, 'calls', callerId, calleeId, spaceId)) …    // asks no one
+ */
+
+import type { PrivacyField, PrivacySettings } from '../../src/model/types/people';
+import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
+import { findAccount } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { fail } from '../core/errors.ts';
+import type { Chat } from './chats.ts';
+import { type Child, findChild, guardianRole, requestApproval } from './parental-store.ts';
+
+export type Reach = Extract<PrivacyField, 'messages' | 'calls' | 'groupInvites' | 'spaceInvites'>;
+
+/** Returns what parental control says about `userId`, if that is a child. "ask" requires approval. */
+function judge(core: Core, userId: string, otherId: string, spaceId: string, reach: Reach) {
+  const child = findChild(core, userId);
+  if (!child || guardianRole(core, userId, otherId) || shareFamilySpace(core, userId, otherId, spaceId)) {
+    return 'yes';
+  }
+  if (findAccount(core, otherId)?.isBot || !isSpaceOpen(child, spaceId)) return 'no';
+  if (reach === 'groupInvites' || reach === 'spaceInvites') return 'no';
+  const areContacts = haveEachOther(core, userId, otherId);
+  if (reach === 'calls') return areContacts ? 'yes' : 'no';
+  const { messagesMode } = child;
+  if (messagesMode === 'EVERYONE' || isApproved(core, userId, otherId)) return 'yes';
+  if (areContacts && messagesMode !== 'STRICT') return 'yes';
+  return messagesMode === 'CONTACTS_ONLY' ? 'no' : 'ask';
+}
+
+/** Does not ask the guardians. */
+export function mayReach(core: Core, reach: Reach, fromId: string, toId: string, spaceId: string) {
+  // A child may invite everyone it may write to.
+  const ownReach = reach === 'calls' ? reach : 'messages';
+  return (
+    judge(core, fromId, toId, spaceId, ownReach) === 'yes' &&
+    judge(core, toId, fromId, spaceId, reach) === 'yes'
+  );
+}
+
+/** For messages. With `isTrial` no one is asked. */
+export function checkMayReach(
+  core: Core,
+  fromId: string,
+  toId: string,
+  spaceId: string,
+  { isTrial = false } = {},
+) {
+  checkMayStartChat(core, fromId, toId, spaceId, { isTrial });
+  const verdict = judge(core, toId, fromId, spaceId, 'messages');
+  if (verdict === 'yes') return;
+  // Other users are not told that this is a child.
+  const isWaiting =
+    verdict === 'ask' && (isTrial || requestApproval(core, toId, fromId, 'INCOMING').status === 'PENDING');
+  throw fail(403, isWaiting ? 'PARENTAL_APPROVAL_PENDING' : 'PRIVACY_MESSAGES_RESTRICTED');
+}
+
+/** For a chat without messages: only a child that opens one is refused. */
+export function checkMayStartChat(
+  core: Core,
+  userId: string,
+  otherId: string,
+  spaceId: string,
+  { isTrial = false } = {},
+) {
+  const verdict = judge(core, userId, otherId, spaceId, 'messages');
+  if (verdict === 'yes') return;
+  const isWaiting =
+    verdict === 'ask' && (isTrial || requestApproval(core, userId, otherId, 'OUTGOING').status === 'PENDING');
+  throw fail(403, isWaiting ? 'PARENTAL_CONTROL_RESTRICTED' : 'PARENTAL_SPACE_RESTRICTED');
+}
+
+/** For chats with many members, which a child can join only through its guardians. */
+export function checkMayUseSpace(core: Core, userId: string, { kind, spaceId }: Chat) {
+  // The audience of a post is checked for each reader.
+  if (kind === 'saved' || kind === 'notices' || kind === 'feed') return;
+  const child = findChild(core, userId);
+  if (child && !isSpaceOpen(child, spaceId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
+}
+
+/** Children join by link, invitation or open group only where a guardian is owner or administrator. */
+export function checkMayJoin(core: Core, userId: string, spaceId: string, conversationId?: string) {
+  if (!mayJoin(core, userId, spaceId, conversationId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
+}
+
+export const mayJoin = (core: Core, userId: string, spaceId: string, conversationId?: string) =>
+  !findChild(core, userId) || isLedByGuardian(core, userId, spaceId, conversationId);
+
+/** Returns the values a child sees in place of the privacy settings that its guardians control. */
+export function lockedPrivacy(core: Core, userId: string): Partial<PrivacySettings> {
+  const child = findChild(core, userId);
+  if (!child) return {};
+  return {
+    phone: 'CONTACTS',
+    birthday: 'CONTACTS',
+    messages: child.messagesMode === 'EVERYONE' ? 'EVERYONE' : 'CONTACTS',
+    calls: 'CONTACTS',
+    groupInvites: 'NOBODY',
+    spaceInvites: 'NOBODY',
+  };
+}
+
+const isSpaceOpen = (child: Child, spaceId: string) =>
+  spaceId !== LEGACY_SPACE_ID || child.globalSpaceAllowed === 1;
+
+/** Whether both are in a space managed by a guardian, where nothing is restricted. */
+function shareFamilySpace(core: Core, childId: string, otherId: string, spaceId: string) {
+  const row = core.db.one<{ count: number }>(
+    'SELECT count(*) AS count FROM space_members WHERE spaceId = ? AND userId IN (?, ?)',
+    spaceId,
+    childId,
+    otherId,
+  );
+  return row!.count === 2 && isLedByGuardian(core, childId, spaceId);
+}
+
+/** Whether a guardian is owner or administrator of the space, or of the group or channel. */
+function isLedByGuardian(core: Core, childId: string, spaceId: string, conversationId?: string) {
+  return !!core.db.one(
+    `SELECT 1 FROM guardians WHERE childId = ? AND userId IN
+       (SELECT userId FROM space_members WHERE spaceId = ? AND role <> 'MEMBER' UNION ALL
+        SELECT userId FROM conversation_members WHERE conversationId = ? AND role <> 'MEMBER' AND leftAt IS NULL)`,
+    childId,
+    spaceId,
+    conversationId,
+  );
+}
+
+function haveEachOther(core: Core, userId: string, otherId: string) {
+  const row = core.db.one<{ count: number }>(
+    'SELECT count(*) AS count FROM contacts WHERE (ownerId, userId) IN (VALUES (?, ?), (?, ?))',
+    userId,
+    otherId,
+    otherId,
+    userId,
+  );
+  return row!.count === 2;
+}
+
+function isApproved(core: Core, childId: string, userId: string) {
+  return !!core.db.one(
+    `SELECT 1 FROM approvals
+      WHERE childId = ? AND userId = ? AND status = 'APPROVED' AND direction <> 'CONTACT_ADD' LIMIT 1`,
+    childId,
+    userId,
+  );
+}

@@ -1,0 +1,191 @@
+/**
+ * Children's accounts, their guardians, and requests for approval. parental-rules.ts defines whom a child may
+ * reach without approval.
+ */
+import { randomUUID } from 'node:crypto';
+import type { GuardianRole, MessagesMode, ParentalApproval } from '../../src/model/types/parental';
+import { type Account, findAccount } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+
+export const PARENTAL_TABLES = `
+CREATE TABLE IF NOT EXISTS children (
+  userId TEXT PRIMARY KEY REFERENCES accounts (id),
+  messagesMode TEXT NOT NULL,              -- EVERYONE, APPROVAL, CONTACTS_ONLY, STRICT
+  globalSpaceAllowed INTEGER NOT NULL,
+  endsOn TEXT NOT NULL                     -- 18th birthday, by the birthday of the profile when control began
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS guardians (
+  childId TEXT NOT NULL REFERENCES children (userId) ON DELETE CASCADE,
+  userId TEXT NOT NULL REFERENCES accounts (id),
+  role TEXT NOT NULL,                      -- OWNER, CO_GUARDIAN
+  PRIMARY KEY (childId, userId)
+);
+CREATE INDEX IF NOT EXISTS guardians_user ON guardians (userId);
+CREATE TABLE IF NOT EXISTS approvals (
+  id TEXT PRIMARY KEY,
+  childId TEXT NOT NULL REFERENCES children (userId) ON DELETE CASCADE,
+  userId TEXT NOT NULL REFERENCES accounts (id), -- the other person
+  direction TEXT NOT NULL,                 -- INCOMING, OUTGOING, CONTACT_ADD
+  status TEXT NOT NULL,                    -- PENDING, APPROVED, DECLINED
+  UNIQUE (childId, userId, direction)
+);
+-- Who gets whom as a contact once the guardians agree.
+CREATE TABLE IF NOT EXISTS contact_wishes (
+  approvalId TEXT NOT NULL REFERENCES approvals (id) ON DELETE CASCADE,
+  ownerId TEXT NOT NULL REFERENCES accounts (id),
+  isImported INTEGER NOT NULL,
+  PRIMARY KEY (approvalId, ownerId)
+) WITHOUT ROWID;
+`;
+
+export interface Child {
+  userId: string;
+  messagesMode: MessagesMode;
+  globalSpaceAllowed: 0 | 1;
+}
+
+export type Approval = Pick<ParentalApproval, 'id' | 'status' | 'direction'> & {
+  childId: string;
+  userId: string;
+};
+
+export const ADULT_AGE = 18;
+
+export const nameOf = ({ displayName, username }: Account) => `${displayName} (@${username})`;
+
+/** Returns undefined for anyone who is not under parental control. */
+export function findChild(core: Core, userId: string) {
+  return core.db.one<Child>('SELECT * FROM children WHERE userId = ?', userId);
+}
+
+/** Returns the guardians, owner first. */
+export function guardiansOf(core: Core, childId: string) {
+  return core.db.all<{ userId: string; role: GuardianRole }>(
+    "SELECT userId, role FROM guardians WHERE childId = ? ORDER BY role = 'OWNER' DESC, rowid",
+    childId,
+  );
+}
+
+export function guardianRole(core: Core, childId: string, userId: string) {
+  return core.db.one<{ role: GuardianRole }>(
+    'SELECT role FROM guardians WHERE childId = ? AND userId = ?',
+    childId,
+    userId,
+  )?.role;
+}
+
+export function startParentalControl(core: Core, child: Account, owner: Account) {
+  const [year, ...day] = child.birthday!.split('-');
+  core.db.transaction(() => {
+    core.db.run(
+      "INSERT INTO children (userId, messagesMode, globalSpaceAllowed, endsOn) VALUES (?, 'APPROVAL', 1, ?)",
+      child.id,
+      [Number(year) + ADULT_AGE, ...day].join('-'),
+    );
+    core.db.run("INSERT INTO guardians (childId, userId, role) VALUES (?, ?, 'OWNER')", child.id, owner.id);
+    const message = `Ваш аккаунт теперь под родительским контролем. Родитель: ${nameOf(owner)}`;
+    core.directory.sendNotice(child.id, { type: 'PARENTAL_LINKED', message });
+  });
+}
+
+export function endParentalControl(core: Core, childId: string) {
+  core.db.transaction(() => {
+    core.db.run('DELETE FROM children WHERE userId = ?', childId);
+    core.directory.sendNotice(childId, { type: 'PARENTAL_RELEASED', message: 'Родительский контроль снят' });
+  });
+}
+
+/** For deleted accounts. Their children stay with the other guardian, if there is one. */
+export function leaveFamily(core: Core, userId: string) {
+  core.db.run('DELETE FROM children WHERE userId = ?', userId);
+  core.db.run('DELETE FROM approvals WHERE userId = ?', userId);
+  const left = core.db.all<{ childId: string; role: GuardianRole }>(
+    'DELETE FROM guardians WHERE userId = ? RETURNING childId, role',
+    userId,
+  );
+  for (const { childId, role } of left) {
+    const [next] = guardiansOf(core, childId);
+    if (!next) endParentalControl(core, childId);
+    else if (role === 'OWNER') {
+      core.db.run(
+        "UPDATE guardians SET role = 'OWNER' WHERE childId = ? AND userId = ?",
+        childId,
+        next.userId,
+      );
+    }
+  }
+}
+
+/** Returns the current state of the request, which every guardian receives only once. */
+export function requestApproval(
+  core: Core,
+  childId: string,
+  userId: string,
+  direction: Approval['direction'],
+  actorId = direction === 'INCOMING' ? userId : childId,
+) {
+  const known = core.db.one<Approval>(
+    'SELECT * FROM approvals WHERE childId = ? AND userId = ? AND direction = ?',
+    childId,
+    userId,
+    direction,
+  );
+  if (known) return known;
+  const request: Approval = { id: randomUUID(), childId, userId, direction, status: 'PENDING' };
+  const actor = findAccount(core, actorId)!;
+  const other = findAccount(core, actorId === childId ? userId : childId)!;
+  const wish = direction === 'CONTACT_ADD' ? 'добавить в контакты' : 'написать';
+  const notice = {
+    type: 'PARENTAL_APPROVAL_REQUEST',
+    requestId: request.id,
+    actorUserId: actorId,
+    message: `${nameOf(actor)} хочет ${wish}: ${nameOf(other)}`,
+  };
+  core.events.sendAnyway(() =>
+    core.db.transaction(() => {
+      core.db.run(
+        'INSERT INTO approvals (id, childId, userId, direction, status) VALUES (?, ?, ?, ?, ?)',
+        request.id,
+        childId,
+        userId,
+        direction,
+        request.status,
+      );
+      for (const guardian of guardiansOf(core, childId)) core.directory.sendNotice(guardian.userId, notice);
+    }),
+  );
+  return request;
+}
+
+/** Contacts may call a child, so guardians approve each one. Returns true while approval is pending. */
+export function requestContactApproval(core: Core, ownerId: string, userId: string, isImported: boolean) {
+  const sides = [
+    [ownerId, userId],
+    [userId, ownerId],
+  ] as const;
+  const open = sides
+    .filter(([childId, otherId]) => findChild(core, childId) && !guardianRole(core, childId, otherId))
+    .map(([childId, otherId]) => requestApproval(core, childId, otherId, 'CONTACT_ADD', ownerId))
+    .filter(({ status }) => status !== 'APPROVED');
+  for (const { id } of open) {
+    core.db.run(
+      'INSERT OR REPLACE INTO contact_wishes (approvalId, ownerId, isImported) VALUES (?, ?, ?)',
+      id,
+      ownerId,
+      isImported,
+    );
+  }
+  return open.length > 0;
+}
+
+/** Parental control ends automatically at 18. */
+export function startReleasingAdults(core: Core) {
+  core.clock.every(60_000, () => {
+    if (core.isClosed) return;
+    const grown = core.db.all<{ userId: string }>(
+      'SELECT userId FROM children WHERE endsOn <= ?',
+      core.clock.iso().slice(0, 10),
+    );
+    for (const { userId } of grown) endParentalControl(core, userId);
+  });
+}

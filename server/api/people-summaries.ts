@@ -1,0 +1,191 @@
+/**
+ * Users as others may see them: privacy rules, presence, readiness.
+ *
+ *   const people = summarizePeople(core, account.id, userIds);    // Map: id → UserSummary
+ *   if (!isAllowed(core, 'groupInvites', ownerId, askerId, spaceId)) throw fail(403, …);
+ */
+import type {
+  PrivacyField,
+  PrivacySettings,
+  ReadinessReason,
+  UserSummary,
+} from '../../src/model/types/people';
+import { avatarUrl } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { onlineUserIds } from '../core/presence.ts';
+import { lockedPrivacy, mayReach, type Reach } from './parental-rules.ts';
+
+/** Anything strangers could misuse is limited to contacts until the user changes it. */
+const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
+  lastSeen: 'EVERYONE',
+  profilePhoto: 'EVERYONE',
+  phone: 'CONTACTS',
+  birthday: 'CONTACTS',
+  messages: 'EVERYONE',
+  calls: 'EVERYONE',
+  groupInvites: 'EVERYONE',
+  spaceInvites: 'EVERYONE',
+  foundByEmail: 'EVERYONE',
+  foundByUsername: 'EVERYONE',
+  foundByPhone: 'EVERYONE',
+};
+/** parental-rules.ts alone decides who may write to, call and invite a child. */
+const CHILD_PRIVACY: Readonly<Partial<PrivacySettings>> = {
+  phone: 'CONTACTS',
+  birthday: 'CONTACTS',
+  messages: 'EVERYONE',
+  calls: 'EVERYONE',
+  groupInvites: 'EVERYONE',
+  spaceInvites: 'EVERYONE',
+};
+export const PRIVACY_FIELDS = Object.keys(DEFAULT_PRIVACY) as PrivacyField[];
+
+const RECENTLY_MS = 3 * 86_400_000;
+
+/** A user's record, with what the privacy rules need to know about the asker. */
+export interface PersonRow {
+  id: string;
+  email: string;
+  username: string;
+  displayName: string;
+  avatar: string | null;
+  avatarKey: string | null;
+  bio: string | null;
+  birthday: string | null;
+  phone: string | null;
+  phoneVerified: 0 | 1;
+  lastSeenAt: string | null;
+  isBot: 0 | 1;
+  isDemo: 0 | 1;
+  deletedAt: string | null;
+  privacy: string | null;
+  isChild: 0 | 1;
+  hasAskerAsContact: 0 | 1;
+  hasBlockedAsker: 0 | 1;
+  hasDevice: 0 | 1;
+  hasPrekey: 0 | 1;
+  /** The user has signed out since: messages wait for the next device. */
+  hadDevice: 0 | 1;
+}
+
+export function readPeople(core: Core, askerId: string, userIds: Iterable<string>) {
+  return core.db.all<PersonRow>(
+    `SELECT id, email, username, displayName, avatar, avatarKey, bio, birthday, phone, phoneVerified, lastSeenAt,
+            isBot, isDemo, deletedAt,
+            (SELECT settings FROM privacy_settings WHERE userId = accounts.id) AS privacy,
+            EXISTS (SELECT 1 FROM children WHERE userId = accounts.id) AS isChild,
+            EXISTS (SELECT 1 FROM contacts WHERE ownerId = accounts.id AND userId = ?) AS hasAskerAsContact,
+            EXISTS (SELECT 1 FROM blocks WHERE userId = accounts.id AND blockedId = ?) AS hasBlockedAsker,
+            EXISTS (SELECT 1 FROM devices WHERE userId = accounts.id) AS hasDevice,
+            EXISTS (SELECT 1 FROM devices JOIN prekeys ON deviceId = devices.id
+                     WHERE userId = accounts.id) AS hasPrekey,
+            EXISTS (SELECT 1 FROM sessions WHERE userId = accounts.id AND endReason = 'device') AS hadDevice
+       FROM accounts WHERE id IN (SELECT value FROM json_each(?))`,
+    askerId,
+    askerId,
+    JSON.stringify([...new Set(userIds)]),
+  );
+}
+
+export function summarizePeople(core: Core, askerId: string, userIds: Iterable<string>) {
+  const online = onlineUserIds(core);
+  return new Map(
+    readPeople(core, askerId, userIds).map((person) => [
+      person.id,
+      summarize(core, askerId, person, online.has(person.id)),
+    ]),
+  );
+}
+
+function summarize(core: Core, askerId: string, person: PersonRow, isConnected: boolean): UserSummary {
+  const isGone = person.deletedAt !== null;
+  const showsPhoto = !isGone && isAllowedByPrivacy(person, askerId, 'profilePhoto');
+  return {
+    id: person.id,
+    displayName: isGone ? 'Удалённый аккаунт' : person.displayName,
+    username: isGone ? null : person.username,
+    email: person.id === askerId ? person.email : '',
+    avatar: showsPhoto ? person.avatar : null,
+    avatarUrl: showsPhoto ? avatarUrl(core, person) : null,
+    ...presenceOf(core, askerId, person, isConnected),
+    ...readinessOf(person),
+    isBot: person.isBot === 1,
+  };
+}
+
+function presenceOf(core: Core, askerId: string, person: PersonRow, isConnected: boolean) {
+  if (person.isBot) return { isOnline: true, lastSeenAt: null, lastSeenApprox: null };
+  if (!person.hasBlockedAsker && !person.deletedAt && isAllowedByPrivacy(person, askerId, 'lastSeen')) {
+    return { isOnline: isConnected, lastSeenAt: person.lastSeenAt, lastSeenApprox: null };
+  }
+  const isRecent = person.lastSeenAt && Date.parse(person.lastSeenAt) > core.clock.now() - RECENTLY_MS;
+  return {
+    isOnline: false,
+    lastSeenAt: null,
+    lastSeenApprox: isRecent && !person.deletedAt ? 'recently' : 'long_ago',
+  };
+}
+
+/** Demo users can receive messages before anyone has signed in as them. */
+export function readinessOf(
+  person: Pick<PersonRow, 'isBot' | 'isDemo' | 'deletedAt' | 'hasDevice' | 'hasPrekey' | 'hadDevice'>,
+): { messagingReady: boolean; readinessReason: ReadinessReason } {
+  if (person.deletedAt) return { messagingReady: false, readinessReason: 'DELETED' };
+  const isReachable = person.hasDevice ? person.hasPrekey : person.hadDevice;
+  if (person.isBot || person.isDemo || isReachable) return { messagingReady: true, readinessReason: 'READY' };
+  return { messagingReady: false, readinessReason: person.hasDevice ? 'NO_PREKEYS' : 'NO_DEVICE' };
+}
+
+export function ownPrivacy(core: Core, userId: string): Partial<PrivacySettings> {
+  const row = core.db.one<{ settings: string }>(
+    'SELECT settings FROM privacy_settings WHERE userId = ?',
+    userId,
+  );
+  return row ? JSON.parse(row.settings) : {};
+}
+
+export function privacyOf(core: Core, userId: string): PrivacySettings {
+  return { ...DEFAULT_PRIVACY, ...ownPrivacy(core, userId), ...lockedPrivacy(core, userId) };
+}
+
+/** Whether the user's own privacy rule lets the asker see or do this. Blocks are checked separately. */
+export function isAllowedByPrivacy(
+  person: Pick<PersonRow, 'id' | 'privacy' | 'isChild' | 'hasAskerAsContact'>,
+  askerId: string,
+  field: PrivacyField,
+) {
+  if (person.id === askerId) return true;
+  const settings: Partial<PrivacySettings> = person.privacy ? JSON.parse(person.privacy) : {};
+  const locked = person.isChild ? CHILD_PRIVACY[field] : undefined;
+  const audience = locked ?? settings[field] ?? DEFAULT_PRIVACY[field];
+  return audience === 'EVERYONE' || (audience === 'CONTACTS' && person.hasAskerAsContact === 1);
+}
+
+/** For actions between two users: checks the privacy rule, blocks and parental control. */
+export function isAllowed(core: Core, field: Reach, ownerId: string, askerId: string, spaceId: string) {
+  if (ownerId === askerId) return true;
+  const [owner] = readPeople(core, askerId, [ownerId]);
+  if (!owner || owner.hasBlockedAsker || !isAllowedByPrivacy(owner, askerId, field)) return false;
+  return mayReach(core, field, askerId, ownerId, spaceId);
+}
+
+/** Does the same for many askers at once. */
+export function filterAllowed(core: Core, field: PrivacyField, ownerId: string, askerIds: string[]) {
+  const audience = privacyOf(core, ownerId)[field];
+  if (audience === 'NOBODY') return [];
+  return core.db
+    .all<{ id: string }>(
+      `SELECT DISTINCT value AS id FROM json_each(?)
+        WHERE value NOT IN (SELECT blockedId FROM blocks WHERE userId = ?)
+          AND (? OR value IN (SELECT userId FROM contacts WHERE ownerId = ?))`,
+      JSON.stringify(askerIds),
+      ownerId,
+      audience === 'EVERYONE',
+      ownerId,
+    )
+    .map(({ id }) => id);
+}
+
+export function hasBlocked(core: Core, userId: string, blockedId: string) {
+  return !!core.db.one('SELECT 1 FROM blocks WHERE userId = ? AND blockedId = ?', userId, blockedId);
+}

@@ -1,0 +1,251 @@
+/**
+ * What an account hides: whole spaces on selected devices, shown again with a code word, and the folder of
+ * hidden chats, opened with a phrase. Every change is confirmed with a code sent by e-mail.
+ */
+import { randomUUID } from 'node:crypto';
+import type { Account } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { type CodePurpose, checkCode, sendCode } from '../core/email-codes.ts';
+import { fail } from '../core/errors.ts';
+import { type Fields, flag, optionalText, record, records, text, texts } from '../core/input.ts';
+import { deriveLoginKey, hashLoginKey, isSameSecret, newSalt } from '../core/login-key.ts';
+import type { MailKind } from '../core/mails.ts';
+import { perServer } from '../core/memory.ts';
+import { defineRoutes } from '../core/routes.ts';
+import { revealedDevices } from './chats.ts';
+import { visibleSpaceIds } from './spaces.ts';
+
+const MIN_CODE_WORD = 4;
+const MAX_UNLOCKS_AN_HOUR = 30;
+const HOUR_MS = 3_600_000;
+
+type Purpose = Extract<CodePurpose, 'visibility' | 'code_word' | 'phrase'>;
+type HiddenSets = Map<string, Set<string>>;
+
+interface Request {
+  userId: string;
+  purpose: Purpose;
+  /** The complete hidden set of each device that changes. */
+  hidden?: HiddenSets;
+}
+
+interface Secrets {
+  codeWordHash: string | null;
+  hiddenChatsVerifier: string | null;
+}
+
+const requests = perServer(() => new Map<string, Request>());
+const unlocks = perServer(() => new Map<string, number[]>());
+
+const MAILS: Record<Purpose, { kind: MailKind; subject: string; intro: string }> = {
+  visibility: {
+    kind: 'visibility_code',
+    subject: 'Видимость пространств',
+    intro: 'Код, чтобы изменить видимость пространств на устройствах:',
+  },
+  code_word: { kind: 'code_word_code', subject: 'Кодовое слово', intro: 'Код для нового кодового слова:' },
+  phrase: { kind: 'phrase_code', subject: 'Скрытые чаты', intro: 'Код для фразы скрытых чатов:' },
+};
+
+export const spaceVisibilityRoutes = defineRoutes((api) => {
+  api.get('/spaces/visibility', ({ core, account, deviceId }) => {
+    const listed = visibleSpaceIds(core, account.id, deviceId);
+    const all = allSpaceIds(core, account.id);
+    const devices = deviceIds(core, account.id).map((id) => {
+      const hidden = hiddenOn(core, id);
+      return {
+        deviceId: id,
+        hiddenSpaceIds: listed.filter((spaceId) => hidden.has(spaceId)).toSorted(),
+        hasOtherVisibleSpaces: all.some((spaceId) => !hidden.has(spaceId) && !listed.includes(spaceId)),
+      };
+    });
+    return {
+      email: account.email,
+      hasCodeWord: !!secretsOf(core, account.id)?.codeWordHash,
+      revealed: deviceId !== null && revealedDevices(core).has(deviceId),
+      devices,
+    };
+  });
+
+  api.post('/spaces/visibility/request-code', ({ core, account, body, deviceId }) => {
+    const hidden = readHiddenSets(core, account.id, deviceId, body);
+    checkSomethingLeft(core, account.id, hidden);
+    const isChange = [...hidden].some(
+      ([id, spaces]) => hiddenOn(core, id).symmetricDifference(spaces).size > 0,
+    );
+    if (!isChange) throw refusal('SPACE_VISIBILITY_NO_CHANGES');
+    return requestCode(core, account, { userId: account.id, purpose: 'visibility', hidden });
+  });
+
+  api.post('/spaces/visibility/code-word/request-code', ({ core, account }) =>
+    requestCode(core, account, { userId: account.id, purpose: 'code_word' }),
+  );
+
+  api.post('/spaces/visibility/confirm', async ({ core, account, body }) => {
+    const codeWord = optionalText(body, 'codeWord', { max: 200 })?.trim();
+    if (codeWord && codeWord.length < MIN_CODE_WORD) throw fail(400, 'this code word is too short');
+    const hash = codeWord ? await hashCodeWord(codeWord, newSalt()) : null;
+    const request = findRequest(core, account.id, body, ['visibility', 'code_word']);
+    const isFirstWord = !secretsOf(core, account.id)?.codeWordHash;
+    if (request.purpose === 'code_word' && !hash) throw fail(400, 'bad or missing field: codeWord');
+    if (request.hidden) checkSomethingLeft(core, account.id, request.hidden);
+    spendCode(core, account.id, request.purpose, body);
+    // A visibility change may include the first code word, but never replace one.
+    if (hash && (request.purpose === 'code_word' || isFirstWord)) {
+      saveSecret(core, account.id, 'codeWordHash', hash);
+    }
+    if (!request.hidden) return;
+    core.db.transaction(() => saveHiddenSets(core, request.hidden!));
+    visibilityChanged(core, account.id, [...request.hidden.keys()]);
+  });
+
+  api.post('/spaces/visibility/unlock', async ({ core, account, body, deviceId }) => {
+    // Every text typed into the search for spaces is tried here.
+    const recent = (unlocks(core).get(account.id) ?? []).filter((at) => at > core.clock.now() - HOUR_MS);
+    if (recent.length >= MAX_UNLOCKS_AN_HOUR) throw fail(429, 'too many tries');
+    unlocks(core).set(account.id, [...recent, core.clock.now()]);
+    const stored = secretsOf(core, account.id)?.codeWordHash;
+    const codeWord = text(body, 'codeWord', { max: 200 }).trim();
+    const isRight = stored && isSameSecret(stored, await hashCodeWord(codeWord, stored.split(':')[0]!));
+    if (!isRight || !deviceId) throw fail(403, 'wrong code word');
+    if (revealedDevices(core).has(deviceId)) return;
+    revealedDevices(core).add(deviceId);
+    visibilityChanged(core, account.id, [deviceId], deviceId);
+  });
+
+  api.post('/spaces/visibility/lock', ({ core, account, deviceId }) => {
+    if (deviceId && revealedDevices(core).delete(deviceId)) {
+      visibilityChanged(core, account.id, [deviceId]);
+    }
+    return { locked: true };
+  });
+
+  api.get('/users/me/hidden-chats', ({ core, account }) => {
+    const verifier = secretsOf(core, account.id)?.hiddenChatsVerifier;
+    return { verifier: verifier ? JSON.parse(verifier) : null };
+  });
+
+  api.post('/spaces/visibility/hidden-chats/request-code', ({ core, account }) =>
+    requestCode(core, account, { userId: account.id, purpose: 'phrase' }),
+  );
+
+  api.post('/spaces/visibility/hidden-chats/confirm', ({ core, account, body }) => {
+    const verifier = flag(body, 'remove', false) ? null : readVerifier(body);
+    findRequest(core, account.id, body, ['phrase']);
+    spendCode(core, account.id, 'phrase', body);
+    saveSecret(core, account.id, 'hiddenChatsVerifier', verifier);
+  });
+});
+
+function refusal(errorCode: string, details: Record<string, unknown> = {}) {
+  return fail(400, errorCode, { errorCode, ...details });
+}
+
+function requestCode(core: Core, account: Account, request: Request) {
+  if (!account.email) throw refusal('EMAIL_REQUIRED');
+  sendCode(core, request.purpose, account.id, { to: account.email, ...MAILS[request.purpose] });
+  for (const [id, { userId, purpose }] of requests(core)) {
+    if (userId === account.id && purpose === request.purpose) requests(core).delete(id);
+  }
+  const requestId = randomUUID();
+  requests(core).set(requestId, request);
+  return { requestId, email: account.email, resendAfterSeconds: core.switches.codeCooldownSeconds };
+}
+
+function findRequest(core: Core, userId: string, body: Fields, purposes: Purpose[]) {
+  const request = requests(core).get(text(body, 'requestId', { max: 100 }));
+  if (!request || request.userId !== userId || !purposes.includes(request.purpose)) {
+    throw refusal('SPACE_VISIBILITY_REQUEST_NOT_FOUND');
+  }
+  return request;
+}
+
+function spendCode(core: Core, userId: string, purpose: Purpose, body: Fields) {
+  checkCode(core, purpose, userId, text(body, 'code', { max: 20 }));
+  requests(core).delete(text(body, 'requestId'));
+}
+
+function secretsOf(core: Core, userId: string) {
+  return core.db.one<Secrets>('SELECT * FROM hiding_secrets WHERE userId = ?', userId);
+}
+
+function saveSecret(core: Core, userId: string, name: keyof Secrets, value: string | null) {
+  core.db.run(
+    `INSERT INTO hiding_secrets (userId, ${name}) VALUES (?, ?)
+       ON CONFLICT (userId) DO UPDATE SET ${name} = excluded.${name}`,
+    userId,
+    value,
+  );
+}
+
+/** Prefixes the hash with its salt. */
+async function hashCodeWord(codeWord: string, salt: string) {
+  return `${salt}:${hashLoginKey(await deriveLoginKey(codeWord, salt))}`;
+}
+
+function readVerifier(body: Fields) {
+  const verifier = record(body, 'verifier');
+  const json = JSON.stringify({ kdf: record(verifier, 'kdf'), hash: text(verifier, 'hash', { max: 500 }) });
+  if (json.length > 2000) throw fail(400, 'bad or missing field: verifier');
+  return json;
+}
+
+function allSpaceIds(core: Core, userId: string) {
+  return core.db
+    .all<{ spaceId: string }>('SELECT spaceId FROM space_members WHERE userId = ?', userId)
+    .map(({ spaceId }) => spaceId);
+}
+
+function deviceIds(core: Core, userId: string) {
+  return core.db
+    .all<{ id: string }>('SELECT id FROM devices WHERE userId = ? ORDER BY createdAt', userId)
+    .map(({ id }) => id);
+}
+
+function hiddenOn(core: Core, deviceId: string) {
+  const rows = core.db.all<{ spaceId: string }>(
+    'SELECT spaceId FROM hidden_spaces WHERE deviceId = ?',
+    deviceId,
+  );
+  return new Set(rows.map(({ spaceId }) => spaceId));
+}
+
+/** Spaces that the requesting device does not list keep their state everywhere. */
+function readHiddenSets(core: Core, userId: string, askingDeviceId: string | null, body: Fields): HiddenSets {
+  const own = deviceIds(core, userId);
+  const listed = new Set(visibleSpaceIds(core, userId, askingDeviceId));
+  return new Map(
+    records(body, 'devices', 100).map((device) => {
+      const deviceId = text(device, 'deviceId', { max: 100 });
+      if (!own.includes(deviceId)) throw fail(404, 'no such device');
+      const wanted = new Set(texts(device, 'hiddenSpaceIds', 100)).intersection(listed);
+      return [deviceId, hiddenOn(core, deviceId).difference(listed).union(wanted)];
+    }),
+  );
+}
+
+function checkSomethingLeft(core: Core, userId: string, hidden: HiddenSets) {
+  const all = allSpaceIds(core, userId);
+  for (const spaces of hidden.values()) {
+    if (all.every((id) => spaces.has(id))) throw refusal('SPACE_VISIBILITY_NONE_LEFT');
+  }
+}
+
+function saveHiddenSets(core: Core, hidden: HiddenSets) {
+  for (const [deviceId, spaces] of hidden) {
+    core.db.run('DELETE FROM hidden_spaces WHERE deviceId = ?', deviceId);
+    for (const spaceId of spaces) {
+      // The device may have been removed while the code was on its way.
+      core.db.run(
+        'INSERT INTO hidden_spaces (deviceId, spaceId) SELECT id, ? FROM devices WHERE id = ?',
+        spaceId,
+        deviceId,
+      );
+    }
+  }
+}
+
+/** Also notifies a device that hides spaces again, because it may show them in several windows. */
+function visibilityChanged(core: Core, userId: string, changed: string[], exceptDeviceId?: string) {
+  core.events.sendToAccount(userId, 'spaces.visibility_changed', { deviceIds: changed }, { exceptDeviceId });
+}

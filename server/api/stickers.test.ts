@@ -1,0 +1,145 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { gunzipSync } from 'node:zlib';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
+import { startServer, type TestServer } from '../../tests/helpers/server';
+import { createSolidWebp } from '../../tests/helpers/solid-image';
+import { generateAvatar } from '../demo/generate-avatar.ts';
+
+let server: TestServer;
+let marina: ApiUser;
+let eva: ApiUser;
+beforeAll(async () => {
+  server = await startServer({ demoData: true });
+  [marina, eva] = [await signIn(server, server.people.list()[0]!), await signIn(server)];
+});
+afterAll(() => server.close());
+
+const titlesOf = (packs: { title: string }[]) => packs.map(({ title }) => title);
+const png = generateAvatar(1, 64).split(',')[1]!;
+
+test('the packs of the demo data can be found and reordered, and their images load', async () => {
+  const packs = await ask(marina, 'GET /stickers/packs/mine');
+  expect(titlesOf(packs)).toEqual(['Живые фигурки', 'В поход', 'Лесная компания']);
+  await ask(marina, 'PUT /stickers/packs/order', { packIds: [packs[2].id, packs[0].id] });
+  const reordered = await ask(marina, 'GET /stickers/packs/mine');
+  expect(titlesOf(reordered)).toEqual(['Лесная компания', 'Живые фигурки', 'В поход']);
+
+  expect(await ask(eva, 'GET /stickers/packs/mine')).toEqual([]);
+  const [found, ...others] = await ask(eva, `GET /stickers/packs/catalog?q=${encodeURIComponent(' ПОХОД ')}`);
+  expect([found.title, found.stickers.length, found.stickerCount, others]).toEqual(['В поход', 5, 8, []]);
+  for (const _time of [1, 2]) await ask(eva, `POST /stickers/packs/${found.id}/install`);
+  expect(titlesOf(await ask(eva, 'GET /stickers/packs/mine'))).toEqual(['В поход']);
+
+  const [heart] = await ask(eva, `GET /stickers/search?q=${encodeURIComponent('🥰')}`);
+  const answer = await fetch(`${server.url}/stickers/file/${heart.id}`);
+  expect([answer.headers.get('content-type'), answer.headers.get('access-control-allow-origin')]).toEqual([
+    'application/x-tgsticker',
+    '*',
+  ]);
+  expect(JSON.parse(gunzipSync(await answer.bytes()).toString())).toMatchObject({ w: 512, h: 512 });
+});
+
+test('a pack can be changed only by its owner, and is deleted for everyone, but its images remain', async () => {
+  const pack = await ask(eva, 'POST /stickers/packs', { title: 'Мои' });
+  expect(pack).toEqual({ id: expect.any(String), title: 'Мои', stickers: [], stickerCount: 0, isOwn: true });
+  const path = `/stickers/packs/${pack.id}`;
+  const sticker = await ask(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄😀' });
+  expect(sticker).toMatchObject({
+    packId: pack.id,
+    width: 64,
+    height: 64,
+    mime: 'image/png',
+    emojis: '🌄😀',
+  });
+
+  const search = async (user: ApiUser) =>
+    (await ask(user, `GET /stickers/search?q=${encodeURIComponent('🌄')}`)).length;
+  expect([await search(eva), await search(marina)]).toEqual([1, 0]);
+  expect(titlesOf(await ask(marina, 'GET /stickers/packs/catalog'))).not.toContain('Мои');
+  expect(await ask(marina, `GET ${path}`)).toMatchObject({ stickerCount: 1, isOwn: false });
+  await ask(marina, `POST ${path}/install`);
+  for (const [method, url, body] of [
+    ['POST', `${path}/stickers`, { image: png, emojis: '😀' }],
+    ['DELETE', `/stickers/${sticker.id}`],
+    ['DELETE', path],
+  ] as const) {
+    expect((await marina.call(method, url, body)).status).toBe(403);
+  }
+
+  const picture = async (id: string) => {
+    const answer = await fetch(`${server.url}/stickers/file/${id}`);
+    return [answer.status, answer.headers.get('content-type'), (await answer.bytes()).length];
+  };
+  const shown = [200, 'image/png', Buffer.from(png, 'base64').length];
+  await ask(eva, `DELETE /stickers/${sticker.id}`);
+  expect([await search(eva), (await ask(eva, `GET ${path}`)).stickers]).toEqual([0, []]);
+  expect(await picture(sticker.id)).toEqual(shown);
+
+  const other = await ask(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄' });
+  await ask(eva, `DELETE ${path}`);
+  for (const user of [eva, marina]) {
+    expect(titlesOf(await ask(user, 'GET /stickers/packs/mine'))).not.toContain('Мои');
+    expect((await user.call('GET', path)).status).toBe(404);
+  }
+  expect([await search(eva), await search(marina)]).toEqual([0, 0]);
+  expect(await picture(other.id)).toEqual(shown);
+});
+
+const webp = readFileSync(path.join(import.meta.dirname, '../demo/animated/stickers/1-1.webp'));
+test.each([
+  ['a WebP image', webp, 200],
+  ['half a WebP image', webp.subarray(0, webp.length / 2), 400],
+  ['half a PNG image', Buffer.from(png, 'base64').subarray(0, 500), 400],
+  ['an HTML page', Buffer.from('<!doctype html><script>alert(1)</script>'), 400],
+  ['a tiny WebP file with larger dimensions than any sticker', createSolidWebp(4096), 400],
+  ['nothing', Buffer.from('x'), 400],
+])('%s is accepted or rejected as a sticker', async (_name, bytes, status) => {
+  const pack = await ask(eva, 'POST /stickers/packs', { title: 'Проба' });
+  const body = { image: bytes.toString('base64'), emojis: '😀' };
+  expect((await eva.call('POST', `/stickers/packs/${pack.id}/stickers`, body)).status).toBe(status);
+});
+
+test('recent stickers belong to one account and are replaced as a whole', async () => {
+  const items = [{ id: 'a', url: 'https://media.gifs.example/a.webp', width: 10, height: 10 }];
+  await ask(eva, 'PUT /stickers/recent', { items });
+  expect([await ask(eva, 'GET /stickers/recent'), await ask(marina, 'GET /stickers/recent')]).toEqual([
+    items,
+    [],
+  ]);
+  await ask(eva, 'PUT /stickers/recent', { items: [] });
+  expect(await ask(eva, 'GET /stickers/recent')).toEqual([]);
+});
+
+test('GIFs are found by Russian and English words, page by page, and load without an external host', async () => {
+  const first = await ask(eva, 'GET /gifs/featured?');
+  const rest = await ask(eva, `GET /gifs/featured?pos=${first.next}`);
+  expect([new Set([...first.results, ...rest.results].map(({ id }) => id)).size, rest.next]).toEqual([
+    20,
+    null,
+  ]);
+  for (const word of ['ПРИВ', 'hello']) {
+    const { results } = await ask(eva, `GET /gifs/search?q=${encodeURIComponent(word)}`);
+    expect(results[0]).toMatchObject({ title: 'Привет' });
+  }
+  expect((await ask(eva, 'GET /gifs/stickers?q=fire')).results).toHaveLength(1);
+
+  const relay = async (address: string) => {
+    const answer = await fetch(`${server.url}/gifs/media?u=${encodeURIComponent(address)}`);
+    return [answer.status, answer.headers.get('content-type')?.split(';')[0]];
+  };
+  expect(await relay(first.results[0].gifUrl)).toEqual([200, 'image/webp']);
+  expect(await relay('https://cdn.media.gifs.example/unknown.webp')).toEqual([404, 'application/json']);
+  for (const address of [
+    'https://tracker.example/a.png',
+    'http://media.gifs.example/gifs/1.webp',
+    'https://127.0.0.1/',
+    'x',
+  ]) {
+    expect([address, ...(await relay(address))]).toEqual([address, 403, 'application/json']);
+  }
+  expect((await fetch(`${server.url}/emoji/1f600/512.webp`)).status).toBe(200);
+  expect(await (await fetch(`${server.url}/emoji/2764_fe0f/lottie.json`)).json()).toMatchObject({ w: 512 });
+  expect((await fetch(`${server.url}/emoji/1f4a9/512.webp`)).status).toBe(404);
+});

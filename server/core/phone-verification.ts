@@ -1,0 +1,63 @@
+/**
+ * Phone numbers are verified by a call from them. There is no telephony here: the control port says which
+ * call "came in".
+ */
+import { randomInt } from 'node:crypto';
+import type { Clock } from './clock.ts';
+
+export interface ExpectedCall {
+  phone: string;
+  callPhone: string;
+  requestedAt: number;
+  expiresAt: number;
+  cameIn: boolean;
+}
+
+const VALID_MS = 10 * 60_000;
+
+export class VerificationCalls {
+  readonly #clock: Clock;
+  /** By requester (a client address or an account) and number. */
+  readonly #calls = new Map<string, ExpectedCall>();
+
+  constructor(clock: Clock) {
+    this.#clock = clock;
+  }
+
+  expect(asker: string, phone: string): ExpectedCall {
+    const now = this.#clock.now();
+    for (const [key, call] of this.#calls) if (call.expiresAt <= now) this.#calls.delete(key);
+    const call = {
+      phone,
+      callPhone: `7800555${String(randomInt(10_000)).padStart(4, '0')}`,
+      requestedAt: now,
+      expiresAt: now + VALID_MS,
+      cameIn: false,
+    };
+    this.#calls.set(`${asker}:${phone}`, call);
+    return call;
+  }
+
+  /** Returns the call this requester is waiting for, even if it has expired. */
+  find(asker: string, phone: string) {
+    return this.#calls.get(`${asker}:${phone}`);
+  }
+
+  forget(asker: string, phone: string) {
+    this.#calls.delete(`${asker}:${phone}`);
+  }
+
+  pending() {
+    return [...this.#calls.values()].filter((call) => !call.cameIn && call.expiresAt > this.#clock.now());
+  }
+
+  receiveCall(phone: string) {
+    const calls = this.pending().filter((call) => call.phone === phone);
+    for (const call of calls) call.cameIn = true;
+    return calls.length > 0;
+  }
+
+  clear() {
+    this.#calls.clear();
+  }
+}

@@ -1,0 +1,79 @@
+/**
+ * Migrates databases of earlier versions when they are opened, in one transaction. A new table, column or
+ * index only has to be added to the schema:
+ *
+ * - one column per line; a new column allows null or has a default
+ * - a statement that fills new columns follows their table; like all statements, it must be repeatable
+ * - tables and columns are never removed or renamed: an unknown one is taken as a sign of a newer version
+ * - a table that no other table references may drop a foreign key: it is recreated with its rows
+ */
+import { DatabaseSync } from 'node:sqlite';
+
+interface Column {
+  tableName: string;
+  name: string;
+  /** The table's CREATE statement. */
+  sql: string;
+}
+
+type Reference = Pick<Column, 'tableName' | 'name'>;
+
+export function migrateSchema(database: DatabaseSync, tables: string) {
+  const model = new DatabaseSync(':memory:');
+  model.exec(tables);
+  const [wanted, existing] = [readSchema(model), readSchema(database)];
+  model.close();
+
+  const unknown = existing.columns.find((column) => !wanted.names.has(nameOf(column)));
+  if (unknown) throw new Error(`the database belongs to a newer version: it has ${nameOf(unknown)}`);
+  const isWanted = (reference: Reference) => wanted.references.some(({ name }) => name === reference.name);
+  const dropped = existing.references.filter((reference) => !isWanted(reference));
+  const remade = new Set(dropped.map(({ tableName }) => tableName));
+  if (remade.size === 0 && [...wanted.names].every((name) => existing.names.has(name))) return;
+
+  const added = wanted.columns
+    .filter((column) => existing.names.has(column.tableName) && !existing.names.has(nameOf(column)))
+    .map((column) => `ALTER TABLE ${column.tableName} ADD COLUMN ${declarationOf(column)};`);
+  const emptied = [...remade].map(
+    (name) => `CREATE TEMP TABLE former_${name} AS SELECT * FROM ${name}; DROP TABLE ${name};`,
+  );
+  const filled = [...remade].map((name) => {
+    const names = wanted.columns.filter(({ tableName }) => tableName === name).map((column) => column.name);
+    return `INSERT INTO ${name} (${names}) SELECT ${names} FROM former_${name}; DROP TABLE former_${name};`;
+  });
+  try {
+    const steps = [...added, ...emptied, tables, ...filled];
+    database.exec(`BEGIN IMMEDIATE; ${steps.join('\n')}\nCOMMIT`);
+  } catch (error) {
+    if (database.isTransaction) database.exec('ROLLBACK');
+    throw error;
+  }
+}
+
+const nameOf = ({ tableName, name }: Column) => `${tableName}.${name}`;
+
+/** `names` contains the names of tables, indexes and columns. */
+function readSchema(database: DatabaseSync) {
+  const entries = database.prepare("SELECT name FROM sqlite_schema WHERE name NOT LIKE 'sqlite_%'").all();
+  const columns = database
+    .prepare(
+      `SELECT made.name AS tableName, columns.name, made.sql
+         FROM sqlite_schema AS made, pragma_table_info(made.name) AS columns
+        WHERE made.type = 'table' AND made.name NOT LIKE 'sqlite_%'`,
+    )
+    .all() as unknown as Column[];
+  const references = database
+    .prepare(
+      `SELECT made.name AS tableName, made.name || '.' || "from" || ' REFERENCES ' || "table" AS name
+         FROM sqlite_schema AS made, pragma_foreign_key_list(made.name) WHERE made.type = 'table'`,
+    )
+    .all() as unknown as Reference[];
+  const names = new Set([...entries.map(({ name }) => String(name)), ...columns.map(nameOf)]);
+  return { columns, references, names };
+}
+
+function declarationOf({ name, sql }: Column) {
+  const line = sql.split('\n').find((text) => text.trim().startsWith(`${name} `));
+  if (!line) throw new Error(`${name} must be declared on a separate line`);
+  return line.replace(/--.*/, '').trim().replace(/,$/, '');
+}

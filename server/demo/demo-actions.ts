@@ -1,0 +1,126 @@
+/**
+ * Lets the demo users act through the API, with all its rules. Users are identified by their index in PEOPLE.
+ *
+ *   const { ask, say, openGroup } = createDemoActions(tools, accounts);
+ *   const chatId = await openGroup(0, 'Поход', [1, 2]);
+ *   await say(1, chatId, 'Привет!');
+ */
+import { randomBytes } from 'node:crypto';
+import type { FastifyInstance } from 'fastify';
+import type { Account } from '../core/accounts.ts';
+import type { Core } from '../core/core.ts';
+import { type Answer, act, type SayOptions, say as sayAs } from './api-requests.ts';
+import type { DemoPeople, PersonOptions } from './demo-people.ts';
+import { encryptFile } from './encrypt-file.ts';
+import { generateAvatar } from './generate-avatar.ts';
+import { groupStub } from './stub-text.ts';
+
+export interface DemoTools {
+  core: Core;
+  api: FastifyInstance;
+  people: DemoPeople;
+  /** One password for all accounts; without it each gets its own. */
+  password?: string;
+}
+
+/** The first one is the account to start with: the demo chats are hers. */
+export const PEOPLE: (PersonOptions & { privacy?: Record<string, string> })[] = [
+  { username: 'marina_v', displayName: 'Марина Ветрова', bio: 'Фотографирую мосты', birthday: '1992-04-11' },
+  {
+    username: 'igor_sokolov',
+    displayName: 'Игорь Соколов',
+    bio: 'Хожу в походы, пеку хлеб',
+    birthday: '1989-09-02',
+  },
+  {
+    username: 'sonya_klim',
+    displayName: 'Соня Климова',
+    birthday: '1995-12-23',
+    privacy: { lastSeen: 'CONTACTS' },
+  },
+  { username: 'timur_a', displayName: 'Тимур Ахметов', bio: 'Акварель и велосипед', birthday: '1984-06-30' },
+  {
+    username: 'pyotr_zimin',
+    displayName: 'Пётр Зимин',
+    birthday: '1971-01-15',
+    privacy: { lastSeen: 'NOBODY' },
+  },
+  {
+    username: 'lena_orlova',
+    displayName: 'Лена Орлова',
+    birthday: '2001-08-08',
+    privacy: { phone: 'NOBODY' },
+  },
+];
+
+/** Returns the accounts of PEOPLE by index, undefined where an account no longer exists. */
+export function findPeople({ people }: DemoTools) {
+  return PEOPLE.map(({ username }) => people.find(username!));
+}
+
+export function createDemoActions({ core, api }: DemoTools, accounts: (Account | undefined)[]) {
+  async function ask(person: number, method: string, path: string, body?: object) {
+    return check(`${method} ${path}`, await act(core, api, accounts[person]!, method, path, body));
+  }
+  const idOf = (person: number) => accounts[person]!.id;
+
+  /** False if the account no longer exists, or if the group's creator was not allowed to add it. */
+  const isIn = (person: number, chatId: string) =>
+    core.directory.memberIds(chatId).includes(accounts[person]?.id ?? '');
+
+  async function say(person: number, chatId: string, text: string, more?: SayOptions): Promise<string> {
+    const answer = await sayAs(core, api, accounts[person]!, chatId, text, more);
+    return check(`saying "${text.slice(0, 50)}"`, answer).message.id;
+  }
+
+  async function openDirect(person: number, other: number): Promise<string> {
+    return (await ask(person, 'POST', '/conversations/direct', { userId: idOf(other) })).conversation.id;
+  }
+
+  async function openGroup(
+    owner: number,
+    title: string,
+    members: number[],
+    more: object = {},
+    settings = {},
+  ) {
+    const { conversation } = await ask(owner, 'POST', '/conversations/group', {
+      memberIds: members.filter((member) => accounts[member]).map(idOf),
+      avatarRef: generateAvatar(title.length * 7, 96),
+      ...more,
+    });
+    await ask(owner, 'PATCH', `/conversations/${conversation.id}/metadata`, {
+      titleCiphertext: groupStub(conversation.id, conversation.metadataVersion + 1, title),
+      metadataCryptoFormat: 'STUB_V1',
+      ...settings,
+    });
+    return conversation.id as string;
+  }
+
+  async function readAll(person: number, chatId: string) {
+    const { messages } = await ask(person, 'GET', `/conversations/${chatId}/messages?limit=1`);
+    const [last] = messages;
+    if (last) await ask(person, 'POST', `/conversations/${chatId}/read`, { sequence: last.sequence });
+  }
+
+  /** Uploads an encrypted file and returns its reference for a message. */
+  async function upload(person: number, chatId: string, content: Uint8Array) {
+    const key = randomBytes(32);
+    const sealed = encryptFile(content, key);
+    const path = `/conversations/${chatId}/attachments`;
+    const { attachmentId, singleUploadUrl } = await ask(person, 'POST', path, { size: sealed.length });
+    const { pathname } = new URL(singleUploadUrl);
+    const { statusCode } = await api.inject({ method: 'PUT', url: pathname, payload: sealed });
+    check('storing a file', { status: statusCode, body: null });
+    await ask(person, 'POST', `/attachments/${attachmentId}/complete`);
+    return { attachmentId, keyB64: key.toString('base64'), size: sealed.length, plainSize: content.length };
+  }
+
+  return { ask, idOf, isIn, say, openDirect, openGroup, readAll, upload };
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: responses are read field by field here
+function check(what: string, { status, body }: Answer): any {
+  if (status >= 300) throw new Error(`demo data: ${what}: ${status} ${JSON.stringify(body)}`);
+  return body;
+}

@@ -1,0 +1,61 @@
+/** Generates avatars for the demo users and groups: a sky, a sun and hills, each in its own colours. */
+import { crc32, deflateSync } from 'node:zlib';
+
+type Colour = [red: number, green: number, blue: number];
+
+/** The same seed gives the same image. */
+export function generateAvatar(seed: number, size: number) {
+  const hue = (seed * 137) % 360;
+  const sky = [fromHue(hue, 0.55, 0.78), fromHue(hue + 35, 0.6, 0.6)] as const;
+  const hills = [fromHue(hue + 190, 0.3, 0.42), fromHue(hue + 200, 0.35, 0.28)] as const;
+  const sun = { x: 0.3 + ((seed * 29) % 40) / 100, y: 0.38, radius: 0.13 };
+  const rows = Buffer.alloc(size * (size * 3 + 1));
+  for (let row = 0; row < size; row += 1) {
+    for (let column = 0; column < size; column += 1) {
+      const x = column / size;
+      const y = row / size;
+      let colour: Colour = mix(sky[0], sky[1], y);
+      if (Math.hypot(x - sun.x, y - sun.y) < sun.radius) colour = [255, 244, 214];
+      if (y > 0.62 + 0.08 * Math.sin(x * 7 + seed)) colour = hills[0];
+      if (y > 0.76 + 0.07 * Math.sin(x * 5 + seed * 2)) colour = hills[1];
+      rows.set(colour, row * (size * 3 + 1) + 1 + column * 3);
+    }
+  }
+  return `data:image/png;base64,${png(size, rows).toString('base64')}`;
+}
+
+function fromHue(hue: number, saturation: number, lightness: number): Colour {
+  const part = (offset: number) => {
+    const k = (offset + (((hue % 360) + 360) % 360) / 30) % 12;
+    const reach = saturation * Math.min(lightness, 1 - lightness);
+    return Math.round(255 * (lightness - reach * Math.max(-1, Math.min(k - 3, 9 - k, 1))));
+  };
+  return [part(0), part(8), part(4)];
+}
+
+function mix(from: Colour, to: Colour, share: number): Colour {
+  return from.map((value, index) => Math.round(value + (to[index]! - value) * share)) as Colour;
+}
+
+function png(size: number, rows: Buffer) {
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(size, 0);
+  header.writeUInt32BE(size, 4);
+  header.set([8, 2], 8); // 8 bits per channel, RGB
+  const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
+  return Buffer.concat([
+    signature,
+    chunk('IHDR', header),
+    chunk('IDAT', deflateSync(rows)),
+    chunk('IEND', Buffer.alloc(0)),
+  ]);
+}
+
+function chunk(name: string, data: Buffer) {
+  const content = Buffer.concat([Buffer.from(name, 'latin1'), data]);
+  const length = Buffer.alloc(4);
+  length.writeUInt32BE(data.length);
+  const checksum = Buffer.alloc(4);
+  checksum.writeUInt32BE(crc32(content));
+  return Buffer.concat([length, content, checksum]);
+}

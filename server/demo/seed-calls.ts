@@ -1,0 +1,68 @@
+/** Past calls of the first demo user, including calls with people she has not written to yet. */
+import { randomUUID } from 'node:crypto';
+import type { CallEndReason, CallMedia } from '../../src/model/types/calls';
+import { recordCall } from '../api/calls-store.ts';
+import { findChat } from '../api/chats.ts';
+import { createDemoActions, type DemoTools, findPeople } from './demo-actions.ts';
+
+interface PastCall {
+  daysAgo: number;
+  isOutgoing: boolean;
+  media: CallMedia;
+  endReason: CallEndReason;
+  seconds: number | null;
+}
+
+const DAY_MS = 24 * 3_600_000;
+const MARINA = 0;
+const TIMUR = 3;
+const LENA = 5;
+
+const CALLS: [number, PastCall[]][] = [
+  [
+    TIMUR,
+    [
+      { daysAgo: 16.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', seconds: 724 },
+      { daysAgo: 9.4, isOutgoing: true, media: 'VIDEO', endReason: 'HANGUP', seconds: 1815 },
+      { daysAgo: 9.1, isOutgoing: true, media: 'AUDIO', endReason: 'BUSY', seconds: null },
+      { daysAgo: 8.3, isOutgoing: false, media: 'VIDEO', endReason: 'CANCELLED', seconds: null },
+    ],
+  ],
+  [
+    LENA,
+    [
+      { daysAgo: 13.3, isOutgoing: true, media: 'AUDIO', endReason: 'MISSED', seconds: null },
+      { daysAgo: 13.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', seconds: 48 },
+    ],
+  ],
+];
+
+export async function seedCalls(tools: DemoTools) {
+  const { core } = tools;
+  const accounts = findPeople(tools);
+  const { idOf, openDirect } = createDemoActions(tools, accounts);
+  const start = core.clock.now();
+  for (const [person, calls] of CALLS) {
+    if (!accounts[MARINA] || !accounts[person]) continue;
+    core.clock.set(start - calls[0]!.daysAgo * DAY_MS);
+    const conversationId = await openDirect(MARINA, person);
+    if (findChat(core, conversationId)?.lastSequence) continue; // old calls would appear below newer messages
+    for (const { daysAgo, isOutgoing, media, endReason, seconds } of calls) {
+      core.clock.set(start - daysAgo * DAY_MS);
+      const createdAt = core.clock.iso();
+      core.clock.set(core.clock.now() + ((seconds ?? 15) + 5) * 1000);
+      recordCall(core, {
+        id: randomUUID(),
+        conversationId,
+        callerId: idOf(isOutgoing ? MARINA : person),
+        calleeId: idOf(isOutgoing ? person : MARINA),
+        media,
+        endReason,
+        durationSeconds: seconds,
+        createdAt,
+        connectedAt: seconds === null ? null : core.clock.iso(-seconds * 1000),
+        endedAt: core.clock.iso(),
+      });
+    }
+  }
+}

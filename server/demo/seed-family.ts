@@ -1,0 +1,40 @@
+/** The first user's daughter: one pending request of each kind, one approved person and one declined. */
+
+import { findChild, startParentalControl } from '../api/parental-store.ts';
+import { findAccount, isUsernameFree, setAvatar } from '../core/accounts.ts';
+import { act, say } from './api-requests.ts';
+import { createDemoActions, type DemoTools, findPeople } from './demo-actions.ts';
+import { generateAvatar } from './generate-avatar.ts';
+
+const CHILDREN = [
+  { username: 'liza_vetrova', displayName: 'Лиза Ветрова', bio: 'Рисую котов' },
+  { username: 'gosha_larin', displayName: 'Гоша Ларин', bio: 'Шахматы и самокат' },
+];
+
+export async function seedFamily(tools: DemoTools) {
+  const { core, api, people, password } = tools;
+  const [mother, igor, sonya, , pyotr, lena] = findPeople(tools);
+  const isTaken = CHILDREN.some(({ username }) => !isUsernameFree(core, username));
+  if (!mother || findChild(core, mother.id) || isTaken) return;
+
+  const birthday = `${Number(core.clock.iso().slice(0, 4)) - 11}-05-17`;
+  const accounts = [mother];
+  for (const [index, wishes] of CHILDREN.entries()) {
+    const { userId } = await people.create({ ...wishes, birthday, password });
+    setAvatar(core, userId, generateAvatar(50 + index, 96), generateAvatar(50 + index, 400));
+    accounts.push(findAccount(core, userId)!);
+  }
+  const [, liza, gosha] = accounts;
+  const { ask, openDirect } = createDemoActions(tools, accounts);
+  startParentalControl(core, liza!, mother);
+
+  // Each of these requests is refused and sent to her mother for approval.
+  for (const [person, decision] of [[lena, 'approve'], [pyotr, 'decline'], [igor]] as const) {
+    if (!person) continue;
+    await act(core, api, liza!, 'POST', '/conversations/direct', { userId: person.id });
+    const { approvals } = await ask(0, 'GET', `/parental/children/${liza!.id}/approvals`);
+    if (decision) await ask(0, 'POST', `/parental/approvals/${approvals[0].id}/${decision}`);
+  }
+  if (sonya) await ask(1, 'POST', `/contacts/${sonya.id}`);
+  await say(core, api, gosha!, await openDirect(2, 1), 'Привет! Придёшь в субботу на шахматы?');
+}

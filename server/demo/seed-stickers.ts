@@ -1,0 +1,74 @@
+/** Three sticker packs for every demo user, and a group that talks in stickers, GIFs and reactions. */
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { addSticker, createPack, installPack, type Sticker } from '../api/stickers-store.ts';
+import { validateStickerImage } from '../core/sticker-image.ts';
+import { createDemoActions, type DemoTools, findPeople } from './demo-actions.ts';
+
+const FOLDER = path.join(import.meta.dirname, 'animated');
+const MINUTE_MS = 60_000;
+const ANIMATION = { mime: 'application/x-tgsticker', width: 512, height: 512 };
+
+type Line = [
+  person: number,
+  what: 'text' | 'sticker' | 'gif',
+  value: string,
+  ...reactions: [number, string][],
+];
+
+/** Stickers are identified by one of their emoji, GIFs by a search term. */
+const LINES: Line[] = [
+  [2, 'text', 'Нарисовала наклейки для нашего похода!', [0, '😍'], [1, '🔥'], [3, '🔥']],
+  [2, 'sticker', '🦊'],
+  [1, 'sticker', '🎒', [2, '👏']],
+  [0, 'sticker', '🥰'],
+  [3, 'gif', 'ура', [2, '❤️'], [0, '😂']],
+  [1, 'text', '🔥'],
+];
+
+export async function seedStickers(tools: DemoTools) {
+  const { core } = tools;
+  const accounts = findPeople(tools);
+  const stickers: Sticker[] = [];
+  const { packs }: { packs: { title: string; stickers: { file: string; emojis: string }[] }[] } = JSON.parse(
+    readFileSync(path.join(FOLDER, 'index.json'), 'utf8'),
+  );
+  for (const { title, stickers: entries } of packs) {
+    const { id: packId } = createPack(core, title, null);
+    for (const { file, emojis } of entries) {
+      const bytes = readFileSync(path.join(FOLDER, file));
+      stickers.push(
+        await addSticker(core, { packId, emojis, ...(validateStickerImage(bytes) ?? ANIMATION) }, bytes),
+      );
+    }
+    for (const account of accounts) if (account) installPack(core, account.id, packId);
+  }
+
+  if (!accounts[0] || !accounts[2]) return;
+  const { ask, say, isIn, openGroup, readAll } = createDemoActions(tools, accounts);
+  core.clock.set(core.clock.now() - 60 * MINUTE_MS);
+  const chatId = await openGroup(2, 'Наклейки', [0, 1, 3]);
+
+  async function encode(person: number, what: Line[1], value: string) {
+    if (what === 'text') return value;
+    if (what === 'gif') {
+      const path = `/gifs/search?q=${encodeURIComponent(value)}`;
+      const [{ id, gifUrl, width, height, title }] = (await ask(person, 'GET', path)).results;
+      return ` GIFLINK1 ${JSON.stringify({ i: id, u: gifUrl, w: width, h: height, t: title })}`;
+    }
+    const { id, width, height, emojis, packId, mime } = stickers.find((sticker) =>
+      sticker.emojis.includes(value),
+    )!;
+    const url = `${core.apiUrl()}/stickers/file/${id}`;
+    return ` STICKER1 ${JSON.stringify({ i: id, u: url, w: width, h: height, e: emojis, p: packId, m: mime })}`;
+  }
+  for (const [person, what, value, ...reactions] of LINES) {
+    core.clock.set(core.clock.now() + 5 * MINUTE_MS);
+    if (!isIn(person, chatId)) continue;
+    const messageId = await say(person, chatId, await encode(person, what, value));
+    for (const [reader, emoji] of reactions.filter(([reader]) => isIn(reader, chatId))) {
+      await ask(reader, 'PUT', `/conversations/${chatId}/messages/${messageId}/reactions`, { emoji });
+    }
+  }
+  await readAll(0, chatId);
+}

@@ -1,0 +1,74 @@
+import { createListeners } from '../tools/listeners';
+import { createSignInCheck } from './account-scope';
+
+let userId: string | null = null;
+let decoyMode = false;
+/** Incremented on every switch between the real and the decoy chats. */
+let worldNumber = 0;
+const worldChanges = createListeners();
+
+/** Null without a session. */
+export const ownUserId = (): string | null => userId;
+
+/** Returns true when the app was opened with the decoy PIN and shows the decoy chats. */
+export const isDecoyMode = (): boolean => decoyMode;
+
+/**
+ * Throws like a request without a network while the decoy chats are shown: nothing from the real account may
+ * appear there.
+ */
+export function throwInDecoyMode() {
+  if (decoyMode) throw new TypeError('Network request failed');
+}
+
+/** Only the session store calls this. */
+export function setOwnUserId(id: string | null) {
+  userId = id;
+}
+
+/** Only the app lock store calls this. */
+export function setDecoyMode(isOn: boolean) {
+  if (isOn === decoyMode) return;
+  decoyMode = isOn;
+  worldNumber += 1;
+  worldChanges.emit();
+}
+
+/** Fires when the PIN opens the other world: the real chats or the decoy ones. */
+export const onDecoyModeChange = worldChanges.on;
+
+/** Returns a function that reports whether the account and world have stayed the same since this call. */
+export function createAccountCheck(): () => boolean {
+  const isSameSignIn = createSignInCheck();
+  const begunIn = worldNumber;
+  return () => isSameSignIn() && worldNumber === begunIn;
+}
+
+/** A response that arrived after the account or world had changed. */
+export class AccountChangedError extends Error {
+  constructor() {
+    super('The account has changed since the request');
+    this.name = 'AccountChangedError';
+  }
+}
+
+const guardOf = (isInTime: () => boolean) => () => {
+  if (!isInTime()) throw new AccountChangedError();
+};
+
+/**
+ * Returns a function that throws once the sign-in has changed: the next user's database may contain the same
+ * chats.
+ */
+export const createSignInGuard = (): (() => void) => guardOf(createSignInCheck());
+
+/** Like `createSignInGuard`, but also throws when the world has changed: real and decoy chats must not mix. */
+export const createAccountGuard = (): (() => void) => guardOf(createAccountCheck());
+
+/** Waits for a response and rejects if the account or world has changed in the meantime. */
+export async function rejectIfAccountChanged<T>(answer: Promise<T>): Promise<T> {
+  const guard = createAccountGuard();
+  const result = await answer;
+  guard();
+  return result;
+}

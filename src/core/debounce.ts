@@ -1,0 +1,42 @@
+import { perAccount } from './account-store';
+
+/** A burst is over after this long without an event. */
+const QUIET_MS = 1000;
+/** The longest wait for the end of a burst. */
+const LONGEST_MS = 5000;
+
+/**
+ * Debounces a request that many events trigger, each of which makes the previous request obsolete. The first
+ * event of a burst sends it immediately, or after `firstAfterMs`; all others together send it once, when the
+ * burst is over.
+ */
+export function debouncePerAccount(request: () => unknown, firstAfterMs = 0): () => void {
+  const accountBurst = perAccount(
+    () => ({
+      /** Set while a burst is running. */
+      timer: undefined as ReturnType<typeof setTimeout> | undefined,
+      /** The latest time for the next request; null while none is pending. */
+      dueAt: null as number | null,
+    }),
+    ({ timer }) => clearTimeout(timer),
+  );
+  return () => {
+    const burst = accountBurst();
+    const pause = (ms: number) => {
+      clearTimeout(burst.timer);
+      burst.timer = setTimeout(goOn, ms);
+    };
+    const goOn = () => {
+      burst.timer = undefined;
+      if (burst.dueAt === null) return;
+      burst.dueAt = null;
+      pause(QUIET_MS);
+      request();
+    };
+    const isFirst = burst.timer === undefined;
+    burst.dueAt ??= Date.now() + (isFirst ? firstAfterMs : LONGEST_MS);
+    const left = burst.dueAt - Date.now();
+    if (left <= 0) goOn();
+    else pause(Math.min(QUIET_MS, left));
+  };
+}

@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { MiniAppSession } from '@/model/types/bots';
+import { ApiError } from '@/session/api-client';
+import { useMiniAppStore } from '@/store/mini-app-store';
+import { closeOnBotResponse } from './close-on-bot-response';
+
+const ask = vi.hoisted(() => vi.fn());
+vi.mock('@/api/mini-apps-api', () => ({ waitMiniAppAnswered: ask }));
+
+const session = (sessionId: string, source = 'main') =>
+  ({ sessionId, source, botUserId: sessionId, mode: '' }) as MiniAppSession;
+const openIds = () => useMiniAppStore.getState().entries.map((entry) => entry.session.sessionId);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.resetAllMocks();
+  useMiniAppStore.getState().closeAll();
+});
+afterEach(() => vi.useRealTimers());
+
+test('polls again after a negative response or a failure, and closes once the bot has answered', async () => {
+  useMiniAppStore.getState().open(session('a'));
+  ask
+    .mockResolvedValueOnce(false)
+    .mockRejectedValueOnce(new TypeError('offline'))
+    .mockResolvedValueOnce(true);
+  closeOnBotResponse(session('a'));
+  for (const [pause, times] of [
+    [999, 1],
+    [1, 2],
+    [4999, 2],
+    [1, 3],
+  ] as const) {
+    await vi.advanceTimersByTimeAsync(pause);
+    expect(ask).toHaveBeenCalledTimes(times);
+  }
+  expect(openIds()).toEqual([]);
+});
+
+test('a mini app that leaves the foreground stops waiting immediately', async () => {
+  useMiniAppStore.getState().open(session('b'));
+  let answer = (_isAnswered: boolean) => {};
+  ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  closeOnBotResponse(session('b'))();
+  expect(ask.mock.calls[0]?.[1].aborted).toBe(true);
+  answer(true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([ask.mock.calls.length, openIds()]).toEqual([1, ['b']]);
+});
+
+test('forgotten sessions are not polled again; keyboard and offline sessions never are', async () => {
+  ask.mockRejectedValue(new ApiError(404, null));
+  closeOnBotResponse(session('c'));
+  await vi.advanceTimersByTimeAsync(10_000);
+  closeOnBotResponse(session('c'));
+  closeOnBotResponse(session('d', 'keyboard'));
+  closeOnBotResponse(session('offline-x'));
+  expect(ask).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,43 @@
+import { useEffect } from 'react';
+import { type SharedValue, useAnimatedStyle, withTiming } from 'react-native-reanimated';
+import { miniAppPull, NO_PULL } from './minimized-bar-pull';
+
+/** Hidden pages keep running, far above the window. From below, they could scroll themselves into view. */
+const AWAY = -10_000;
+const RISE = { duration: 160 };
+
+interface Place {
+  isActive: boolean;
+  isHidden: boolean;
+  /** Distance from the minimised bar up to the top of the sheet. */
+  heightAboveBar: number;
+  dragY: SharedValue<number>;
+}
+
+/** Positions the sheet. The styles follow the finger without re-rendering the page. */
+export function useSheetPosition({ isActive, isHidden, heightAboveBar, dragY }: Place) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a sheet rises once, to its position at that moment
+  useEffect(() => {
+    if (isHidden) {
+      if (isActive) miniAppPull.set(NO_PULL); // the bar may have disappeared in the middle of a pull
+    } else if (miniAppPull.get() !== NO_PULL) {
+      miniAppPull.set(
+        withTiming(heightAboveBar, RISE, (isFinished) => {
+          'worklet';
+          if (isFinished) miniAppPull.set(NO_PULL);
+        }),
+      );
+    }
+  }, [isHidden]);
+
+  const layerStyle = useAnimatedStyle(() => {
+    const isInView = isActive && (!isHidden || miniAppPull.get() !== NO_PULL);
+    return { transform: [{ translateY: isInView ? 0 : AWAY }] };
+  });
+  const sheetStyle = useAnimatedStyle(() => {
+    const pull = miniAppPull.get();
+    const behindBar = pull === NO_PULL ? 0 : Math.max(0, heightAboveBar - pull);
+    return { transform: [{ translateY: dragY.get() + behindBar }] };
+  });
+  return { layerStyle, sheetStyle };
+}

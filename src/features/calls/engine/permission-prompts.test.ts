@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest';
+
+let permission = 'denied';
+const phone = vi.hoisted(() => ({
+  canUseFullScreenIntent: vi.fn(() => false),
+  openFullScreenIntentSettings: vi.fn(),
+  addListener: () => ({ remove() {} }),
+}));
+vi.mock('@/session/native-push-module', () => ({ nativePushModule: phone }));
+vi.mock('@/platform/notifications', async (original) => ({
+  ...(await original<object>()),
+  getNotificationPermission: async () => permission,
+}));
+
+let store: typeof import('@/store/alert-store').useAppAlertStore;
+const alerts = () => store.getState().queue;
+const press = (button: number) => {
+  const { onPress } = alerts()[0]!.buttons[button]!;
+  store.getState().shift();
+  onPress?.();
+};
+
+async function startApp(askedBefore: string) {
+  vi.resetModules();
+  store = (await import('@/store/alert-store')).useAppAlertStore;
+  await (await import('@/platform/secure-store')).setItem('notificationPermissionPromptAt', askedBefore);
+  return import('./permission-prompts');
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+test.each([
+  ['never', '', 1],
+  ['at an unreadable time', 'soon', 1],
+  ['two days ago', String(Date.now() - 2 * DAY_MS), 0],
+  ['three days ago', String(Date.now() - 3 * DAY_MS - 1), 1],
+])('notifications, last offered %s, are offered at most once per run', async (_, askedBefore, times) => {
+  const { offerNotificationPermission } = await startApp(askedBefore);
+  permission = 'granted';
+  await offerNotificationPermission();
+  expect(alerts()).toHaveLength(0);
+  permission = 'denied';
+  for (let visit = 0; visit < 2; visit += 1) await offerNotificationPermission();
+  expect(alerts()).toHaveLength(times);
+});
+
+test('full-screen calls are offered again after each answer, until they are allowed', async () => {
+  const { offerFullScreenCallPermission } = await startApp('0');
+  for (const button of [0, 1]) {
+    offerFullScreenCallPermission();
+    offerFullScreenCallPermission();
+    expect(alerts()).toHaveLength(1);
+    press(button);
+  }
+  expect(phone.openFullScreenIntentSettings).toHaveBeenCalledTimes(1);
+  phone.canUseFullScreenIntent.mockReturnValue(true);
+  offerFullScreenCallPermission();
+  expect(alerts()).toHaveLength(0);
+});

@@ -1,0 +1,17 @@
+import { getAppState, onAppStateChange } from '@/platform/app-state';
+import { useCallsStore } from '@/store/calls-store';
+import { combineCleanups } from '@/tools/listeners';
+
+/** Marks missed calls as seen while the log is in view. */
+export function markCallsSeenWhileVisible() {
+  const { refresh, markSeen } = useCallsStore.getState();
+  void refresh();
+  void markSeen();
+  const look = () => {
+    if (useCallsStore.getState().missedBadgeCount > 0 && getAppState() === 'active') void markSeen();
+  };
+  return combineCleanups(
+    useCallsStore.subscribe((now, before) => now.missedBadgeCount > before.missedBadgeCount && look()),
+    onAppStateChange(look),
+  );
+}

@@ -1,0 +1,4 @@
+export interface AudioOutputButtonProps {
+  compact: boolean;
+  disabled: boolean;
+}

@@ -1,4 +1,0 @@
-export interface SoundButtonProps {
-  compact: boolean;
-  disabled: boolean;
-}

@@ -1,0 +1,35 @@
+import { useFocusEffect } from 'expo-router';
+import { useCallback } from 'react';
+import { ensureDeviceRegistered, ensurePrekeyPoolTopUp } from '@/crypto/device-registration';
+import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useGroupMemberNamesStore } from '@/store/group-member-names-store';
+import { useUnreadStore } from '@/store/unread-store';
+import { createDevLogger } from '@/tools/dev-logger';
+
+const log = createDevLogger('chats-list');
+
+/** Refreshes the chats tab each time it is focused, starting with the chats, which are visible first. */
+export function useRefreshChats() {
+  const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  useFocusEffect(
+    useCallback(() => {
+      if (!signedIn) return;
+      const list = useConversationListStore.getState();
+      const shown = list.loadLocalFirst();
+      const steps = {
+        list: shown.then(() => list.syncFromServer()),
+        unread: shown.then(() => useUnreadStore.getState().refresh()),
+        archive: shown.then(() => list.refreshArchivedCount()),
+        contacts: shown.then(() => useContactsStore.getState().refreshIfStale()),
+        names: shown.then(() => useGroupMemberNamesStore.getState().refresh()),
+        device: shown.then(ensureDeviceRegistered).then(({ deviceId }) => ensurePrekeyPoolTopUp(deviceId)),
+      };
+      for (const [step, done] of Object.entries(steps)) {
+        // Keep what is displayed; the next focus retries.
+        done.catch((error: unknown) => log(`${step} failed`, { error }));
+      }
+    }, [signedIn]),
+  );
+}

@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { MessageRow } from '@/model/types/timeline';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useMessageStore } from '@/store/message-store';
+import type { ChatView } from '../chat-view';
+import { confirmDeleteSelection } from './delete';
+import { enterSelection, isImageSelected, toggleImageSelected, toggleSelected } from './select';
+
+vi.mock('expo-router', () => ({ router: {} }));
+
+const editMessage = vi.fn(async (..._edit: unknown[]) => ({ ok: true as const }));
+const deleteMessagesAction = vi.fn(async (..._deletion: unknown[]) => ({ ok: true as const }));
+
+const PICTURES = ['a', 'b', 'c'].map((attachmentId) => ({ attachmentId, kind: 'image', mime: '', name: '' }));
+const album = {
+  messageId: 'm',
+  isOwn: true,
+  attachments: PICTURES,
+  renderText: null,
+} as unknown as MessageRow;
+
+function openChat() {
+  const store = createStore(() => ({ selectedIds: null }));
+  return { chatId: 'chat', store, context: () => 'context' } as unknown as ChatView;
+}
+const pickedIn = (view: ChatView) =>
+  PICTURES.map(({ attachmentId }) => attachmentId)
+    .filter((id) => isImageSelected(view.store.getState(), album, id))
+    .join('');
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  useMessageStore.setState({ editMessage, deleteMessagesAction });
+  useAppAlertStore.setState({ queue: [] });
+});
+
+test('single images of a message can be selected, until all or none of them are', () => {
+  const view = openChat();
+  enterSelection(view, album);
+  expect(pickedIn(view)).toBe('abc');
+  toggleImageSelected(view, album, 'b');
+  expect(pickedIn(view)).toBe('ac');
+  toggleImageSelected(view, album, 'b');
+  expect(view.store.getState().selectedImages).toEqual({});
+  for (const id of ['a', 'b', 'c']) toggleImageSelected(view, album, id);
+  expect(view.store.getState()).toMatchObject({ selectedIds: null, selectedImages: {} });
+  toggleImageSelected(view, album, 'c');
+  toggleSelected(view, album);
+  toggleSelected(view, album);
+  expect(pickedIn(view)).toBe('abc');
+});
+
+test.each([
+  ['two of three', ['c'], 'Удалить 2 фото?', [['context', 'm', '', [PICTURES[2]]]], []],
+  ['all', [], 'Удалить сообщение?', [], [['chat', [{ messageId: 'm', isOwn: true }]]]],
+])('deleting %s images', async (_, kept, title, edits, deletions) => {
+  const view = openChat();
+  enterSelection(view, album);
+  for (const id of kept) toggleImageSelected(view, album, id);
+  confirmDeleteSelection(view, [album]);
+  const [question] = useAppAlertStore.getState().queue;
+  expect(question?.title).toBe(title);
+  question?.buttons.find(({ text }) => text === 'Удалить')?.onPress?.();
+  await vi.waitFor(() => expect(view.store.getState().selectedIds).toBeNull());
+  expect(editMessage.mock.calls).toEqual(edits);
+  expect(deleteMessagesAction.mock.calls).toEqual(deletions);
+});

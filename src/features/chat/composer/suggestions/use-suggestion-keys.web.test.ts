@@ -1,0 +1,34 @@
+// @vitest-environment jsdom
+import { createElement, useRef, useState } from 'react';
+import type { HostInstance } from 'react-native';
+import { expect, test, vi } from 'vitest';
+import { openPage } from '../../../../../tests/helpers/page';
+import { useSuggestionKeys } from './use-suggestion-keys.web';
+
+const { show } = openPage();
+const press = vi.fn(() => true);
+let open = (_isOpen: boolean) => {};
+
+function Field() {
+  const list = useRef<HostInstance>(null);
+  const [isOpen, setOpen] = useState(false);
+  open = setOpen;
+  useSuggestionKeys(list, isOpen, { press, type() {} });
+  return createElement('div', null, isOpen && createElement('ul', { ref: list }), createElement('textarea'));
+}
+
+test('a list that opens on its own handles the first key pressed after it appears', async () => {
+  const isActing = (IS_REACT_ACT_ENVIRONMENT: boolean) =>
+    Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT });
+  show(createElement(Field));
+  isActing(false); // in a browser, some effects run later
+  const isSeen = new Promise((resolve) =>
+    new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true }),
+  );
+  open(true);
+  await isSeen;
+  isActing(true);
+  const key = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true });
+  document.querySelector('textarea')!.dispatchEvent(key);
+  expect(press).toHaveBeenCalledWith('ArrowDown');
+});

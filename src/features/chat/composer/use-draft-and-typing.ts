@@ -1,0 +1,47 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { notifyTypingStart, notifyTypingStop } from '@/session/realtime';
+import { useDraftStore } from '@/store/draft-store';
+import { noteHiddenChatsActivity } from '@/store/hidden-chats-store';
+import { useMessageStore } from '@/store/message-store';
+import { useChatView } from '../chat-view';
+import { getDraftKey } from '../threads/choose-topic';
+import type { ComposerDocument } from './composer-document';
+
+/** Updates the composer when the draft of a deleted topic moves to the open general thread. */
+export function useDraftsOfDeletedTopics(message: ComposerDocument, keepsDraft: boolean) {
+  const view = useChatView();
+  useEffect(() => {
+    if (!keepsDraft) return;
+    return useDraftStore.subscribe(({ draftsByConversation: now }, { draftsByConversation: before }) => {
+      const place = getDraftKey(view);
+      const draft = now[place];
+      if (draft && draft !== before[place] && draft !== message.markup) message.replace(draft);
+    });
+  }, [view, message, keepsDraft]);
+}
+
+/** Saves the draft, and notifies the others that the user is typing. */
+export function useDraftAndTyping(keepsDraft: boolean) {
+  const view = useChatView();
+  const { chatId } = view;
+  const wasBlank = useRef(true);
+
+  const report = (markup: string) => {
+    noteHiddenChatsActivity(); // typing on a phone's keyboard is not input to the app's window
+    const isBlank = markup.trim() === '';
+    if (keepsDraft) useDraftStore.getState().setDraft(getDraftKey(view), isBlank ? '' : markup);
+    if (view.store.getState().detail?.type === 'system') return; // no one else writes there
+    if (!isBlank) {
+      useMessageStore.getState().prepareToSend(chatId);
+      notifyTypingStart(chatId);
+    } else if (!wasBlank.current) {
+      notifyTypingStop(chatId);
+    }
+    wasBlank.current = isBlank;
+  };
+  const stop = useEffectEvent(() => {
+    if (!wasBlank.current) notifyTypingStop(chatId);
+  });
+  useEffect(() => () => stop(), []);
+  return report;
+}

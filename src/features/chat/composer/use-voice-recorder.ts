@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react';
+import { type SharedValue, useSharedValue } from 'react-native-reanimated';
+import { useStore } from 'zustand';
+import { stageVoiceMessage } from '@/features/media/recording/recording-attachments';
+import { createVoiceRecording, type VoiceRecording } from '@/features/media/recording/voice-recording';
+import { useChatView } from '../chat-view';
+import { handleSendVoice } from '../sends/send-media';
+
+export interface VoiceRecorder extends VoiceRecording {
+  /** Distance of the finger from its starting point, from -70 (left) and -90 (up) to 0. */
+  slide: { left: SharedValue<number>; up: SharedValue<number> };
+}
+
+export const CANCEL_DISTANCE = 70;
+export const LOCK_DISTANCE = 90;
+
+/** The voice recording of this composer, which is kept as a file to send if the composer unmounts. */
+export function useVoiceRecorder(): VoiceRecorder {
+  const view = useChatView();
+  const [recording] = useState(() =>
+    createVoiceRecording(
+      (message) => void handleSendVoice(view, message),
+      (message) => view.store.setState(({ staged }) => ({ staged: [...staged, stageVoiceMessage(message)] })),
+    ),
+  );
+  const left = useSharedValue(0);
+  const up = useSharedValue(0);
+  useEffect(() => {
+    const stop = recording.store.subscribe(({ isRecording }) => {
+      if (view.store.getState().isRecording === isRecording) return;
+      view.store.setState(isRecording ? { isRecording } : { isRecording, discardRequest: null });
+    });
+    // Releasing the microphone to answer the question must not send the recording.
+    const stopAsking = view.store.subscribe(({ discardRequest }) => {
+      if (discardRequest) recording.finishHold({ cancelled: false, locked: true });
+    });
+    return () => {
+      recording.stageRecording();
+      stop();
+      stopAsking();
+    };
+  }, [recording, view]);
+  return { ...recording, slide: { left, up } };
+}
+
+export const useIsRecording = ({ store }: VoiceRecording) => useStore(store, (state) => state.isRecording);
+export const useIsRecordingLocked = ({ store }: VoiceRecording) => useStore(store, (state) => state.isLocked);

@@ -1,0 +1,2 @@
+/** Browsers shrink the page itself. */
+export const useKeyboardInset = () => 0;

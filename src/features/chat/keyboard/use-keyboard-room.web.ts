@@ -1,2 +1,0 @@
-/** Browsers shrink the page itself. */
-export const useKeyboardRoom = () => 0;

@@ -1,0 +1,45 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useWidePaneStore } from '@/store/layout-store';
+import { useMessageStore } from '@/store/message-store';
+import type { ChatView } from '../chat-view';
+import { askToArchive, askToHide } from './chat-confirmations';
+
+const router = vi.hoisted(() => ({ canGoBack: () => true, dismissTo: vi.fn() }));
+vi.mock('expo-router', () => ({ router }));
+beforeEach(() => router.dismissTo.mockClear());
+
+/** Shows a chat both in the pane of a wide window and on a phone. */
+function show(chatId: string) {
+  useWidePaneStore.getState().select(chatId);
+  useMessageStore.setState({ activeConversationId: chatId });
+}
+
+test.each([
+  ['chat', null, 1],
+  ['other', 'other', 0],
+])('archiving closes the chat only if it is still in view: %s', async (seen, inPane, closed) => {
+  let archived = () => {};
+  const archiveConversation = () => new Promise<void>((resolve) => (archived = resolve));
+  useConversationListStore.setState({ archiveConversation });
+  for (const embedded of [true, false]) {
+    show('chat');
+    askToArchive({ chatId: 'chat', embedded } as ChatView);
+    const { queue, shift } = useAppAlertStore.getState();
+    queue[0]?.buttons.at(-1)?.onPress?.();
+    shift();
+    show(seen);
+    archived();
+    await new Promise((resolve) => setImmediate(resolve));
+    if (embedded) expect(useWidePaneStore.getState().chatId).toBe(inPane);
+    else expect(router.dismissTo).toHaveBeenCalledTimes(closed);
+  }
+});
+
+test("hiding the user's own channel asks to archive it", () => {
+  const store = createStore(() => ({ detail: { isChannel: true, myRole: 'OWNER' } }));
+  askToHide({ chatId: 'chat', store } as unknown as ChatView);
+  expect(useAppAlertStore.getState().queue).toMatchObject([{ title: 'Архивировать чат?' }]);
+});

@@ -1,0 +1,21 @@
+import { useEffect, useState } from 'react';
+import type { MarkupDoc } from '@/model/markup';
+import { MAX_STYLED_FRAMES, splitLongText } from './long-text';
+
+/** Returns how many frames of work may be rendered by now, so that the page stays responsive. */
+export function useProgressiveRender(count: number): number {
+  const [frames, setFrames] = useState(1);
+  useEffect(() => {
+    if (frames >= count) return;
+    const frame = requestAnimationFrame(() => setFrames(frames + 1));
+    return () => cancelAnimationFrame(frame);
+  }, [frames, count]);
+  return frames;
+}
+
+/** Returns the pieces of a long text to be rendered by now. */
+export function useTextPieces(whole: MarkupDoc, views?: number[]) {
+  const pieces = splitLongText(whole, views);
+  const drawn = pieces.slice(0, useProgressiveRender(pieces.length));
+  return drawn.map(({ doc }, index) => ({ doc, isPlain: index >= MAX_STYLED_FRAMES }));
+}

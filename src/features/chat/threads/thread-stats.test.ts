@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import type { GroupTopic } from '@/model/types/groups';
+import type { MessageRow } from '@/model/types/timeline';
+import { firstUnreadInThread, getInitialReadPosition, getThreadStats } from './thread-stats';
+
+const topics = [{ id: 'work' }] as GroupTopic[];
+/** Newest first, one per minute. */
+const rows = (['work', null, 'gone', 'work'] as const).map(
+  (threadId, index) =>
+    ({
+      ...{ threadId, senderId: 'anna', isOwn: false, isDeleted: false, sequence: String(10 - index) },
+      createdAt: new Date(Date.UTC(2026, 0, 1, 0, 10 - index)).toISOString(),
+    }) as MessageRow,
+);
+
+test('the newest messages are the unread ones, each in its own thread', () => {
+  const readTo = getInitialReadPosition(rows, { unreadAnchorSequence: null, unreadCount: 3 });
+  const unread = (seen: bigint[] = []) =>
+    getThreadStats(rows, topics, { readTo, seen: new Set(seen) }).unread;
+  expect([unread(), unread([9n, 8n])]).toEqual([{ work: 1, main: 2 }, { work: 1 }]);
+  expect(getInitialReadPosition(rows, { unreadAnchorSequence: '8', unreadCount: 50 })).toBe(readTo);
+  expect(getInitialReadPosition(rows, { unreadAnchorSequence: null, unreadCount: 4 })).toBe(0n);
+  expect(getThreadStats(rows, topics, undefined).unread).toEqual({});
+});
+
+test('the first unread message of a thread is known, unless older ones may be missing', () => {
+  const ofWork = rows.filter(({ threadId }) => threadId === 'work');
+  const firstOf = (hasMoreOlder: boolean, readTo: bigint) =>
+    firstUnreadInThread(ofWork, { rows, hasMoreOlder }, { readTo, seen: new Set() })?.sequence;
+  expect([firstOf(true, 8n), firstOf(true, 6n), firstOf(false, 2n)]).toEqual(['10', '7', '7']);
+  expect(firstOf(true, 2n)).toBeUndefined();
+});

@@ -1,0 +1,56 @@
+import { isSameCalendarDay } from '@/model/times';
+import type { MessageRow } from '@/model/types/timeline';
+import { topicKeyOf } from '@/store/group-topics-store';
+import type { ShownThreads } from './topic-view';
+
+/** Separates the topics where the messages of all of them are mixed. */
+export interface TopicDividers {
+  /** The topic that starts with this message; null for the general thread or a bot's main stream. */
+  begins?: string | null;
+  /** Topics created before this message and after the one above it. */
+  created: readonly string[];
+  /** Topics that are newer than every message. */
+  createdSince: readonly string[];
+}
+
+export const NO_TOPIC_DIVIDERS: TopicDividers = { created: [], createdSince: [] };
+
+export const isSameTopicDividers = (a: TopicDividers, b: TopicDividers): boolean =>
+  a === b ||
+  (a.begins === b.begins && `${a.created}` === `${b.created}` && `${a.createdSince}` === `${b.createdSince}`);
+
+/** Returns the marks of the rows that have any. `rows` are newest first. */
+export function topicDividers(
+  rows: MessageRow[],
+  { topics, isBotChat }: Pick<ShownThreads, 'topics' | 'isBotChat'>,
+): ReadonlyMap<MessageRow, TopicDividers> {
+  const marks = new Map<MessageRow, TopicDividers>();
+  const mark = (row: MessageRow, add: Partial<TopicDividers>) =>
+    marks.set(row, { ...NO_TOPIC_DIVIDERS, ...marks.get(row), ...add });
+
+  rows.forEach((row, index) => {
+    if (row.systemNoticeType) return;
+    const older = rows[index + 1];
+    const topicId = topicKeyOf(row.threadId, topics);
+    const isAfterNotice = Boolean(older?.systemNoticeType);
+    const isOther = topicKeyOf(older?.threadId, topics) !== topicId;
+    // A bot's main stream starts the chat without a mark.
+    const begins = isBotChat
+      ? isOther && !isAfterNotice
+      : !older || isAfterNotice || isOther || !isSameCalendarDay(older.createdAt, row.createdAt);
+    if (begins) mark(row, { begins: topicId });
+  });
+
+  const [newest] = rows;
+  const oldest = rows.at(-1);
+  if (!newest || !oldest) return marks;
+  for (const { id, createdAt } of topics) {
+    const time = Date.parse(createdAt);
+    if (!(time >= Date.parse(oldest.createdAt))) continue;
+    // The user's own message has this device's time until it is sent, which may be before its topic.
+    const next = rows.findLast((row) => row.threadId === id || Date.parse(row.createdAt) >= time);
+    if (next) mark(next, { created: [...(marks.get(next)?.created ?? []), id] });
+    else mark(newest, { createdSince: [...(marks.get(newest)?.createdSince ?? []), id] });
+  }
+  return marks;
+}

@@ -1,0 +1,23 @@
+import { perAccount } from '@/core/account-store';
+import { persistAcrossReload } from '@/core/reload-state';
+
+/** Where the user left each chat, for as long as the app runs. Chats left at their end have no entry. */
+export interface ChatScrollPosition {
+  /** The topmost visible entry, and the distance of its top from the top of the timeline. */
+  key: string;
+  top: number;
+  messageId: string | null;
+}
+
+const accountPositions = perAccount((): Map<string, ChatScrollPosition> => new Map(readLeft()));
+const readLeft = persistAcrossReload('chat-positions', () => [...accountPositions()]);
+
+/** `place` is a chat, or one of its topics. */
+export function getScrollPosition(place: string): ChatScrollPosition | null {
+  return accountPositions().get(place) ?? null;
+}
+
+export function saveScrollPosition(place: string, position: ChatScrollPosition | null) {
+  if (position) accountPositions().set(place, position);
+  else accountPositions().delete(place);
+}

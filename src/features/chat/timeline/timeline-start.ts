@@ -1,0 +1,75 @@
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { ownReadMark, useMessageStore } from '@/store/message-store';
+import { seenAboveReadMark } from '@/store/thread-read-store';
+import type { ChatView } from '../chat-view';
+import { stableKey } from '../rows/stable-key';
+import { newestSequence } from '../rows/visible-rows';
+import { firstUnreadInThread, firstUnreadOf } from '../threads/thread-stats';
+import { filterRowsByThread, mayHaveOlder, type ShownThreads } from '../threads/topic-view';
+import type { ChatScrollPosition } from './scroll-positions';
+import type { EntryPosition } from './timeline-list-types';
+
+/** Keeps the last read message partly in view above the unread divider. */
+export const UNREAD_GAP = 44;
+
+export interface TimelineStart {
+  /** Null for the end. */
+  place: EntryPosition | null;
+  unreadAnchorKey: string | null;
+  /** Everything up to here was read before. */
+  readTo: bigint;
+}
+
+/**
+ * Returns how far the whole chat was read; null if that is unknown. The user's read mark alone may be long
+ * before the first unread message, because their own messages do not move it.
+ */
+function readBefore(
+  chatId: string,
+  { unreadAnchorSequence, isPlaceGuessed }: ConversationTimeline,
+): bigint | null {
+  const mark = ownReadMark(chatId);
+  if (!unreadAnchorSequence || isPlaceGuessed) return mark;
+  const before = BigInt(unreadAnchorSequence) - 1n;
+  return mark !== null && mark > before ? mark : before;
+}
+
+/** Whether the open topic has unread messages. Only the newest messages of its chat can tell. */
+export async function hasUnreadInTopic(view: ChatView, threads: ShownThreads) {
+  const { chatId } = view;
+  if (!threads.isByTopic) return false;
+  await useMessageStore.getState().returnToLiveTail(view.context());
+  const readTo = ownReadMark(chatId);
+  const rows = filterRowsByThread(useMessageStore.getState().byConversation[chatId]?.rows ?? [], threads);
+  return readTo !== null && firstUnreadOf(rows, { readTo, seen: seenAboveReadMark(chatId) }) !== undefined;
+}
+
+/**
+ * A chat opens at the first unread message it displays, or else where the user left it, or else at its end. A
+ * topic has its own first unread message, whatever is unread in others.
+ */
+export function getTimelineStart(
+  chatId: string,
+  timeline: ConversationTimeline,
+  threads: ShownThreads,
+  rows: MessageRow[],
+  left: ChatScrollPosition | null,
+  coveredTop: number,
+): TimelineStart {
+  const { isPlaceGuessed, unreadAnchorSequence, unreadCount } = timeline;
+  const { isByTopic } = threads;
+  const before = readBefore(chatId, timeline);
+  const readTo = before ?? (unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
+  const reach = { rows: timeline.rows, hasMoreOlder: isByTopic && mayHaveOlder(timeline, threads) };
+  const anchor =
+    (isByTopic &&
+      before !== null &&
+      firstUnreadInThread(rows, reach, { readTo, seen: seenAboveReadMark(chatId) })) ||
+    rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
+  if (anchor) {
+    const place = { key: stableKey(anchor), top: coveredTop + UNREAD_GAP };
+    return { place, unreadAnchorKey: isPlaceGuessed ? null : anchor.key, readTo };
+  }
+  const isThere = left !== null && rows.some((row) => stableKey(row) === left.key);
+  return { place: isThere ? { key: left.key, top: left.top } : null, unreadAnchorKey: null, readTo };
+}

@@ -1,0 +1,30 @@
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
+
+/** False while the list is hidden by another screen or the layout: its dimensions are meaningless. */
+export const hasRoom = ({ clientWidth, clientHeight }: HTMLElement) => clientWidth > 0 && clientHeight > 0;
+
+/**
+ * Reports when the space for the messages changes, and how far its bottom edge has moved down: the composer
+ * grows, the keyboard opens, or the window gets narrower. `coveredBottom` is the part that the composer covers.
+ */
+export function useBottomEdgeShift(
+  list: RefObject<HTMLElement | null>,
+  coveredBottom: number,
+  footerHeight: number,
+  onMove: (sunk: number) => void,
+) {
+  const edge = useRef<number>(undefined);
+  const look = useEffectEvent(() => {
+    if (!list.current || !hasRoom(list.current)) return;
+    const before = edge.current;
+    edge.current = list.current.clientHeight - coveredBottom;
+    onMove(edge.current - (before ?? edge.current));
+  });
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(() => look());
+    observer.observe(list.current!);
+    return () => observer.disconnect();
+  }, [list]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both reduce the space for the messages
+  useLayoutEffect(() => look(), [coveredBottom, footerHeight]);
+}

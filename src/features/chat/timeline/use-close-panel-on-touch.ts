@@ -1,0 +1,27 @@
+import { useRef } from 'react';
+import type { GestureResponderEvent } from 'react-native';
+import { useChatView } from '../chat-view';
+import { setPanelOpen } from '../composer/emoji-panel';
+
+const TAP_SLOP = 10;
+/** Browsers determine the target of a tap only after the finger lifts. */
+const CLICK_MS = 60;
+
+/** Closes the emoji panel on a touch of the messages. They move then, so a tap is handled first. */
+export function useClosePanelOnTouch() {
+  const view = useChatView();
+  const beganAt = useRef(0);
+  const close = () => setPanelOpen(view, false);
+  const placeOf = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.touches[0]?.pageY ?? 0;
+  return {
+    onTouchStart(event: GestureResponderEvent) {
+      beganAt.current = placeOf(event);
+    },
+    onTouchMove(event: GestureResponderEvent) {
+      if (Math.abs(placeOf(event) - beganAt.current) > TAP_SLOP) close();
+    },
+    onTouchEnd() {
+      setTimeout(close, CLICK_MS);
+    },
+  };
+}

@@ -1,0 +1,19 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useChatView } from '../chat-view';
+import { chooseTopic } from '../threads/choose-topic';
+import { getJumpKey, type JumpRequest } from './use-jumps';
+
+/** Leads from the list of topics to a requested message, once: users who return want to see the list. */
+export function useJumpFromTopicList(wishes: JumpRequest, onPositioned?: () => void) {
+  const view = useChatView();
+  const { target } = wishes;
+  const wish = getJumpKey(wishes);
+  const start = useEffectEvent(() => {
+    const { lastShown } = view.store.getState();
+    if (!target || wish === lastShown?.wish) return onPositioned?.();
+    chooseTopic(view, null); // the jump continues to the message's own topic
+    view.store.setState({ pendingJumpTarget: target, lastShown: { opening: 0, ...lastShown, wish } });
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new time repeats the jump to the same message
+  useEffect(() => start(), [wish]);
+}

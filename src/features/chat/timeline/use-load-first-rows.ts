@@ -1,0 +1,37 @@
+import type { ConversationTimeline } from '@/model/types/timeline';
+import { useConnectionStore } from '@/store/connection-store';
+import { useMessageStore } from '@/store/message-store';
+import { useChatView } from '../chat-view';
+import { mayHaveOlder, type ShownThreads } from '../threads/topic-view';
+import { useLoadPageByPage } from './use-load-page-by-page';
+
+const NOTHING_LOADED = { rows: [], isLoadingOlder: false };
+
+/**
+ * Loads more history until the chat, or its open topic, has a message to display; returns true meanwhile. A
+ * chat is empty only once its whole history was searched.
+ */
+export function useLoadFirstRows(
+  timeline: ConversationTimeline | undefined,
+  isMissing: boolean,
+  topics: ShownThreads,
+  /** The history loaded around a message of another topic may contain none of this one. */
+  isLocatingMessage = false,
+): boolean {
+  const view = useChatView();
+  const isOnline = useConnectionStore((state) => state.isOnline);
+  const isElsewhere = topics.isByTopic && timeline?.hasMoreNewer === true; // the newest messages are on the device
+  const isWanted = isMissing && timeline !== undefined && (isElsewhere || mayHaveOlder(timeline, topics));
+  // The newest messages load when the chat opens. All of them may have been deleted.
+  const hasNewest = topics.isByTopic || (timeline !== undefined && timeline.rows.length > 0);
+  const isBusy = isLocatingMessage || timeline?.isLoadingInitial || timeline?.unreadAnchorPending;
+  const mustLoad = isWanted && hasNewest && !isBusy;
+  const load = () => {
+    const { returnToLiveTail, loadOlderHistory } = useMessageStore.getState();
+    void (isElsewhere ? returnToLiveTail : loadOlderHistory)(view.context());
+  };
+  // Offline, load what the device has, and continue from there once back online.
+  useLoadPageByPage(timeline ?? NOTHING_LOADED, mustLoad && !isOnline, load);
+  useLoadPageByPage(timeline ?? NOTHING_LOADED, mustLoad && isOnline, load);
+  return isWanted && (isElsewhere || isOnline);
+}

@@ -1,0 +1,310 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { isChatOpening } from '@/features/navigation/open-chat';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import {
+  isChatInView,
+  markConversationReadProgressive,
+  ownReadMark,
+  ReadProgress,
+  useMessageStore,
+} from '@/store/message-store';
+import { MAIN_THREAD_KEY, seenAboveReadMark, useBotThreadReadStore } from '@/store/thread-read-store';
+import { timeLeft } from '@/tools/is-over';
+import { useChatState, useChatView } from '../chat-view';
+import { stableKey } from '../rows/stable-key';
+import { newestSequence } from '../rows/visible-rows';
+import { threadKeyOf } from '../threads/thread-stats';
+import { filterRowsByThread, mayHaveOlder, type ShownThreads } from '../threads/topic-view';
+import { isUnreadSearchOver } from './load-more-history';
+import {
+  AT_END_PX,
+  type TimelineListHandle,
+  type ViewportReport,
+  type VisibleEntry,
+} from './timeline-list-types';
+import type { TimelineStart } from './timeline-start';
+
+/** A position in view for less than this does not count: the user may be on the way elsewhere. */
+const LOOK_MS = 400;
+
+/** A range from one message to a newer one. */
+interface MessageRange {
+  from: bigint;
+  to: bigint;
+}
+
+/** Returns the unread count in the chat list. Null for comments, which are in no list. */
+const listedUnread = (chatId: string, { conversations } = useConversationListStore.getState()) =>
+  conversations.find(({ conversationId }) => conversationId === chatId)?.unreadCount ?? null;
+export const useListedUnread = (chatId: string) =>
+  useConversationListStore((state) => listedUnread(chatId, state));
+
+/** Returns how many messages have arrived after the loaded ones, if no list counts them. */
+export const countArrivedBelow = (timeline: ConversationTimeline | undefined, listed: number | null) =>
+  timeline?.hasMoreNewer && listed === null ? timeline.pendingNewerCount : 0;
+
+/** Returns the messages that are at least half in view. */
+const seenIn = ({ visible, height }: ViewportReport): VisibleEntry[] =>
+  visible.filter(({ entry, top, bottom }) => {
+    const inView = Math.min(bottom, height) - Math.max(top, 0);
+    return entry.row.sequence !== null && inView >= Math.min(bottom - top, height) / 2;
+  });
+
+const stretchOf = (entries: VisibleEntry[]): MessageRange | null => {
+  const [from, to] = [entries[0], entries.at(-1)].map((one) => one && BigInt(one.entry.row.sequence!));
+  return from && to ? { from, to } : null;
+};
+
+const isWithin = ({ from, to }: MessageRange, inner: MessageRange) => from <= inner.from && inner.to <= to;
+const ascending = (one: bigint, other: bigint) => Number(one - other);
+const spanOf = (one: MessageRange, other: MessageRange): MessageRange => {
+  const ends = [one.from, one.to, other.from, other.to].sort(ascending);
+  return { from: ends[0]!, to: ends[3]! };
+};
+
+interface Surroundings {
+  list: React.RefObject<TimelineListHandle | null>;
+  /** The user is waiting for another message of the chat to load. */
+  isJumpPending(): boolean;
+  goToUnread(key: string): void;
+  /** Called when the user looks at what is in view. */
+  onLook(): void;
+}
+
+/**
+ * Decides what counts as read. A message does once it was in view in a chat that the user is looking at: the
+ * window is focused and unlocked, nothing covers the chat, and the user is not on the way elsewhere. Nothing
+ * needs to suspend this: anything on top of the messages covers them, and every new position takes a moment
+ * to count.
+ *
+ * Without having been in view, only these count as read:
+ * - messages that the user scrolls past;
+ * - everything, when the user jumps to the newest message with the button, writes a message, or marks the
+ *   chat as read in the chat list;
+ * - messages read on another of the user's devices;
+ * - messages above the oldest one found by a search for the first unread message.
+ *
+ * `rows` are those of the whole chat, whatever topic is open: the chat has a single read mark, right before
+ * the first message that the user has not seen.
+ */
+export function useReadTracking(
+  rows: MessageRow[],
+  topics: ShownThreads,
+  timeline: ConversationTimeline,
+  start: TimelineStart,
+  { list, isJumpPending, goToUnread, onLook }: Surroundings,
+) {
+  const { chatId, store } = useChatView();
+  const { hasMoreNewer, readElsewhere } = timeline;
+  const isNoticesChat = useChatState(({ detail }) => detail?.type === 'system');
+  const [progress] = useState(
+    () =>
+      new ReadProgress(
+        start.readTo,
+        timeline.unreadCount,
+        new Set(),
+        topics.isByTopic,
+        (unreadInChat, unreadBelow) => store.setState({ unreadInChat, unreadBelow }),
+      ),
+  );
+  const hasSeenEnd = useRef(false);
+  const report = useRef<ViewportReport>(null);
+  /** What is in view, and what the user has scrolled past since they last looked. */
+  const passed = useRef<MessageRange>(null);
+  /** The user has scrolled the list to its position, and may have let go since. */
+  const isOwnWay = useRef(false);
+  /** Null while the user is not looking. */
+  const looksSince = useRef<number>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** The first message that has arrived since the user last looked, or moved the list. */
+  const firstNew = useRef<bigint>(undefined);
+  /** The list has not reported yet whether that message is in view. */
+  const hasNews = useRef(false);
+
+  const load = (loaded: MessageRow[], reached: ConversationTimeline) => {
+    const here = new Set(filterRowsByThread(loaded, topics));
+    // The previous topic counts what was in view only when it closes, and this one has rendered by then.
+    for (const position of seenAboveReadMark(chatId)) progress.seen.add(position);
+    const { doneTo = {} } = useBotThreadReadStore.getState().byChat[chatId] ?? {};
+    const isDone = (row: MessageRow) =>
+      BigInt(row.sequence!) <= (doneTo[threadKeyOf(row, topics.topics)] ?? -1n);
+    return progress.load(
+      loaded,
+      {
+        toStart: !reached.hasMoreOlder,
+        toEnd: !reached.hasMoreNewer,
+        toTopicStart: topics.isByTopic && !mayHaveOlder(reached, topics),
+        isSearched: topics.isByTopic && isUnreadSearchOver(reached),
+      },
+      { isHere: (row) => here.has(row), isDone, isNoticesChat, isListed: listedUnread(chatId) !== null },
+    );
+  };
+
+  const putRuleAbove = (first: bigint) => {
+    const row = rows.find(({ sequence }) => sequence === String(first));
+    if (row) store.setState(({ unreadAnchorKey }) => ({ unreadAnchorKey: unreadAnchorKey ?? row.key }));
+    return row;
+  };
+
+  /** Counts new rows before the list reports which of them are in view. */
+  const takeIn = useEffectEvent(() => {
+    const wasSearching = topics.isByTopic && progress.lacksUnread;
+    const mayBeginBelow = topics.isByTopic && progress.mayBeginBelow;
+    let first = load(rows, timeline);
+    if (mayBeginBelow && progress.first) {
+      putRuleAbove(progress.first);
+      // A list just opened at its end follows it past them. Users on the way elsewhere are not taken back.
+      if (!isJumpPending()) first = progress.first;
+    }
+    if (first) {
+      if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
+      hasNews.current = true;
+    }
+    if (!isChatInView(chatId)) looksSince.current = null;
+    if (!wasSearching || progress.lacksUnread || !report.current) return lookSoon();
+    // The topic starts where the search ended. The list reports nothing for a page without its messages.
+    firstNew.current = progress.first;
+    hasNews.current = true;
+    noticeView(report.current);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: everything that changes what is loaded, or how it counts
+  useLayoutEffect(() => takeIn(), [rows, hasMoreNewer, timeline.hasMoreOlder, isNoticesChat, topics.topics]);
+
+  /**
+   * Reports to the chat list and the server how far the user has read. At the newest message, with nothing
+   * left unread, they are notified in any case: they may still count messages that were read long ago.
+   */
+  const tell = (newest?: bigint) => {
+    useBotThreadReadStore.getState().markRead(chatId, progress.seen);
+    const isDone = newest !== undefined && progress.count === 0;
+    if (isDone) progress.finish(newest);
+    const mark = progress.readTo;
+    const isKnown = mark === start.readTo || mark <= (ownReadMark(chatId) ?? 0n);
+    if (isKnown && !isDone) return;
+    const arrived = countArrivedBelow(timeline, listedUnread(chatId));
+    markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
+  };
+
+  /**
+   * Whether older unread messages may be missing. The chat list does not count messages that arrive in view,
+   * so a matching count is no proof.
+   */
+  const lacksProof = () => progress.lacksProof && !timeline.isPlaceGuessed && !isUnreadSearchOver(timeline);
+
+  /** Delayed, unless the list reports earlier: measuring what covers a changing chat costs a frame. */
+  const lookSoon = (wait = LOOK_MS) => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(look, wait);
+  };
+
+  /** A user who keeps scrolling while another position is still loading is reading here. */
+  const isLooking = () =>
+    isChatInView(chatId) && (report.current?.isByHand || !(isChatOpening() || isJumpPending()));
+
+  /** Leaves out entries covered at an edge of the view, such as the newest messages below suggestions. */
+  const uncovered = (entries: VisibleEntry[]) => {
+    const isInSight = (entry: VisibleEntry) => Boolean(list.current?.isInSight(entry));
+    const first = entries.findIndex(isInSight);
+    return first < 0 ? [] : entries.slice(first, entries.findLastIndex(isInSight) + 1);
+  };
+
+  /** Repeats until the user can see everything: nothing reports what covers the chat, or for how long. */
+  const look = useEffectEvent((isLeaving = false) => {
+    clearTimeout(timer.current);
+    const { current: now } = report;
+    const entries = now && !now.isSettling && !now.isSliding ? seenIn(now) : [];
+    if (entries.length === 0) return;
+    const seen = isLooking() ? uncovered(entries) : [];
+    const inView = stretchOf(seen);
+    if (!inView) {
+      passed.current = stretchOf(entries);
+      looksSince.current = null;
+      return lookSoon();
+    }
+    const before = passed.current ?? inView;
+    isOwnWay.current = report.current!.isByHand || (isOwnWay.current && isWithin(before, inView));
+    passed.current = isOwnWay.current ? spanOf(before, inView) : inView;
+    looksSince.current ??= Date.now();
+    const rest = timeLeft(Math.max(looksSince.current, list.current!.positionedAt()), LOOK_MS);
+    if (rest > 0 && !isLeaving) return lookSoon(rest);
+    progress.see(passed.current.from, passed.current.to);
+    passed.current = inView;
+    firstNew.current = undefined;
+    const isAtEnd = progress.count === 0 && !lacksProof() && store.getState().atLiveEnd === true;
+    tell(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
+    hasSeenEnd.current ||= isAtEnd;
+    onLook();
+    if (seen.length < entries.length) lookSoon();
+  });
+  /** When a topic is left, everything in view counts as seen, however briefly. The list is still mounted. */
+  const leave = useEffectEvent(() => {
+    if (topics.isByTopic && looksSince.current !== null) look(true);
+    clearTimeout(timer.current);
+  });
+  useLayoutEffect(() => () => leave(), []);
+
+  /**
+   * Puts the unread divider above new messages that are out of view. If the list has followed its end past
+   * the first of them, scrolls back to it.
+   */
+  const showNews = (first: bigint, { from, to }: MessageRange, { toEnd }: ViewportReport) => {
+    if (first >= from && first <= to) return;
+    const row = putRuleAbove(first);
+    if (row && first < from && toEnd <= AT_END_PX) goToUnread(stableKey(row));
+  };
+
+  const noticeView = (now: ViewportReport) => {
+    report.current = now;
+    if (now.isSettling) return;
+    const inView = stretchOf(seenIn(now));
+    if (hasNews.current && firstNew.current && inView) showNews(firstNew.current, inView, now);
+    hasNews.current = false;
+    if (now.isByHand) firstNew.current = undefined;
+    look();
+  };
+
+  const markReadToEnd = () => {
+    const loaded = useMessageStore.getState().byConversation[chatId];
+    const newest = loaded && !loaded.hasMoreNewer && newestSequence(filterRowsByThread(loaded.rows, topics));
+    if (!newest) return;
+    load(loaded.rows, loaded); // the newest messages may not have rendered yet
+    progress.pass(BigInt(newest));
+    firstNew.current = undefined;
+    if (topics.isByTopic) {
+      useBotThreadReadStore.getState().finish(chatId, topics.view ?? MAIN_THREAD_KEY, BigInt(newest));
+    }
+    tell(BigInt(newest));
+  };
+
+  const finishElsewhere = useEffectEvent((position: bigint) => {
+    if (position <= progress.readTo) return;
+    progress.finish(position);
+    const isBeyond = position >= BigInt(newestSequence(rows) ?? 0);
+    // The chat list may have subtracted them already. Comments are in no list: most likely none are left.
+    const left = listedUnread(chatId) ?? (isBeyond ? 0 : null);
+    if (left !== null) progress.correct(left);
+    look(); // what is in view may directly follow what was read there
+  });
+  useEffect(() => {
+    if (readElsewhere) finishElsewhere(BigInt(readElsewhere));
+  }, [readElsewhere]);
+  // Not a hook: the count changes with each message that is read, and does not affect what is rendered here.
+  useEffect(() => {
+    let last: number | null = null;
+    const follow = () => {
+      const now = listedUnread(chatId);
+      if (now !== null && now !== last) progress.correct(now);
+      last = now;
+    };
+    follow();
+    return useConversationListStore.subscribe(follow);
+  }, [progress, chatId]);
+
+  return {
+    noticeView,
+    markReadToEnd,
+    /** Whether only older history can show how far the user has read, wherever they are. */
+    needsOlderHistory: () => lacksProof() || (topics.isByTopic && progress.lacksUnread),
+  };
+}

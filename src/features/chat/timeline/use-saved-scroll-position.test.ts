@@ -1,0 +1,36 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { useMessageStore } from '@/store/message-store';
+import { openPage } from '../../../../tests/helpers/page';
+import { type ChatView, ChatViewContext } from '../chat-view';
+import { saveScrollPosition } from './scroll-positions';
+import { useSavedScrollPosition } from './use-saved-scroll-position';
+
+const { show } = openPage();
+
+const rows = [{ key: 'new' }] as MessageRow[];
+const timeline = { isLoadingInitial: false, unreadAnchorSequence: null } as ConversationTimeline;
+function Messages({ hasNews }: { hasNews: boolean }) {
+  useSavedScrollPosition(timeline, rows, 'chat/food', false, async () => hasNews);
+  return null;
+}
+
+test.each([
+  [false, 1],
+  [true, 0],
+])(
+  'the history around the position where a topic was left loads, unless the topic has new messages: %s',
+  async (hasNews, times) => {
+    const jumpToMessage = vi.fn(async () => null);
+    useMessageStore.setState({ jumpToMessage });
+    saveScrollPosition('chat/food', { key: 'old', top: 0, messageId: 'old' });
+    const store = createStore(() => ({ isOpened: true }));
+    const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
+    const messages = createElement(Messages, { hasNews, key: String(hasNews) });
+    await act(async () => show(createElement(ChatViewContext, { value: view }, messages)));
+    expect(jumpToMessage).toHaveBeenCalledTimes(times);
+  },
+);

@@ -1,0 +1,51 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
+import { hasFreshPreload, useMessageStore } from '@/store/message-store';
+import { useChatState, useChatView } from '../chat-view';
+import { stableKey } from '../rows/stable-key';
+import { type ChatScrollPosition, getScrollPosition } from './scroll-positions';
+
+/** The rows in memory are from an earlier visit, so it is not known yet where the unread messages start. */
+export function useHasStaleRows(hasTarget: boolean): boolean {
+  const { chatId } = useChatView();
+  const isOpened = useChatState((state) => state.isOpened);
+  const [isPrepared] = useState(() => hasTarget || hasFreshPreload(chatId));
+  return !isOpened && !isPrepared;
+}
+
+/** Returns where the user left the chat, after loading the history around it if necessary. */
+export function useSavedScrollPosition(
+  timeline: ConversationTimeline | undefined,
+  rows: MessageRow[],
+  placeKey: string,
+  hasTarget: boolean,
+  /** Whether the displayed topic has new messages, which take precedence. */
+  hasNews: () => Promise<boolean>,
+) {
+  const view = useChatView();
+  const isOpened = useChatState((state) => state.isOpened);
+  const [place, setPlace] = useState<ChatScrollPosition | null>(() =>
+    hasTarget ? null : getScrollPosition(placeKey),
+  );
+  const [isFound, setFound] = useState(place === null);
+  const isAnchored = Boolean(timeline?.unreadAnchorSequence);
+  if (!isFound && (isAnchored || rows.some((row) => stableKey(row) === place?.key))) setFound(true);
+
+  const load = useEffectEvent(async () => {
+    const messageId = (await hasNews()) ? null : place?.messageId;
+    const index =
+      messageId &&
+      (await useMessageStore
+        .getState()
+        .jumpToMessage(view.context(), messageId)
+        .catch(() => null));
+    if (typeof index !== 'number') setPlace(null);
+    setFound(true);
+  });
+  const mustLoad =
+    isOpened && !isFound && timeline?.isLoadingInitial === false && !timeline.unreadAnchorPending;
+  useEffect(() => {
+    if (mustLoad) void load();
+  }, [mustLoad]);
+  return { place, isLoading: !isFound };
+}

@@ -1,7 +1,0 @@
-import type { ChatView } from './contract';
-
-/** Runs an action that unmounts the composer, after asking whether to discard a recording in progress. */
-export function unlessRecording({ store }: ChatView, act: () => void) {
-  if (store.getState().isRecording) store.setState({ discardRequest: { onDiscard: act } });
-  else act();
-}

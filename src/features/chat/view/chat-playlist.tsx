@@ -1,0 +1,67 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect } from 'react';
+import { View } from 'react-native';
+import { findVoiceMessage, listChatAudio } from '@/features/media/playback/chat-audio';
+import { removeDeletedSongs } from '@/features/media/playback/deleted-songs';
+import type { MessageRow } from '@/model/types/timeline';
+import { playingSong, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { TOPIC_LIST } from '@/store/group-topics-store';
+import { useMessageStore } from '@/store/message-store';
+import { useChatState, useChatView } from '../chat-view';
+import { SentFile } from '../contents/files';
+import { useShownBotThreads } from '../threads/bot-threads';
+import { filterRowsByThread } from '../threads/topic-view';
+import { useTopics } from '../threads/use-topics';
+
+/** Provides the player with what comes next in this chat. Renders nothing, however often it updates. */
+export function ChatPlaylist() {
+  const { chatId } = useChatView();
+  const focused = useIsFocused();
+  const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
+  const topics = useTopics();
+  const shown = useShownBotThreads() ?? topics;
+  // While the list of topics is displayed, playback continues in the topic in which it started.
+  const rowsOnShow = rows && shown.view !== TOPIC_LIST ? filterRowsByThread(rows, shown) : null;
+  const song = useAudioPlaybackStore(playingSong);
+  const source = useAudioPlaybackStore((state) => state.playlistSource);
+  const title = useChatState(({ detail, groupTitle, people }) =>
+    detail?.participant ? people.names[detail.participant.id] : (groupTitle ?? detail?.title),
+  );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: offers a playlist again that was refused while another song played
+  useEffect(() => {
+    if (!focused || !rows) return;
+    const { setOrder, offerPlaylist } = useAudioPlaybackStore.getState();
+    if (rowsOnShow) setOrder(listChatAudio(chatId, rowsOnShow).order);
+    offerPlaylist(listChatAudio(chatId, rows).songs, chatId);
+    const deleted = new Set(rows.flatMap(({ isDeleted, messageId }) => (isDeleted && messageId) || []));
+    removeDeletedSongs(({ messageId }) => deleted.has(messageId));
+  }, [chatId, focused, rows, rowsOnShow, song]);
+
+  useEffect(() => {
+    const { playlist, setPlaylistTitle } = useAudioPlaybackStore.getState();
+    if (source === null || source === chatId || playlist.length === 0) setPlaylistTitle(title ?? null);
+  }, [chatId, source, title]);
+
+  useEffect(
+    () => () => {
+      const { setOrder, releasePlaylist } = useAudioPlaybackStore.getState();
+      setOrder([]);
+      releasePlaylist(chatId);
+    },
+    [chatId],
+  );
+  return rows ? <NextVoice rows={rows} /> : null;
+}
+
+/** Starts even if its message is not rendered: far from the view, or behind another page. */
+function NextVoice({ rows }: { rows: MessageRow[] }) {
+  const next = useAudioPlaybackStore((state) => state.autoClaimedAt && state.playingAttachmentId);
+  const voice = next ? findVoiceMessage(rows, next) : null;
+  if (!voice) return null;
+  return (
+    <View style={{ display: 'none' }}>
+      <SentFile {...voice} ownSide={voice.row.isOwn} />
+    </View>
+  );
+}

@@ -1,0 +1,37 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect, useEffectEvent } from 'react';
+import { notifyCommentsRemoved, onChatsRemoved } from '@/store/conversation-list-store';
+import { toast } from '@/store/toast';
+import { type ChatOrigin, getParentPost, leaveChat } from '../actions/leave-chat';
+import { offerUnsentText } from '../actions/unsent-text';
+import { useChatState, useChatView } from '../chat-view';
+
+const CLOSED = 'Комментарии закрыты';
+
+/** Leaves the comments once they are closed, or deleted along with their post or its chat. */
+export function useLeaveClosedComments(areGone: boolean, origin: ChatOrigin) {
+  const view = useChatView();
+  // The only sign may be that the server refuses to load them.
+  const areRefused = useChatState((state) => state.loadError !== null && getParentPost(state) !== null);
+  const isFocused = useIsFocused();
+  const mustClose = (areGone || areRefused) && isFocused;
+  const close = useEffectEvent(() => {
+    toast(CLOSED);
+    offerUnsentText(view);
+    leaveChat(view, origin);
+  });
+  useEffect(() => {
+    if (mustClose) close();
+  }, [mustClose]);
+
+  useEffect(
+    () =>
+      onChatsRemoved((chats) => {
+        const parent = getParentPost(view.store.getState());
+        if (!parent || !chats.has(parent.chatId)) return;
+        toast(CLOSED);
+        if (!chats.has(view.chatId)) notifyCommentsRemoved(view.chatId);
+      }),
+    [view],
+  );
+}

@@ -1,2 +1,0 @@
-/** Only browsers ask before they close something. */
-export function useNoLeavePrompt() {}

@@ -1,0 +1,62 @@
+import { useEffect } from 'react';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import type { MediaViewerActions } from '@/model/types/media';
+import { useMessageStore } from '@/store/message-store';
+import { removeFromViewers, useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
+import { chatGallery, loadedRows, viewerActions } from '../actions/viewer-actions';
+import { type ChatView, useChatView } from '../chat-view';
+
+/** Updates an open viewer with the chat's messages: with outdated ones, a reaction could not be removed. */
+export function useRefreshViewerActions() {
+  const view = useChatView();
+  useEffect(() => {
+    refreshViewerActions(view); // for a viewer that is restored after unlocking
+    return useMessageStore.subscribe(({ byConversation }, { byConversation: before }) => {
+      if (byConversation[view.chatId]?.rows !== before[view.chatId]?.rows) refreshViewerActions(view);
+    });
+  }, [view]);
+}
+
+/** Matches by attachment, because images that have arrived since are not in the viewer. */
+export function refreshViewerActions(view: ChatView) {
+  const rows = loadedRows(view); // the timeline renders them only later
+  const loaded = new Map(rows.map((row) => [row.messageId, row]));
+  const timeline = useMessageStore.getState().byConversation[view.chatId];
+  const isWhole = timeline && !timeline.isLoadingInitial && !timeline.hasMoreOlder && !timeline.hasMoreNewer;
+  /** Drops the actions of a file whose message is loaded without it, or missing from a fully loaded chat. */
+  const unlessGone = (actions: MediaViewerActions) => {
+    const { messageId, chatId } = actions;
+    return messageId && chatId === view.chatId && (isWhole || loaded.has(messageId)) ? null : actions;
+  };
+  /** Hides the file as well. A message that cannot be decrypted right now may still have its files. */
+  const dropUnlessLocked = (file: MessageAttachment, { messageId }: MediaViewerActions) => {
+    const row = loaded.get(messageId ?? null);
+    if (!row || row.isDeleted || row.decodeStatus === 'decoded') removeFromViewers([file]);
+  };
+
+  const { attachments, actionsByAttachment } = useImageViewerStore.getState();
+  if (attachments) {
+    const gallery = chatGallery(view, rows);
+    const renewed = new Map(
+      gallery.attachments.map(({ attachmentId }, index) => [
+        attachmentId,
+        gallery.actionsByAttachment[index],
+      ]),
+    );
+    const now = actionsByAttachment.map(
+      (actions, index) => actions && (renewed.get(attachments[index]!.attachmentId) ?? unlessGone(actions)),
+    );
+    useImageViewerStore.setState({ actionsByAttachment: now });
+    actionsByAttachment.forEach((actions, index) => {
+      if (actions && !now[index]) dropUnlessLocked(attachments[index]!, actions);
+    });
+  }
+  const { attachment: video, actions } = useVideoViewerStore.getState();
+  if (!video || !actions) return;
+  const row = rows.find((each) =>
+    each.attachments.some(({ attachmentId }) => attachmentId === video.attachmentId),
+  );
+  const now = row ? viewerActions(view, row, video) : unlessGone(actions);
+  useVideoViewerStore.setState({ actions: now });
+  if (!now) dropUnlessLocked(video, actions);
+}

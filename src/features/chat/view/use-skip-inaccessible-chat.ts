@@ -1,0 +1,28 @@
+import { useIsFocused } from 'expo-router';
+import { useEffect, useRef } from 'react';
+import { getParentPost, returnToList } from '../actions/leave-chat';
+import { useChatView } from '../chat-view';
+
+/**
+ * Skips the chat on the way back to it if the user has left it, or lost access, while another screen was on
+ * top. The server may report that only after a reconnect. For comments, `useLeaveClosedComments` does this.
+ */
+export function useSkipInaccessibleChat() {
+  const view = useChatView();
+  const isFocused = useIsFocused();
+  const wasBelow = useRef(false);
+  useEffect(() => {
+    if (!isFocused) return;
+    const { store } = view;
+    // The chat is loaded again, because the user may have regained access.
+    if (wasBelow.current) store.setState({ loadError: null });
+    const stop = store.subscribe((state, before) => {
+      const isRefused = state.loadError !== null && before.loadError === null && state.detail !== null;
+      if (wasBelow.current && isRefused && !getParentPost(state)) returnToList(view);
+    });
+    return () => {
+      stop();
+      wasBelow.current = true;
+    };
+  }, [isFocused, view]);
+}

@@ -1,0 +1,2 @@
+/** Only browsers ask before they close something. */
+export function useSuppressUnloadPrompt() {}

@@ -1,0 +1,62 @@
+import { useEffect, useEffectEvent } from 'react';
+import { onInboxApplied } from '@/messaging/inbox-sync';
+import type { ConversationDetail } from '@/model/types/chats';
+import { getLocalConversation } from '@/storage/conversations';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useChatView } from '../chat-view';
+
+export const SYNCED_CHAT_SETTINGS = [
+  'muted',
+  'mutedUntil',
+  'dndDays',
+  'dndFromMinutes',
+  'dndToMinutes',
+  'dndTimezone',
+  'autoDeleteSeconds',
+] as const satisfies (keyof ConversationDetail)[];
+
+type Settings = Pick<LocalConversationRecord, (typeof SYNCED_CHAT_SETTINGS)[number]>;
+
+/**
+ * Shows settings that were changed outside of the open chat: muted in the chat list or on another device, or its
+ * auto-delete timer and the user's role, which others set.
+ */
+export function useSyncChatSettings(onNewRole: () => void) {
+  const view = useChatView();
+  const showChanges = useEffectEvent((before: Partial<Settings>, now: LocalConversationRecord) => {
+    const changed = SYNCED_CHAT_SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
+    const { detail } = view.store.getState();
+    // The chat may have received a new role before the list did, so the list is compared with the chat.
+    const isBehind = (now.groupStateVersion ?? 0) < (detail?.groupStateVersion ?? 0);
+    const hasNewRole = detail !== null && now.myRole !== null && now.myRole !== detail.myRole && !isBehind;
+    const names = hasNewRole ? [...changed, 'myRole' as const] : changed;
+    if (!detail || names.length === 0) return;
+    const settings = Object.fromEntries(names.map((name) => [name, now[name]]));
+    view.store.setState({ detail: { ...detail, ...settings } });
+    if (hasNewRole) onNewRole();
+  });
+  useEffect(() => {
+    const listedIn = (chats: LocalConversationRecord[]) =>
+      chats.find(({ conversationId }) => conversationId === view.chatId);
+
+    const stopList = useConversationListStore.subscribe(({ conversations }, { conversations: earlier }) => {
+      if (conversations === earlier) return;
+      const chat = listedIn(conversations);
+      const before = listedIn(earlier);
+      if (chat && before && chat !== before) showChanges(before, chat);
+    });
+    // Archived and hidden chats are missing from the chat list: their changes are read from the device.
+    const stopInbox = onInboxApplied(async (chatIds) => {
+      if (!chatIds.includes(view.chatId) || listedIn(useConversationListStore.getState().conversations))
+        return;
+      const chat = await getLocalConversation(view.chatId).catch(() => null);
+      const { detail } = view.store.getState();
+      if (chat && detail) showChanges(detail, chat);
+    });
+    return () => {
+      stopList();
+      stopInbox();
+    };
+  }, [view]);
+}

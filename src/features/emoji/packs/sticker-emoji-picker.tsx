@@ -1,0 +1,58 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { pressFill } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { MORE_EMOJIS, QUICK_EMOJIS } from './sticker-emojis';
+
+interface EmojiChoiceProps {
+  chosen: string[];
+  onToggle(emoji: string): void;
+}
+
+/** A row of common emoji, and a grid of more on request. */
+export function StickerEmojiPicker({ chosen, onToggle }: EmojiChoiceProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const [isOpen, setOpen] = useState(false);
+  const buttons = (emojis: string[]) =>
+    emojis.map((emoji) => (
+      <View key={emoji} style={styles.cell}>
+        <Pressable
+          style={pressFill([styles.button, chosen.includes(emoji) && styles.chosen], colors.fillSubtle)}
+          onPress={() => onToggle(emoji)}
+          accessibilityRole="button"
+          aria-pressed={chosen.includes(emoji)}
+          accessibilityLabel={emoji}
+        >
+          <Text style={styles.emoji}>{emoji}</Text>
+        </Pressable>
+      </View>
+    ));
+  return (
+    <View style={styles.grid}>
+      {buttons(QUICK_EMOJIS)}
+      <View style={styles.cell}>
+        <Pressable
+          style={pressFill(styles.button, colors.fillSubtle)}
+          onPress={() => setOpen(!isOpen)}
+          accessibilityRole="button"
+          accessibilityLabel="Ещё эмодзи"
+          aria-expanded={isOpen}
+        >
+          <Feather name={isOpen ? 'chevron-up' : 'chevron-down'} size={22} color={colors.textSecondary} />
+        </Pressable>
+      </View>
+      {isOpen ? buttons(MORE_EMOJIS) : null}
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  grid: { flexDirection: 'row', flexWrap: 'wrap' },
+  cell: { width: '12.5%', alignItems: 'center', paddingVertical: 2 },
+  button: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center', borderRadius: 20 },
+  chosen: { backgroundColor: colors.fillSubtle },
+  emoji: { fontSize: 26, lineHeight: 34 },
+}));

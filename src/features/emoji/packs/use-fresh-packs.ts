@@ -1,9 +1,0 @@
-import { useStickersStore } from '@/store/stickers-store';
-import { useAnswer } from '@/ui/use-answer';
-
-/** Shows the known packs and reloads them on every mount, because another device may have added some. */
-export const useFreshPacks = () =>
-  useAnswer('packs', async () => {
-    const { refresh } = useStickersStore.getState();
-    if (!(await refresh(true))) throw new Error('the server does not respond');
-  });

@@ -1,0 +1,85 @@
+import { useEffect, useState } from 'react';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import { getFrequentlyUsedReactions } from '@/storage/reaction-usage';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { REACTION_ROW_HEIGHT, REACTION_SEARCH_BLOCK_HEIGHT } from './picker-measures';
+import { quickReactionRow, REACTION_EMOJI } from './reaction-emojis';
+import { ReactionEmojiPicker } from './reaction-picker';
+import type { PickerExpansion } from './use-picker-expansion';
+
+const QUICK_REACTIONS = 6;
+/** More than are shown, because some are not, or no longer, offered as reactions. */
+const LOOKED_AT = 24;
+const NONE: readonly string[] = [];
+
+interface GrowingReactionsProps {
+  place: { left: number; top: number; width: number };
+  /** Extra height when all reactions are shown. */
+  gridHeight: number;
+  growth: PickerExpansion;
+  ownEmoji: string | null;
+  /** Frequently used emoji that may appear although the grid does not offer them. */
+  extraReactions?: readonly string[];
+  onReact(emoji: string): void;
+}
+
+/** Overlay with the user's most used reactions, which expands to all of them. */
+export function ExpandableReactions(props: GrowingReactionsProps) {
+  const { place, gridHeight, growth, ownEmoji, extraReactions = NONE, onReact } = props;
+  const styles = useStyles();
+  const { isOpen, hasGrid, progress, toggle } = growth;
+  const rise = useAnimatedStyle(() => ({
+    transform: [{ translateY: -REACTION_SEARCH_BLOCK_HEIGHT * progress.get() }],
+  }));
+  const search = useAnimatedStyle(() => ({
+    height: REACTION_SEARCH_BLOCK_HEIGHT * progress.get(),
+    opacity: progress.get(),
+  }));
+  const content = useAnimatedStyle(() => ({ height: REACTION_ROW_HEIGHT + gridHeight * progress.get() }));
+  return (
+    <Animated.View style={[styles.pill, hasGrid && styles.open, place, rise]}>
+      <ReactionEmojiPicker
+        onSelect={onReact}
+        topRow={{
+          emojis: useQuickReactions(extraReactions),
+          ownReactionEmoji: ownEmoji,
+          onReactTopRow: onReact,
+          expanded: isOpen,
+          showExpandedContent: hasGrid,
+          onToggleExpand: toggle,
+          searchAnimatedStyle: search,
+          expandedContentAnimatedStyle: content,
+        }}
+      />
+    </Animated.View>
+  );
+}
+
+/** Returns the user's most used reactions, and defaults until they are loaded. */
+function useQuickReactions(extraReactions: readonly string[]): readonly string[] {
+  const [emojis, setEmojis] = useState(() => REACTION_EMOJI.slice(0, QUICK_REACTIONS));
+  useEffect(() => {
+    let isClosed = false;
+    getFrequentlyUsedReactions(LOOKED_AT).then(
+      (frequent) => {
+        const offered = quickReactionRow(frequent, extraReactions, QUICK_REACTIONS);
+        if (!isClosed) setEmojis(quickReactionRow(offered, REACTION_EMOJI, QUICK_REACTIONS));
+      },
+      () => {}, // the defaults stay
+    );
+    return () => {
+      isClosed = true;
+    };
+  }, [extraReactions]);
+  return emojis;
+}
+
+const useStyles = makeStyles((colors) => ({
+  pill: {
+    position: 'absolute',
+    borderRadius: REACTION_ROW_HEIGHT / 2,
+    backgroundColor: colors.surfaceElevated,
+    boxShadow: '0 8px 28px rgba(0,0,0,0.28)',
+  },
+  open: { zIndex: 1 }, // above the card; while closed, its shadow would darken the card
+}));

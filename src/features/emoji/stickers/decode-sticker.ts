@@ -1,0 +1,8 @@
+import { createWorkerCalls } from '@/platform/worker-calls';
+import type { DecodedSticker, StickerFile } from './sticker-worker';
+
+const ask = createWorkerCalls<DecodedSticker>(
+  () => new Worker(new URL('./sticker-worker', window.location.href)),
+);
+
+export const decodeSticker = (file: StickerFile, given?: Transferable[]) => ask(file, { given });

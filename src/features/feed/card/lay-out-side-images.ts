@@ -1,0 +1,32 @@
+export const SIDE_IMAGE_SIZE = 84;
+export const SIDE_GAP = 8;
+export const TILE_STEP = SIDE_IMAGE_SIZE + SIDE_GAP;
+/** Line height of the text at the default font scale. */
+export const LINE_HEIGHT = 21;
+const MOST_TILES = 8;
+/** How far a line may extend below the last image and still be beside it. */
+const OVERHANG = 4;
+
+export interface TextLine {
+  /** Number of characters in the line. */
+  length: number;
+  height: number;
+}
+
+export interface SideImagesLayout {
+  tiles: number;
+  columnHeight: number;
+  /** Where the text continues below the images at full width, or its length if it does not. */
+  end: number;
+}
+
+/** Fits as many images beside an expanded text as its height allows. */
+export function layOutSideImages(lines: readonly TextLine[], pictures: number): SideImagesLayout {
+  const textHeight = lines.reduce((sum, { height }) => sum + height, 0);
+  const wanted = Math.round((textHeight + SIDE_GAP) / TILE_STEP);
+  const tiles = Math.max(1, Math.min(pictures, MOST_TILES, wanted));
+  const columnHeight = tiles * TILE_STEP - SIDE_GAP;
+  const fitting = Math.ceil((columnHeight + OVERHANG) / (lines[0]?.height ?? LINE_HEIGHT));
+  const end = lines.slice(0, fitting).reduce((sum, { length }) => sum + length, 0);
+  return { tiles, columnHeight, end };
+}

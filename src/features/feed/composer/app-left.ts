@@ -1,8 +1,0 @@
-import { onAppStateChange } from '@/platform/app-state';
-
-/** Calls the listener when another app or a system screen comes to the front. */
-export function onAppLeft(listener: () => void): () => void {
-  return onAppStateChange((state) => {
-    if (state !== 'active') listener();
-  });
-}

@@ -1,4 +1,0 @@
-/** Never calls the listener: a user who looks at another tab comes back to what they were writing. */
-export function onAppLeft(_listener: () => void): () => void {
-  return () => {};
-}

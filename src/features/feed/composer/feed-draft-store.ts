@@ -1,0 +1,120 @@
+import { createAccountStore } from '@/core/account-store';
+import { prepareInAdvance } from '@/features/media/picking/prepare';
+import { retainStagedFiles } from '@/features/media/picking/retained-files';
+import { addStagedFiles, type StagedAttachment } from '@/features/media/picking/staged-files';
+import type { Poll } from '@/model/contents/poll';
+import type { FeedItem } from '@/model/types/feed';
+import { useFeedStore } from '@/store/feed-store';
+import { useSpacesStore } from '@/store/spaces-store';
+
+export interface DraftPoll {
+  poll: Poll;
+  /** In the order of the options that have an image. */
+  images: StagedAttachment[];
+}
+
+/** For the next post. */
+interface Attached {
+  staged: StagedAttachment[];
+  poll: DraftPoll | null;
+}
+
+/** Everything that one tap on "send" includes. */
+export interface FeedDraft extends Attached {
+  /** See `draftKeyOf`. */
+  key: string;
+  text: string;
+}
+
+interface WrittenState extends Attached {
+  /** Texts by `draftKeyOf`. */
+  drafts: Readonly<Record<string, string>>;
+  /** Drafts that are being sent. */
+  sending: Readonly<Record<string, true>>;
+  write(key: string, text: string): void;
+  stage(files: StagedAttachment[]): void;
+  unstage(file: StagedAttachment): void;
+  choosePoll(poll: DraftPoll | null): void;
+  setSending(key: string, isSending: boolean): void;
+  /** Removes what has been sent. Anything written or attached since stays. */
+  removeSent(sent: Partial<FeedDraft> & Pick<FeedDraft, 'key'>): void;
+}
+
+/** Posts share one draft; replies have one per entry. */
+const draftKeyOf = (target: FeedItem | null): string => target?.messageId ?? 'post';
+
+function without<Value>(record: Readonly<Record<string, Value>>, key: string) {
+  const { [key]: _gone, ...others } = record;
+  return others;
+}
+
+function textLeft(written: string, sent: string): string {
+  if (!sent) return written; // only the poll was sent; a trimmed text would not be found once it is sent too
+  const start = written.indexOf(sent);
+  return start < 0 ? written : (written.slice(0, start) + written.slice(start + sent.length)).trimStart();
+}
+
+/**
+ * What is being written in the feed, for as long as the app runs. Shared by all composers, because resizing
+ * the window can switch to a different one.
+ */
+export const useFeedDraftStore = createAccountStore<WrittenState>(
+  (set, get) => {
+    const changePost = (change: (post: Attached) => Partial<Attached>) => {
+      set(change);
+      const { staged, poll } = get();
+      retainStagedFiles('feed', [...staged, ...(poll?.images ?? [])]);
+    };
+    return {
+      drafts: {},
+      staged: [],
+      poll: null,
+      sending: {},
+      write: (key, text) =>
+        set(({ drafts }) => ({ drafts: text ? { ...drafts, [key]: text } : without(drafts, key) })),
+      stage(files) {
+        if (files.length === 0) return;
+        changePost(({ staged }) => ({ staged: addStagedFiles(staged, files) }));
+        prepareInAdvance(get().staged);
+      },
+      unstage: (file) => changePost(({ staged }) => ({ staged: staged.filter((other) => other !== file) })),
+      choosePoll: (poll) => changePost(() => ({ poll })),
+      setSending: (key, isSending) =>
+        set(({ sending }) => ({ sending: isSending ? { ...sending, [key]: true } : without(sending, key) })),
+      removeSent({ key, text = '', staged: files = [], poll: sentPoll = null }) {
+        const { drafts, write } = get();
+        write(key, textLeft(drafts[key] ?? '', text));
+        changePost(({ staged, poll }) => ({
+          staged: staged.filter((file) => !files.includes(file)),
+          poll: poll === sentPoll ? null : poll,
+        }));
+      },
+    };
+  },
+  { keep: ['drafts', 'staged', 'poll'], reload: { name: 'feed-drafts', fields: ['drafts'] } },
+);
+
+/** Files and polls belong to posts; a reply is only text. */
+export function getFeedDraft(
+  target: FeedItem | null,
+  { drafts, staged, poll }: Pick<WrittenState, 'drafts' | 'staged' | 'poll'>,
+): FeedDraft {
+  const key = draftKeyOf(target);
+  const text = drafts[key] ?? '';
+  return target ? { key, text, staged: [], poll: null } : { key, text, staged, poll };
+}
+
+export const hasContent = ({ text, staged, poll }: FeedDraft): boolean =>
+  text.trim() !== '' || staged.length > 0 || poll !== null;
+
+/**
+ * A post started for the members of a space is discarded with the space, like messages: otherwise it would be
+ * offered to all contacts.
+ */
+useFeedStore.subscribe(({ activeSpaceId }, { activeSpaceId: formerId }) => {
+  const { spaces } = useSpacesStore.getState();
+  // There are also no spaces without an account, or with the decoy chats.
+  if (!formerId || activeSpaceId || spaces.length === 0 || spaces.some(({ id }) => id === formerId)) return;
+  const written = useFeedDraftStore.getState();
+  written.removeSent(getFeedDraft(null, written));
+});

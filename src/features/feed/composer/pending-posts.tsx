@@ -1,0 +1,141 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect, useState } from 'react';
+import { Pressable, Text, View } from 'react-native';
+import { serverNow } from '@/core/clock';
+import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
+import { PendingAttachmentPreview } from '@/features/media/pending-preview';
+import { attachmentPreviewText } from '@/model/contents/attachments';
+import { stripMarkup } from '@/model/markup';
+import { failureMessage } from '@/store/failure-message';
+import { type PendingPost, useFeedStore } from '@/store/feed-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { toast } from '@/store/toast';
+import { pressFade } from '@/ui/press-fill';
+import { makeStyles } from '@/ui/theme/make-styles';
+import { useTheme } from '@/ui/theme/use-theme';
+import { audienceLabel } from '../card/card-byline';
+import { useCardFrame } from '../card/card-measures';
+
+const TILE = 72;
+const MOST_LINES = 4;
+/** Most posts have been sent by then; before that, there is nothing to decide. */
+const PATIENCE_MS = 3000;
+
+const retry = (post: PendingPost) => void useFeedStore.getState().retryPost(post);
+const discard = (post: PendingPost) =>
+  useFeedStore
+    .getState()
+    .discardPost(post)
+    .catch((error) => toast(failureMessage(error, 'Не удалось удалить')));
+
+/** The user's unsent posts, above the newest entries, with buttons to retry or discard them. */
+export function PendingPosts() {
+  const posts = useFeedStore((state) => state.pendingPosts);
+  return posts.map((post) => <WaitingCard key={post.localPendingId} post={post} />);
+}
+
+function WaitingCard({ post }: { post: PendingPost }) {
+  const frame = useCardFrame();
+  const styles = useStyles();
+  const { renderText, poll } = post.row;
+  const text = poll ? `📊 ${poll.question}` : stripMarkup(renderText ?? '');
+  const isFailed = post.row.sendStatus === 'failed';
+  const isStuck = useIsStuck(post) || isFailed;
+  return (
+    <View style={frame.card}>
+      <StatusLine post={post} isFailed={isFailed} isStuck={isStuck} />
+      {text ? (
+        <Text style={styles.text} numberOfLines={MOST_LINES}>
+          {text}
+        </Text>
+      ) : null}
+      <WaitingFiles post={post} />
+      {isStuck ? (
+        <View style={styles.buttons}>
+          <TextButton label="Удалить" color="danger" onPress={() => discard(post)} />
+          <TextButton label="Повторить" color="accent" onPress={() => retry(post)} />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function useIsStuck({ row }: PendingPost): boolean {
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    const left = Date.parse(row.createdAt) + PATIENCE_MS - serverNow();
+    // The post's timestamp may come from a device whose clock was ahead.
+    const timer = setTimeout(() => setLate(true), Math.min(left, PATIENCE_MS));
+    return () => clearTimeout(timer);
+  }, [row.createdAt]);
+  return isLate && row.sendStatus !== 'delivered';
+}
+
+function StatusLine({ post, isFailed, isStuck }: { post: PendingPost; isFailed: boolean; isStuck: boolean }) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  const spaceNames = useSpacesStore((state) => state.spaceNames);
+  const color = isFailed ? colors.danger : colors.textSecondary;
+  const status = isFailed ? 'Не отправлено' : isStuck ? 'Ждёт отправки' : 'Отправляется…';
+  return (
+    <View style={styles.status}>
+      <Feather name={isFailed ? 'alert-circle' : 'clock'} size={15} color={color} />
+      <Text style={[styles.statusText, { color }]} numberOfLines={1}>
+        {`${status} · ${audienceLabel(post.audience, spaceNames)}`}
+      </Text>
+    </View>
+  );
+}
+
+function WaitingFiles({ post }: { post: PendingPost }) {
+  const styles = useStyles();
+  const { pendingAttachments: files, attachmentTransferIds: transferIds } = post.row;
+  if (files.length === 0) return null;
+  if (!files.every(({ kind }) => kind === 'image')) {
+    return <Text style={styles.text}>{attachmentPreviewText(null, files)}</Text>;
+  }
+  return (
+    <View style={styles.pictures}>
+      {files.map((file, index) => (
+        <View key={transferIds[index]} style={styles.picture}>
+          <PendingAttachmentPreview
+            attachment={file}
+            transferId={transferIds[index] ?? null}
+            tileWidth={TILE}
+            tileHeight={TILE}
+            hideProgress
+            onRetry={() => retry(post)}
+          />
+        </View>
+      ))}
+      <GroupUploadOverlay transferIds={transferIds} />
+    </View>
+  );
+}
+
+interface TextButtonProps {
+  label: string;
+  color: 'danger' | 'accent';
+  onPress(): void;
+}
+
+function TextButton({ label, color, onPress }: TextButtonProps) {
+  const styles = useStyles();
+  const { colors } = useTheme();
+  return (
+    <Pressable accessibilityRole="button" style={pressFade(styles.button)} onPress={onPress}>
+      <Text style={[styles.buttonText, { color: colors[color] }]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  status: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  statusText: { flexShrink: 1, fontSize: 13, lineHeight: 17 },
+  text: { color: colors.text, fontSize: 15, lineHeight: 21 },
+  pictures: { flexDirection: 'row', flexWrap: 'wrap', alignSelf: 'flex-start', gap: 8 },
+  picture: { overflow: 'hidden', borderRadius: 12 },
+  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 20 },
+  button: { paddingVertical: 4 },
+  buttonText: { fontSize: 14, lineHeight: 18, fontWeight: '600' },
+}));

@@ -1,0 +1,132 @@
+import { AccountChangedError, ownUserId, rejectIfAccountChanged } from '@/core/current-account';
+import { prepareForSend } from '@/features/media/picking/prepare';
+import { restageAttachment } from '@/features/media/picking/staged-files';
+import {
+  createVideoNoteAttachment,
+  createVoiceAttachment,
+} from '@/features/media/recording/recording-attachments';
+import type { VoiceMessage } from '@/features/media/recording/voice-recording';
+import { alertRefusal, createNavigationCheck, openChatScreen } from '@/features/navigation/open-chat';
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { encodePollMessage } from '@/model/contents/poll';
+import { plainMarkup } from '@/model/markup';
+import type { FeedItem } from '@/model/types/feed';
+import type { FeedAudience } from '@/model/types/messages';
+import type { RecordedVideo } from '@/platform/camera-types';
+import { appAlert } from '@/store/alert-store';
+import { failureMessage } from '@/store/failure-message';
+import { useFeedStore } from '@/store/feed-store';
+import { useGroupTopicsStore } from '@/store/group-topics-store';
+import { useMessageStore } from '@/store/message-store';
+import { openMyFeed } from '@/store/publish-to-feed';
+import { feedReplyRoute, sendFeedReply } from '../actions/item-actions';
+import { getCurrentAudience } from './audience';
+import { type FeedDraft, getFeedDraft, hasContent, useFeedDraftStore } from './feed-draft-store';
+
+/** Failed requests carry only a status code, so the alert quotes only errors with a readable message. */
+function tell(title: string, error: unknown) {
+  if (error instanceof AccountChangedError || alertRefusal(error)) return;
+  const isInWords = error instanceof Error && error.name === 'Error' && error.message;
+  const reason = isInWords ? error.message : 'Проверьте соединение и попробуйте снова.';
+  appAlert(title, failureMessage(error, reason));
+}
+
+/** Returns the number of the open sheet. Sending closes only the sheet it started from. */
+function openSheet(): number | null {
+  const { open, nonce } = useFeedStore.getState().composer;
+  return open ? nonce : null;
+}
+
+function closeSheet(sheet: number | null) {
+  if (sheet !== null && openSheet() === sheet) useFeedStore.getState().hideComposer();
+}
+
+async function publish(text: string, attachments: Promise<OutgoingAttachment[]>, feedAudience: FeedAudience) {
+  const feed = await openMyFeed();
+  const files = await rejectIfAccountChanged(attachments);
+  const options = { feedAudience, resolvesOnceStored: true };
+  await useMessageStore.getState().sendMessage(feed, text, null, null, files, options);
+}
+
+/** Sends the poll first, as a separate post. */
+async function sendPost({ key, text, staged, poll }: FeedDraft, audience: FeedAudience) {
+  const { removeSent } = useFeedDraftStore.getState();
+  if (poll) {
+    await publish(encodePollMessage(poll.poll), prepareForSend(poll.images), audience);
+    removeSent({ key, poll });
+  }
+  if (text.trim() === '' && staged.length === 0) return;
+  await publish(plainMarkup(text.trim()), prepareForSend(staged), audience);
+  removeSent({ key, text, staged });
+}
+
+/** Returns the chat that received the reply. */
+async function sendReply(target: FeedItem, { key, text }: FeedDraft): Promise<string> {
+  const source = useFeedStore.getState().conversations[target.conversationId];
+  const route = feedReplyRoute(target, source, ownUserId());
+  if (!source || !route) throw new Error('На эту запись больше нельзя ответить.');
+  const { removeSent } = useFeedDraftStore.getState();
+  const chatId = await rejectIfAccountChanged(sendFeedReply(target, source, route, plainMarkup(text.trim())));
+  useFeedStore.getState().markReplied(target.messageId);
+  removeSent({ key, text });
+  return chatId;
+}
+
+/** Opens the chat that received the reply, in the right topic. */
+async function openAnswered({ conversationId, threadId }: FeedItem, chatId: string) {
+  if (threadId && chatId === conversationId) useGroupTopicsStore.getState().select(chatId, threadId);
+  await openChatScreen(chatId, { from: 'feed' });
+}
+
+/** Sends the written text as a reply to the entry, or as a post to the audience now shown above it. */
+export async function sendDraft(target: FeedItem | null): Promise<void> {
+  const written = useFeedDraftStore.getState();
+  const piece = getFeedDraft(target, written);
+  if (!hasContent(piece) || written.sending[piece.key]) return;
+  const sheet = openSheet();
+  const isStillHere = createNavigationCheck();
+  written.setSending(piece.key, true);
+  try {
+    if (target) {
+      const chatId = await sendReply(target, piece);
+      // A user who has moved on to something else stays there.
+      const isWaiting = openSheet() === sheet && isStillHere();
+      closeSheet(sheet);
+      if (isWaiting) await openAnswered(target, chatId);
+    } else {
+      await sendPost(piece, getCurrentAudience());
+      closeSheet(sheet);
+    }
+  } catch (error) {
+    tell(target ? 'Не удалось отправить' : 'Не удалось опубликовать', error);
+  } finally {
+    written.setSending(piece.key, false);
+  }
+}
+
+/** Publishes a separate post, without any written text. What cannot be sent waits in the composer. */
+async function publishRecording(title: string, file: OutgoingAttachment, audience: FeedAudience) {
+  const sheet = openSheet();
+  const { stage } = useFeedDraftStore.getState();
+  try {
+    await publish('', Promise.resolve([file]), audience);
+    closeSheet(sheet);
+  } catch (error) {
+    tell(title, error);
+    stage([restageAttachment(file)]);
+  }
+}
+
+export const publishVoice = (voice: VoiceMessage, audience: FeedAudience) =>
+  publishRecording('Не удалось отправить голосовое сообщение', createVoiceAttachment(voice), audience);
+
+export async function publishVideoNote(video: RecordedVideo, durationSeconds: number): Promise<void> {
+  const audience = getCurrentAudience();
+  const note = await createVideoNoteAttachment(video, durationSeconds);
+  await publishRecording('Не удалось отправить видеосообщение', note, audience);
+}
+
+export async function stageVideoNote(video: RecordedVideo, durationSeconds: number): Promise<void> {
+  const { stage } = useFeedDraftStore.getState();
+  stage([restageAttachment(await createVideoNoteAttachment(video, durationSeconds))]);
+}

@@ -1,0 +1,35 @@
+import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
+import { formatPlaybackTime } from '@/model/playback-time';
+
+/** The player's state for a sound. All zero while something else is playing. */
+export interface Playback {
+  isPlaying: boolean;
+  /** Seconds, like `duration`, which is 0 until the player knows it. */
+  position: number;
+  duration: number;
+}
+
+const timeText = (seconds: number) => formatPlaybackTime(Math.round(seconds));
+
+const sizeText = ({ plainSize }: Pick<MessageAttachment, 'plainSize'>) =>
+  plainSize ? formatFileSize(plainSize) : null;
+
+/** `total` is 0 while the duration is unknown. */
+export function formatVoiceTime(
+  { isPlaying, position, duration }: Playback,
+  total: number,
+  file: Pick<MessageAttachment, 'plainSize'>,
+): string {
+  if (!total) return sizeText(file) ?? 'Аудио';
+  return timeText(duration > 0 && (isPlaying || position > 0) ? position : total);
+}
+
+export function formatSongTime(
+  { isPlaying, position, duration }: Playback,
+  total: number,
+  file: Pick<MessageAttachment, 'plainSize'>,
+): string {
+  const isBegun = isPlaying || (duration > 0 && position > 0);
+  const time = total ? `${isBegun ? `${timeText(position)} / ` : ''}${timeText(total)}` : null;
+  return [time, sizeText(file)].filter(Boolean).join(', ') || 'Аудио';
+}

@@ -1,0 +1,125 @@
+import { createStore } from 'zustand/vanilla';
+import type { EditState, EditStroke, ImageFile } from '@/model/types/media';
+import type { ImageArea } from '@/platform/image-types';
+import { createDevLogger } from '@/tools/dev-logger';
+import { cropEditState, loadEditState, rotateEditState, saveEditedImage } from './edit-state';
+import { getImageLayers } from './stroke-paths';
+import { trackTempImages } from './temp-images';
+
+interface EditingState {
+  /** Undo history, oldest first; the last state is displayed. Empty until the image has loaded. */
+  history: EditState[];
+  hasFailed: boolean;
+  /** A rotation, a crop or the finished image is in progress. */
+  isBusy: boolean;
+  /** While cropping: the image including its rotation, and the area to keep. */
+  crop: { draft: EditState; area: ImageArea } | null;
+  /** The finished image, while it is previewed. */
+  result: ImageFile | null;
+}
+
+const log = createDevLogger('image-editor');
+
+const wholeOf = ({ width, height }: EditState): ImageArea => ({ x: 0, y: 0, width, height });
+
+export type ImageEditSession = ReturnType<typeof createImageEditSession>;
+
+/** One image in the editor, from loading it to the finished file. */
+export function createImageEditSession(sourceUri: string) {
+  const store = createStore<EditingState>()(() => ({
+    history: [],
+    hasFailed: false,
+    isBusy: false,
+    crop: null,
+    result: null,
+  }));
+  const { setState: set, getState: get } = store;
+  const made = trackTempImages();
+  /** The result of a step that the user has left is discarded. */
+  let lastStep = 0;
+
+  const current = () => get().history.at(-1);
+  const push = (state: EditState) => set(({ history }) => ({ history: [...history, state] }));
+
+  function leaveStep() {
+    lastStep++;
+    set({ isBusy: false });
+  }
+
+  async function take<Made extends ImageFile>(step: Promise<Made>, use: (result: Made) => void) {
+    const number = ++lastStep;
+    set({ isBusy: true });
+    try {
+      const result = await step;
+      for (const uri of [result.uri, 'blurUri' in result ? result.blurUri : null]) {
+        if (typeof uri === 'string' && uri !== sourceUri) made.add(uri);
+      }
+      if (number === lastStep) use(result);
+    } catch (error) {
+      log('step failed', { error: String(error) }); // the image stays as it was
+      if (number === lastStep && !current()) set({ hasFailed: true });
+    }
+    if (number === lastStep) set({ isBusy: false });
+  }
+
+  function cancelCrop() {
+    leaveStep();
+    set({ crop: null });
+  }
+
+  return {
+    store,
+
+    load: () => take(loadEditState(sourceUri), push),
+
+    addStroke(stroke: EditStroke) {
+      const state = current();
+      if (state) push({ ...state, strokes: [...state.strokes, stroke] });
+    },
+    undo: () => set(({ history }) => ({ history: history.slice(0, Math.max(1, history.length - 1)) })),
+    reset: () => set(({ history }) => ({ history: history.slice(0, 1) })),
+
+    openCrop() {
+      const draft = current();
+      if (draft && !get().isBusy) set({ crop: { draft, area: wholeOf(draft) } });
+    },
+    moveCrop: (area: ImageArea) => set(({ crop }) => ({ crop: crop && { ...crop, area } })),
+    async rotateDraft() {
+      const { crop, isBusy } = get();
+      if (!crop || isBusy) return;
+      await take(rotateEditState(crop.draft), (draft) => set({ crop: { draft, area: wholeOf(draft) } }));
+    },
+    async applyCrop() {
+      const { crop, isBusy } = get();
+      if (!crop || isBusy) return;
+      await take(cropEditState(crop.draft, crop.area), (state) => {
+        if (state !== current()) push(state);
+        set({ crop: null });
+      });
+    },
+    cancelCrop,
+
+    /** `onDone` takes over the image and its file. Without it, the image is previewed first. */
+    async finish(onDone?: (picture: ImageFile) => void) {
+      const state = current();
+      if (!state || get().isBusy) return;
+      await take(saveEditedImage(state, getImageLayers(state)), (result) => {
+        if (!onDone) return set({ result });
+        made.untrack(result.uri);
+        onDone(result);
+      });
+    },
+    closePreview: () => set({ result: null }),
+    send(onSend: (picture: ImageFile) => void) {
+      const { result } = get();
+      if (!result) return;
+      made.untrack(result.uri);
+      onSend(result);
+    },
+
+    end() {
+      leaveStep();
+      made.end();
+    },
+  };
+}

@@ -1,0 +1,110 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ImageDimensions, ImageLayers } from '@/platform/image-types';
+import { useAppAlertStore } from '@/store/alert-store';
+import { FILTERS } from './filters';
+import { createPhotoReviewSession } from './photo-review-session';
+
+const SIZE = { width: 4000, height: 3000 };
+let answer = Promise.resolve();
+const deleteImage = vi.fn();
+
+vi.mock('@/platform/image-processing', () => ({
+  getImageSize: async (uri: string) => {
+    if (uri === 'broken') throw new Error('no picture');
+    return SIZE;
+  },
+  renderEditedImage: async ({ uri }: { uri: string }, size: ImageDimensions, { matrix }: ImageLayers) => {
+    await answer;
+    return { uri: `${uri} ${FILTERS.find((filter) => filter.matrix === matrix)?.key}`, ...size };
+  },
+  deleteImage: (uri: string) => deleteImage(uri),
+}));
+
+const filter = (key: string) => FILTERS.find((one) => one.key === key)!;
+
+async function open(uri = 'photo') {
+  const review = createPhotoReviewSession(uri);
+  await review.measure();
+  return {
+    ...review,
+    async apply(key: string) {
+      review.openFilters();
+      review.select(filter(key));
+      await review.applyFilter();
+    },
+  };
+}
+
+beforeEach(() => {
+  answer = Promise.resolve();
+  deleteImage.mockClear();
+});
+
+const color = (key: string, pixel: number[]) => {
+  const { matrix } = filter(key);
+  return [0, 1, 2].map((row) => {
+    const [red, green, blue, , offset] = matrix!.slice(row * 5, row * 5 + 5) as [
+      number,
+      number,
+      number,
+      number,
+      number,
+    ];
+    return Math.min(1, red * pixel[0]! + green * pixel[1]! + blue * pixel[2]! + offset);
+  });
+};
+
+test.each([
+  ['bright', [1, 1, 1]],
+  ['mono', [1, 1, 1]],
+  ['cold', [0.9146, 1, 1]],
+  ['chrome', [1, 1, 1]],
+  ['film', [1, 1, 0.9486]],
+])('white with the filter "%s"', (key, expected) => {
+  for (const [index, value] of color(key, [1, 1, 1]).entries())
+    expect(value).toBeCloseTo(expected[index]!, 3);
+});
+
+test('a filter mixes the colours after changing their tone', () => {
+  const [red, green, blue] = filter('cold').matrix!;
+  expect([red, green, blue]).toEqual([0.793755, 0.10725, 0.012096].map((part) => expect.closeTo(part, 5)));
+  expect(filter('film').matrix!.slice(0, 5)).toEqual(
+    [0.693044, 0.236852, 0.058212, 0, 0.1010565].map((part) => expect.closeTo(part, 5)),
+  );
+});
+
+test('filters add up, and only the last file is kept', async () => {
+  const { apply, attach, end, store } = await open();
+  await apply('none');
+  expect(store.getState()).toMatchObject({ isPanelOpen: false, picture: { uri: 'photo' } });
+  await apply('mono');
+  await apply('bright');
+  const onAttach = vi.fn();
+  attach(onAttach);
+  end();
+  expect(onAttach).toHaveBeenCalledWith({ uri: 'photo mono bright', width: 2560, height: 1920 });
+  expect(deleteImage.mock.calls).toEqual([['photo mono']]);
+});
+
+test('leaving while a filter is being applied keeps the photo as it was', async () => {
+  const { apply, closeFilters, end, store } = await open();
+  const applying = apply('mono');
+  closeFilters();
+  await applying;
+  expect(store.getState()).toMatchObject({
+    isPanelOpen: false,
+    isApplying: false,
+    picture: { uri: 'photo' },
+  });
+  end();
+  expect(deleteImage).toHaveBeenCalledWith('photo mono');
+});
+
+test('a failed filter is reported, and can be tried again', async () => {
+  const { apply, store } = await open('broken');
+  expect(store.getState().picture).toEqual({ uri: 'broken', width: 1080, height: 1440 });
+  answer = Promise.reject(new Error('no memory'));
+  await apply('film');
+  expect(store.getState()).toMatchObject({ isPanelOpen: true, isApplying: false, filter: { key: 'film' } });
+  expect(useAppAlertStore.getState()).toMatchObject({ queue: [{ title: 'Не удалось применить фильтр' }] });
+});

@@ -1,0 +1,61 @@
+import { hasAudioExtension } from '@/model/contents/attachments';
+import { createFileUrl } from '@/platform/file-urls';
+import { getImageSize } from '@/platform/image-processing';
+import { pickDocuments, pickImagesAndVideos } from '@/platform/pickers';
+import { isDrawable, type PickedFile } from '@/platform/pickers-types';
+import { getAttachmentKind, MAX_STAGED_FILES, type StagedAttachment } from './staged-files';
+
+const UNKNOWN_TYPE = 'application/octet-stream';
+
+/** Lets the user pick documents, which are sent unchanged, images among them too. */
+export const pickFile = async (): Promise<StagedAttachment[]> => (await pickDocuments()).map(asDocument);
+
+function asDocument({ uri, mime, name: given }: PickedFile): StagedAttachment {
+  const name = given || 'file';
+  const isSound = mime?.startsWith('audio/') || hasAudioExtension(name);
+  return { uri, mime: mime || UNKNOWN_TYPE, name, kind: isSound ? 'audio' : 'file' };
+}
+
+/** Lets the user pick documents. Images and videos among them are sent as such. */
+export async function pickFileOfAnyKind(): Promise<StagedAttachment[]> {
+  const files = await pickFile();
+  return Promise.all(
+    files.map((file) => withPictureSize({ ...file, kind: getAttachmentKind(file.mime, file.name) })),
+  );
+}
+
+export const pickImageOrVideo = async (): Promise<StagedAttachment[]> =>
+  (await pickImagesAndVideos(MAX_STAGED_FILES)).map(fromLibrary);
+
+function fromLibrary(file: PickedFile): StagedAttachment {
+  const { uri, mime, name, width, height } = file;
+  const size = { width, height };
+  if (mime?.startsWith('video/')) return { uri, mime, name: name || 'video.mp4', kind: 'video', ...size };
+  if (!isDrawable(file)) return asDocument(file); // others can still save it
+  return { uri, mime: mime || 'image/jpeg', name: name || 'photo.jpg', kind: 'image', ...size };
+}
+
+/** Stages files that were dropped on the chat or pasted into the composer. */
+export function stagePastedFiles(files: File[]): Promise<StagedAttachment[]> {
+  return Promise.all(
+    files.map((file, index) => {
+      const kind = getAttachmentKind(file.type, file.name);
+      return withPictureSize({
+        uri: createFileUrl(file),
+        mime: file.type || UNKNOWN_TYPE,
+        name: file.name || (kind === 'image' ? `image-${Date.now()}-${index}.png` : 'file'),
+        kind,
+      });
+    }),
+  );
+}
+
+/**
+ * Adds an image's size, without which a large photo would not be resized. An undecodable image is sent as a
+ * file that others can save.
+ */
+async function withPictureSize(file: StagedAttachment): Promise<StagedAttachment> {
+  if (file.kind !== 'image') return file;
+  const size = await getImageSize(file.uri).catch(() => null);
+  return size ? { ...file, ...size } : { ...file, kind: 'file' };
+}

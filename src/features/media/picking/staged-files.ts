@@ -1,0 +1,69 @@
+import {
+  type AttachmentKind,
+  hasAudioExtension,
+  type OutgoingAttachment,
+} from '@/model/contents/attachments';
+import type { PickedMedia } from '@/model/types/media';
+import { toast } from '@/store/toast';
+
+/** A file in the composer, waiting for the next message. */
+export interface StagedAttachment {
+  uri: string;
+  mime: string;
+  name: string;
+  kind: AttachmentKind;
+  width?: number;
+  height?: number;
+  /** For a voice message that was taken back. */
+  waveform?: number[];
+  durationSeconds?: number;
+}
+
+/** Checks the name too, because not every browser knows the type of every song. */
+export function getAttachmentKind(mime: string, name: string) {
+  const [kind] = mime.split('/');
+  if (kind === 'image' || kind === 'video') return kind;
+  return kind === 'audio' || hasAudioExtension(name) ? 'audio' : 'file';
+}
+
+export const MAX_STAGED_FILES = 10;
+
+/** Returns the first files, as many as a message can have, and tells the user if there were more. */
+export function limitFileCount<Chosen>(files: Chosen[], atMost = MAX_STAGED_FILES): Chosen[] {
+  if (files.length > atMost) toast(`Не больше ${MAX_STAGED_FILES} файлов`);
+  return files.slice(0, Math.max(0, atMost));
+}
+
+/** Adds files after those already staged. `sent` are in the message already. */
+export const addStagedFiles = (
+  staged: StagedAttachment[],
+  files: StagedAttachment[],
+  sent: unknown[] = [],
+): StagedAttachment[] => limitFileCount([...staged, ...files], MAX_STAGED_FILES - sent.length);
+
+export const stagePickedMedia = ({ width, height, ...media }: PickedMedia): StagedAttachment => ({
+  ...media,
+  width: width ?? undefined,
+  height: height ?? undefined,
+});
+
+/** Stages a file of a message that was taken back unsent. */
+export const restageAttachment = ({
+  localUri: uri,
+  mime,
+  name,
+  kind,
+  width,
+  height,
+  waveform,
+  durationSeconds,
+}: OutgoingAttachment): StagedAttachment => ({
+  uri,
+  mime,
+  name,
+  kind,
+  width: width ?? undefined,
+  height: height ?? undefined,
+  waveform,
+  durationSeconds,
+});

@@ -1,0 +1,28 @@
+import { isAudioAttachment, type MessageAttachment } from '@/model/contents/attachments';
+import type { MessageRow } from '@/model/types/timeline';
+import { rememberSongRef } from './song-refs';
+
+/** Returns the sounds of a chat, oldest first: the ids of all, and the songs. Takes the rows newest first. */
+export function listChatAudio(conversationId: string, rows: readonly MessageRow[]) {
+  const order: string[] = [];
+  const songs: MessageAttachment[] = [];
+  for (const { isDeleted, attachments, messageId, senderId, createdAt } of [...rows].reverse()) {
+    for (const attachment of isDeleted ? [] : attachments) {
+      if (!isAudioAttachment(attachment)) continue;
+      order.push(attachment.attachmentId);
+      if (!attachment.waveform) songs.push(attachment); // otherwise a voice message
+      if (messageId)
+        rememberSongRef(attachment.attachmentId, { messageId, conversationId, senderId, createdAt });
+    }
+  }
+  return { order, songs };
+}
+
+/** Finds a voice message. Songs are ignored: one that is out of view was not chosen by the user. */
+export function findVoiceMessage(rows: readonly MessageRow[], attachmentId: string) {
+  for (const row of rows) {
+    const attachment = row.attachments.find((sound) => sound.attachmentId === attachmentId);
+    if (attachment) return attachment.waveform ? { row, attachment } : null;
+  }
+  return null;
+}

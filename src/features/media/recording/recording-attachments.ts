@@ -1,0 +1,34 @@
+import type { OutgoingAttachment } from '@/model/contents/attachments';
+import type { RecordedVideo } from '@/platform/camera-types';
+import { withUnsavedWarning } from '@/store/unsaved-work';
+import { makeVideoThumbs } from '../picking/previews';
+import { restageAttachment, type StagedAttachment } from '../picking/staged-files';
+import type { VoiceMessage } from './voice-recording';
+
+export const createVoiceAttachment = ({ uri, ...sound }: VoiceMessage): OutgoingAttachment => ({
+  ...sound,
+  localUri: uri,
+  name: `voice-${Date.now()}.m4a`,
+  mime: 'audio/mp4',
+  kind: 'audio',
+  width: null,
+  height: null,
+});
+
+/** Returns a voice message as a file staged for the next message. */
+export const stageVoiceMessage = (voice: VoiceMessage): StagedAttachment =>
+  restageAttachment(createVoiceAttachment(voice));
+
+export const createVideoNoteAttachment = async (
+  { uri, mime }: RecordedVideo,
+  durationSeconds: number,
+): Promise<OutgoingAttachment> => ({
+  localUri: uri,
+  name: `video-note-${Date.now()}.${mime.split('/')[1]}`,
+  mime,
+  kind: 'video_note',
+  width: 1,
+  height: 1,
+  ...(await withUnsavedWarning(makeVideoThumbs(uri))), // the video exists only in the page
+  durationSeconds, // more accurate than the file's own
+});

@@ -1,8 +1,0 @@
-import { useEffect } from 'react';
-import { useIsCovered } from '@/ui/cover';
-
-/** For views that show an active recording, which continues only while they are visible. */
-export function useShown({ show }: { show(): () => void }) {
-  const isCovered = useIsCovered();
-  useEffect(() => (isCovered ? undefined : show()), [isCovered, show]);
-}

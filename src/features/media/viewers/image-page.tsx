@@ -1,0 +1,119 @@
+import Feather from '@expo/vector-icons/Feather';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text } from 'react-native';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { ImageView } from '@/ui/image-view';
+import { useTheme } from '@/ui/theme/use-theme';
+import { useCachedAttachmentUri } from './cached-uri';
+import { saveImage } from './image-viewer-menu';
+import { MediaError } from './media-error';
+import type { ViewerMotion } from './viewer-gestures';
+
+const PEEK_MIN_SCALE = 0.88;
+/** How much a page shrinks when it is dragged aside. */
+const SHRINK = 0.15;
+/** Invisible but rendered, so that the image is decoded before its page is shown. */
+const UNSEEN = 0.001;
+
+interface PicturePageProps {
+  attachment: MessageAttachment;
+  /** The message was deleted, and the image with it. */
+  isGone: boolean;
+  index: number;
+  /** Shown as soon as it is rendered, rather than when the user swipes to it. */
+  isWanted: boolean;
+  isCurrent: boolean;
+  motion: ViewerMotion;
+  /** The page can be shown, either with its image or with a message instead. */
+  onReady(): void;
+  /** Called for a tap on one of the page's own buttons, which the gestures also receive. */
+  onPress(): void;
+}
+
+/** One image filling the window: the current one, or one waiting behind it. */
+export function ImagePage(props: PicturePageProps) {
+  const { attachment, isGone, index, isWanted, isCurrent, motion, onReady, onPress } = props;
+  const file = useCachedAttachmentUri(attachment);
+  const { isFailed, retry } = file;
+  const cachedUri = isGone ? null : file.cachedUri;
+  const [atOnce] = useState(isWanted);
+  /** URI of an image that failed to load. */
+  const [brokenUri, setBrokenUri] = useState<string | null>(null);
+  const tellReady = useEffectEvent(onReady);
+  useEffect(() => {
+    if (cachedUri === null) tellReady();
+  }, [cachedUri]);
+
+  const { page, scale, x, y, pull, progress } = motion;
+  const style = useAnimatedStyle(() => {
+    const side = index - page.get();
+    if (side === 0) {
+      const size = scale.get() * (1 - SHRINK * progress.get());
+      const moves = [{ translateX: x.get() + pull.get() }, { translateY: y.get() }, { scale: size }];
+      return { zIndex: 1, opacity: 1, transform: moves };
+    }
+    const isPeeking = side * pull.get() < 0 && Math.abs(side) === 1;
+    const size = PEEK_MIN_SCALE + progress.get() * (1 - PEEK_MIN_SCALE);
+    const still = [{ translateX: 0 }, { translateY: 0 }, { scale: isPeeking ? size : 1 }];
+    return { zIndex: 0, opacity: isPeeking ? progress.get() : UNSEEN, transform: still };
+  });
+  return (
+    <Animated.View
+      style={[styles.page, style]}
+      role={cachedUri ? 'img' : undefined}
+      aria-label={cachedUri ? 'Фото' : undefined}
+      aria-hidden={!isCurrent}
+    >
+      {isGone ? (
+        <MediaError text="Фото удалено" />
+      ) : cachedUri && cachedUri === brokenUri ? (
+        <MediaError
+          text="Не удалось открыть изображение"
+          onDownload={() => {
+            onPress();
+            void saveImage(cachedUri, attachment);
+          }}
+        />
+      ) : cachedUri ? (
+        <ImageView
+          uri={cachedUri}
+          isContained
+          isFullResolution={isCurrent}
+          atOnce={atOnce}
+          onLoad={onReady}
+          onError={() => {
+            setBrokenUri(cachedUri);
+            onReady();
+          }}
+        />
+      ) : isCurrent && cachedUri === null ? (
+        <Waiting
+          isFailed={isFailed}
+          onRetry={() => {
+            onPress();
+            retry();
+          }}
+        />
+      ) : null}
+    </Animated.View>
+  );
+}
+
+function Waiting({ isFailed, onRetry }: { isFailed: boolean; onRetry(): void }) {
+  const { colors } = useTheme();
+  if (!isFailed) return <ActivityIndicator size="large" color={colors.accent} style={styles.spinner} />;
+  return (
+    <Pressable style={styles.failed} onPress={onRetry} accessibilityRole="button">
+      <Feather name="arrow-down" size={28} color="#FFFFFF" />
+      <Text style={styles.failedText}>Не удалось загрузить — нажмите, чтобы повторить</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  spinner: { pointerEvents: 'none' },
+  failed: { maxWidth: 280, alignItems: 'center', gap: 10, padding: 16 },
+  failedText: { color: '#FFFFFF', fontSize: 15, lineHeight: 20, textAlign: 'center' },
+});

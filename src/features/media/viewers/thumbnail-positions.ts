@@ -1,0 +1,18 @@
+export const TILE_SIZE = 52;
+/** Distance from one tile to the next. */
+export const THUMBNAIL_STEP = 58;
+/** Rendered beyond both ends of the strip. */
+const SPARE_TILES = 8;
+/** The set of rendered tiles changes only once per this many tiles scrolled. */
+const TILES_AT_ONCE = 4;
+
+/** Returns the tile in the middle of the strip. */
+export const tileAt = (offset: number, count: number) =>
+  Math.min(count - 1, Math.max(0, Math.round(offset / THUMBNAIL_STEP)));
+
+/** Returns the first and the last tile to render around the one in the middle. */
+export function tilesAround(middle: number, width: number, count: number): [number, number] {
+  const about = Math.round(middle / TILES_AT_ONCE) * TILES_AT_ONCE;
+  const reach = Math.ceil(width / THUMBNAIL_STEP / 2) + SPARE_TILES;
+  return [Math.max(0, about - reach), Math.min(count - 1, about + reach)];
+}

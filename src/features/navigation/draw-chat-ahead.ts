@@ -1,2 +1,0 @@
-/** Browsers only: a phone would open a separate window for the screen. */
-export function drawChatAhead(_conversationId: string, _forMs: number): void {}

@@ -1,0 +1,20 @@
+import { router } from 'expo-router';
+import { useWidePaneStore } from '@/store/layout-store';
+import { isWideLayout } from '@/ui/freeze-layout';
+
+export function prerenderChat(conversationId: string, forMs: number): void {
+  if (isWideLayout()) drawInPane(conversationId, forMs);
+  // The router renders the screen off-screen and reuses it when it is opened.
+  else {
+    const route = { pathname: '/chats/[chatId]' as const, params: { chatId: conversationId } };
+    router.prefetch(route, { inTransition: false });
+  }
+}
+
+function drawInPane(conversationId: string, forMs: number) {
+  useWidePaneStore.getState().press(conversationId);
+  setTimeout(() => {
+    const { pressedChatId, press } = useWidePaneStore.getState();
+    if (pressedChatId === conversationId) press(null);
+  }, forMs);
+}

@@ -1,0 +1,102 @@
+import { Asset } from 'expo-asset';
+import { useImperativeHandle } from 'react';
+import { LOCAL_NOTO_EMOJI } from '@/features/emoji/noto-images';
+import { qrCard } from './qr-card';
+import { QR_LOGO } from './qr-card-shape';
+import { type QrImageProps, qrImageScale, staticEmojis } from './qr-image-props';
+import { finderPositions, modulesPath } from './qr-matrix';
+
+/** Renders nothing: the browser draws the image on demand. */
+export function QrImage(props: QrImageProps) {
+  useImperativeHandle(props.ref, () => ({ render: () => renderQrPictureWeb(props) }));
+  return null;
+}
+
+/** Returns null if the image cannot be loaded: the rest is worth saving without it. */
+async function loadPicture(source: number | undefined): Promise<HTMLImageElement | null> {
+  if (source === undefined) return null;
+  const image = new Image();
+  image.src = Asset.fromModule(source).uri;
+  return image.decode().then(
+    () => image,
+    () => null,
+  );
+}
+
+async function renderQrPictureWeb(input: QrImageProps): Promise<string> {
+  const { width, height, theme, emojis } = input;
+  const scale = qrImageScale(width);
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.round(width * scale);
+  canvas.height = Math.round(height * scale);
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('no canvas');
+  const pictures = new Map(
+    await Promise.all(
+      [...new Set(emojis)].map(async (emoji) => [emoji, await loadPicture(LOCAL_NOTO_EMOJI[emoji])] as const),
+    ),
+  );
+  const logo = await loadPicture(QR_LOGO);
+
+  context.scale(scale, scale);
+  const ground = context.createLinearGradient(0, 0, 0.35 * width, height);
+  ground.addColorStop(0, theme.top);
+  ground.addColorStop(1, theme.bottom);
+  context.fillStyle = ground;
+  context.fillRect(0, 0, width, height);
+  for (const { emoji, x, y, size, scale: shrink, opacity } of staticEmojis(input)) {
+    const picture = pictures.get(emoji);
+    const side = size * shrink;
+    context.globalAlpha = opacity;
+    if (picture) context.drawImage(picture, x - side / 2, y - side / 2, side, side);
+  }
+  context.globalAlpha = 1;
+  drawCard(context, input, logo);
+  return canvas.toDataURL('image/png').replace(/^data:.*?,/, '');
+}
+
+function drawCard(
+  context: CanvasRenderingContext2D,
+  { card: { x, y, width }, matrix, label, theme }: QrImageProps,
+  picture: HTMLImageElement | null,
+) {
+  const card = qrCard(width, matrix.count, label);
+  const { plate, logo } = card;
+  const fill = (color: string, left: number, top: number, w: number, h: number, radius: number) => {
+    context.fillStyle = color;
+    context.beginPath();
+    context.roundRect(left, top, w, h, radius);
+    context.fill();
+  };
+  context.translate(x, y);
+  fill('#FFFFFF', 0, 0, card.width, card.height, card.radius);
+
+  context.save();
+  context.translate(card.quiet, card.quiet);
+  context.scale(card.module, card.module);
+  context.fillStyle = theme.qr;
+  context.fill(new Path2D(modulesPath(matrix)));
+  context.strokeStyle = theme.qr;
+  context.lineWidth = 1;
+  for (const [left, top] of finderPositions(matrix.count)) {
+    context.beginPath();
+    context.roundRect(left + 0.5, top + 0.5, 6, 6, 1.9);
+    context.stroke();
+    fill(theme.qr, left + 2, top + 2, 3, 3, 0.95);
+  }
+  context.restore();
+
+  fill('#FFFFFF', plate.at, plate.at, plate.side, plate.side, plate.radius);
+  if (picture) {
+    context.save();
+    context.beginPath();
+    context.roundRect(logo.at, logo.at, logo.side, logo.side, logo.radius);
+    context.clip();
+    context.drawImage(picture, logo.at, logo.at, logo.side, logo.side);
+    context.restore();
+  }
+  context.fillStyle = theme.qr;
+  context.font = `700 ${card.fontSize}px system-ui, -apple-system, 'Segoe UI', Roboto, sans-serif`;
+  context.textAlign = 'center';
+  context.fillText(label, card.width / 2, card.baseline);
+}

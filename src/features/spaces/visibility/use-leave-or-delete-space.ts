@@ -1,0 +1,61 @@
+import { deleteSpace, removeSpaceMember } from '@/api/spaces-api';
+import { AccountChangedError, ownUserId } from '@/core/current-account';
+import { useLeaveOrDelete } from '@/features/chat-actions/use-leave-or-delete';
+import type { Space } from '@/model/types/spaces';
+import { confirmAction } from '@/store/alert-store';
+import { applySpaceVisibilityLocally } from '@/store/conversation-list-store';
+
+type NamedSpace = Space & { name: string };
+
+interface SpaceExitsOptions {
+  tell?(failure: string | null): void;
+  /** Navigates away from the page of the space. */
+  onLeftOrDeleted?(): void;
+}
+
+const takeOffDevice = () => void applySpaceVisibilityLocally().catch(() => {}); // the next sync does it
+
+async function leaveSpace({ id }: Space) {
+  const userId = ownUserId();
+  if (!userId) throw new AccountChangedError(); // signed out while the dialog was open
+  await removeSpaceMember(id, userId);
+  takeOffDevice();
+}
+
+async function deleteWholeSpace({ id }: Space) {
+  await deleteSpace(id);
+  takeOffDevice();
+}
+
+function spaceExitFailure(_reason: unknown, { myRole }: Space, way: 'leave' | 'delete'): string {
+  if (way === 'delete') return 'Не удалось удалить пространство';
+  const advice = ' — сначала назначьте администратора, он станет новым владельцем';
+  return `Не удалось выйти из пространства${myRole === 'OWNER' ? advice : ''}`;
+}
+
+const askToLeave = ({ name, myRole }: NamedSpace, leave: () => unknown) =>
+  confirmAction(
+    `Выйти из пространства «${name}»?`,
+    myRole === 'OWNER'
+      ? 'Право владельца перейдёт назначенному вами администратору. Если администратора нет, сначала назначьте его.'
+      : 'Вы потеряете доступ к его чатам и группам.',
+    'Выйти',
+    leave,
+  );
+
+const askToDelete = ({ name }: NamedSpace, remove: () => unknown) =>
+  confirmAction(
+    `Удалить пространство «${name}»?`,
+    'Все чаты и группы этого пространства будут удалены безвозвратно для всех участников. Участник, для которого это было единственное пространство, будет удалён из приложения.',
+    'Удалить',
+    remove,
+  );
+
+/** Leaves a space, or deletes it for everyone. */
+export const useLeaveOrDeleteSpace = (options?: SpaceExitsOptions) =>
+  useLeaveOrDelete<NamedSpace>({
+    leave: { ask: askToLeave, go: leaveSpace },
+    remove: { ask: askToDelete, go: deleteWholeSpace },
+    failure: spaceExitFailure,
+    ...options,
+  });

@@ -1,0 +1,61 @@
+import type { SpaceVisibilityOverview } from '@/api/space-visibility-api';
+import type { SpaceVisibilityChange } from '@/model/types/spaces';
+
+export const NONE_LEFT_TEXT = 'На каждом устройстве должно остаться хотя бы одно пространство';
+
+/** By device id, the spaces whose switch was toggled there, and whether each should be visible. */
+export type ToggledSwitches = Readonly<Record<string, Readonly<Record<string, boolean>>>>;
+
+type Devices = SpaceVisibilityOverview['devices'];
+type Device = Devices[number];
+
+/** Returns the spaces that a device hides once the toggled switches are applied. */
+export function hiddenSpacesWith(device: Device, turned: ToggledSwitches): Set<string> {
+  const hidden = new Set(device.hiddenSpaceIds);
+  for (const [spaceId, isVisible] of Object.entries(turned[device.id] ?? {})) {
+    if (isVisible) hidden.delete(spaceId);
+    else hidden.add(spaceId);
+  }
+  return hidden;
+}
+
+/** Returns null if the device would be left without any space. */
+export function toggleSwitch(
+  device: Device,
+  turned: ToggledSwitches,
+  listedIds: string[],
+  spaceId: string,
+  isVisible: boolean,
+): ToggledSwitches | null {
+  const { [spaceId]: _, ...others } = turned[device.id] ?? {};
+  const isAsStored = device.hiddenSpaceIds.includes(spaceId) !== isVisible;
+  const next = { ...turned, [device.id]: isAsStored ? others : { ...others, [spaceId]: isVisible } };
+  const hidden = hiddenSpacesWith(device, next);
+  return device.hasOtherVisibleSpaces || listedIds.some((id) => !hidden.has(id)) ? next : null;
+}
+
+/** Returns the complete hidden sets of the devices that differ from the server's state. */
+export function draftChanges(
+  devices: Devices,
+  turned: ToggledSwitches,
+  listedIds: string[],
+): SpaceVisibilityChange[] {
+  return devices.flatMap((device) => {
+    const hidden = hiddenSpacesWith(device, turned);
+    const hiddenSpaceIds = listedIds.filter((id) => hidden.has(id)).sort();
+    const isChanged = listedIds.some((id) => hidden.has(id) !== device.hiddenSpaceIds.includes(id));
+    return isChanged ? [{ deviceId: device.id, hiddenSpaceIds }] : [];
+  });
+}
+
+/** Returns the switches without those that were sent. One that was toggled again since is kept. */
+export function withoutSentSwitches(turned: ToggledSwitches, sent: ToggledSwitches): ToggledSwitches {
+  return Object.fromEntries(
+    Object.entries(turned).map(([deviceId, switches]) => [
+      deviceId,
+      Object.fromEntries(
+        Object.entries(switches).filter(([spaceId, isVisible]) => sent[deviceId]?.[spaceId] !== isVisible),
+      ),
+    ]),
+  );
+}

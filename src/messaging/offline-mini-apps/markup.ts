@@ -1,0 +1,97 @@
+import { parseUrl } from '@/tools/parse-url';
+
+/**
+ * Finds what a page references. It uses patterns instead of a parser, and none of them searches beyond the
+ * next tag: a page of several megabytes must not block the app.
+ */
+
+export interface PageElement {
+  /** As written in the page; for a script, with its body. */
+  source: string;
+  /** In lower case. */
+  name: string;
+  attributes: string;
+  body: string;
+}
+
+const OPENING = /<(?:(!--)|(\/body|script|style|link|img)\b([^<>]*)>)/gi;
+/** Their content is not markup. */
+const CLOSING: Record<string, RegExp> = {
+  '!--': /-->/g,
+  script: /<\/script\s*>/gi,
+  style: /<\/style\s*>/gi,
+};
+
+/** Replaces the scripts, styles, links and images of a page, and the end tag of its body. */
+export function replaceElements(page: string, replace: (element: PageElement) => string): string {
+  let result = '';
+  let done = 0;
+  for (;;) {
+    OPENING.lastIndex = done;
+    const opening = OPENING.exec(page);
+    if (!opening) return result + page.slice(done);
+    const bodyStart = OPENING.lastIndex;
+    const [, comment, tag, attributes = ''] = opening;
+    const name = (comment ?? tag)!.toLowerCase();
+    const closing = CLOSING[name];
+    if (closing) closing.lastIndex = bodyStart;
+    const end = closing?.exec(page);
+    if (closing && !end) return result + page.slice(done);
+
+    const after = closing?.lastIndex ?? bodyStart;
+    result += page.slice(done, opening.index);
+    result += replace({
+      source: page.slice(opening.index, after),
+      name,
+      attributes,
+      body: page.slice(bodyStart, end?.index ?? bodyStart),
+    });
+    done = after;
+  }
+}
+
+const valuePattern = (name: string) => new RegExp(`((?:^|\\s)${name}\\s*=\\s*)(?:"([^"]*)"|'([^']*)')`, 'i');
+
+/** Reads quoted values only. */
+export function attributeOf({ attributes }: PageElement, name: string): string {
+  const [, , inDouble, inSingle] = valuePattern(name).exec(attributes) ?? [];
+  return (inDouble ?? inSingle ?? '').trim().replace(/&amp;/gi, '&');
+}
+
+/** Returns true even for an attribute without a value, such as "defer". */
+export const hasAttribute = ({ attributes }: PageElement, name: string): boolean =>
+  new RegExp(`(?:^|\\s)${name}(?=[\\s=/]|$)`, 'i').test(attributes.replace(/"[^"]*"|'[^']*'/g, '""'));
+
+/** The value must not contain quotes. */
+export const withAttribute = ({ source }: PageElement, name: string, value: string): string =>
+  source.replace(valuePattern(name), (_all, before) => `${before}"${value}"`);
+
+/** Replaces the URLs in a style sheet: images, fonts and other style sheets. */
+export const replaceCssLinks = (css: string, replace: (link: string, source: string) => string): string =>
+  css.replace(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]+))\s*\)/gi, (source, inDouble, inSingle, bare) =>
+    replace(inDouble ?? inSingle ?? bare, source),
+  );
+
+/** Returns the URL of a link if it has the page's own origin; a copy contains no others. */
+export function sameOriginUrl(link: string, base: string): URL | null {
+  const address = !link || /^(data:|#)/i.test(link) ? null : parseUrl(link, base);
+  if (!address || !/^https?:$/.test(address.protocol)) return null;
+  return address.origin === new URL(base).origin ? address : null;
+}
+
+/** Returns the key under which a body is stored. */
+export const keyOf = ({ pathname, search }: URL): string => pathname + search;
+
+/** Returns a script element, with its text escaped so that it cannot end the element early. */
+export function scriptElement(text: string, isModule = false): string {
+  const safe = text.replace(/<\/(script)/gi, '<\\/$1').replace(/<!--/g, '<\\!--');
+  return `<script${isModule ? ' type="module"' : ''}>${safe}</script>`;
+}
+
+/** Inserts an element before anything that the page itself runs. */
+export function insertFirst(page: string, element: string): string {
+  // The "doctype" has to stay first: without it browsers render the page in quirks mode.
+  const before = /<head(?:\s[^<>]*)?>/i.exec(page) ?? /^\s*<!doctype[^>]*>/i.exec(page);
+  const place = before ? before.index + before[0].length : 0;
+  return page.slice(0, place) + element + page.slice(place);
+}

@@ -1,0 +1,79 @@
+/** Low surrogates, accents, joiners, variation selectors, tags and skin tones continue a character. */
+const CONTINUES = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}\u{E0020}-\u{E007F}])/u;
+const HALF_FLAG = /^\p{Regional_Indicator}$/u;
+
+function isWithinFlag(text: string, place: number): boolean {
+  if (!HALF_FLAG.test(text.slice(place, place + 2))) return false;
+  let start = place;
+  while (start > 0 && HALF_FLAG.test(text.slice(start - 2, start))) start -= 2;
+  return (place - start) % 4 === 2;
+}
+
+function isWithinLetter(text: string, place: number): boolean {
+  return (
+    place > 0 &&
+    place < text.length &&
+    (CONTINUES.test(text.slice(place, place + 2)) ||
+      text[place - 1] === '\u200D' ||
+      isWithinFlag(text, place))
+  );
+}
+
+/** Returns the last position up to `place` at which a cut splits no character or emoji. */
+export function graphemeStart(text: string, place: number): number {
+  let start = place;
+  while (isWithinLetter(text, start)) start--;
+  return start;
+}
+
+/** Returns the first such position from `place` on. */
+export function graphemeEnd(text: string, place: number): number {
+  let end = place;
+  while (isWithinLetter(text, end)) end++;
+  return end;
+}
+
+/** Returns the first characters as a reader counts them: a flag or other emoji is one. */
+export function firstGraphemes(text: string, count = 1): string {
+  let end = 0;
+  for (let found = 0; found < count; found++) end = graphemeEnd(text, end + 1);
+  return text.slice(0, end);
+}
+
+/** How many characters of a long text are rendered at once. */
+export const TEXT_CHUNK_LENGTH = 20_000;
+
+const PREVIEW_LENGTH = 300;
+
+export const truncateText = (text: string, length: number): string =>
+  text.length <= length ? text : text.slice(0, graphemeStart(text, length));
+
+/** Returns what lists, notifications and quotes keep of a text. They show at most two lines. */
+export const previewOf = (text: string): string => truncateText(text, PREVIEW_LENGTH);
+
+const PICTURE = '\\p{Extended_Pictographic}(?:\\uFE0F|\\p{Emoji_Modifier})?';
+/** A single emoji, possibly joined from several, a flag or a keycap. */
+const EMOJI = new RegExp(
+  `^(?:${PICTURE}(?:\\u200D${PICTURE})*|\\p{Regional_Indicator}{2}|🏴[\\u{E0020}-\\u{E007F}]+|[#*0-9]\\uFE0F?\\u20E3)$`,
+  'u',
+);
+const LONGEST_EMOJI = 16;
+
+/** Anything else would put words below a message, even where only others may write. */
+export const isReaction = (text: string): boolean => text.length <= LONGEST_EMOJI && EMOJI.test(text);
+
+/** Returns whether a reader would see anything of the text: some characters are invisible. */
+export const hasVisibleCharacters = (text: string): boolean =>
+  /[^\p{Cc}\p{Cf}\p{Z}\p{M}\u115F\u1160\u2800\u3164\uFFA0]/u.test(text);
+
+/** For names: further lines would push away the content below, or pass for something the person said. */
+export const toSingleLine = (text: string): string => text.replace(/[\n\v\f\r\u0085\u2028\u2029]+/g, ' ');
+
+/** Returns a single line with each letter as one character: file names from a Mac store "й" as two. */
+export const normalizeLine = (text: string): string => text.normalize('NFC').replace(/\s+/g, ' ');
+
+/** Expects a plain line. Replaces "ё", which hardly anyone types. */
+export const foldCase = (line: string): string => line.toLowerCase().replaceAll('ё', 'е');
+
+/** Normalizes both the query and the searched text. */
+export const foldForSearch = (text: string | null | undefined): string => foldCase(normalizeLine(text ?? ''));

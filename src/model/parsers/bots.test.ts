@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { parseBotInfo } from './bots';
+
+test.each([
+  [{}, true],
+  ['app-1', true],
+  [true, true],
+  [null, false],
+  [undefined, false],
+])('a bot whose main app is %j has one: %s', (mainApp, hasApp) => {
+  expect(Boolean(parseBotInfo({ mainApp })?.mainApp)).toBe(hasApp);
+});

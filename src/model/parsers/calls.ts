@@ -1,0 +1,66 @@
+import type {
+  CallHistoryEntry,
+  CallHistoryPage,
+  CallPerson,
+  CallRecord,
+  DialByPhoneResult,
+  IncomingCallEvent,
+} from '../types/calls';
+import {
+  isFilled,
+  isInteger,
+  isText,
+  isTime,
+  listOr,
+  or,
+  orNull,
+  type RecordParser,
+  recordParser,
+} from './parser';
+import { parseName, parsePerson as readUser } from './people';
+
+const text = orNull(isFilled);
+
+export const parseCall: RecordParser<CallRecord> = recordParser(
+  { id: text, conversationId: text },
+  {
+    callerId: or('', isText),
+    calleeId: or('', isText),
+    media: or('AUDIO', isText<CallRecord['media']>),
+    transport: or('P2P', isText),
+    status: or('', isText),
+    endReason: orNull(isText),
+    durationSeconds: orNull(isInteger),
+    createdAt: or('', isTime),
+    connectedAt: orNull(isTime),
+    endedAt: orNull(isTime),
+  },
+);
+
+const parsePerson: RecordParser<CallPerson> = recordParser(
+  { id: text },
+  { displayName: parseName, username: orNull(isText), avatarUrl: orNull(isText) },
+);
+
+export const parseIncomingCall: RecordParser<IncomingCallEvent> = recordParser(
+  { call: parseCall, caller: parsePerson },
+  { expiresAt: or('', isTime) },
+);
+
+const readHistoryEntry: RecordParser<CallHistoryEntry> = recordParser(
+  { call: parseCall, peer: parsePerson },
+  {},
+);
+
+export const parseCallHistory: RecordParser<CallHistoryPage> = recordParser(
+  { calls: listOr(null, readHistoryEntry) },
+  { nextCursor: orNull(isFilled) },
+);
+
+const readDialled = recordParser({ conversationId: text, peer: readUser }, {});
+
+/** A response that names no one to call counts as a busy number. */
+export function parseDialResult(value: unknown): DialByPhoneResult {
+  const found = readDialled(value);
+  return found ? { ...found, ok: true } : { ok: false, reason: 'BUSY' };
+}

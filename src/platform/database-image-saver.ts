@@ -1,0 +1,60 @@
+import { writeDatabaseImage } from './database-images';
+
+/** Saves in-memory databases as byte images after a short pause in writing. */
+
+const SAVE_DELAY_MS = 800;
+/** While a busy chat or a long history is loading, there is no such pause. */
+const LONGEST_DELAY_MS = 10_000;
+const HEADER = 'SQLite format 3\0';
+
+export function looksLikeSqliteImage(image: Uint8Array): boolean {
+  if (image.length < 512 || image.length % 512 !== 0) return false;
+  return [...HEADER].every((letter, index) => image[index] === letter.charCodeAt(0));
+}
+
+export function createDatabaseImageSaver(serialize: (name: string) => Promise<Uint8Array>) {
+  /** Images that lack the latest writes. */
+  const unsaved = new Map<string, { since: number; timer?: ReturnType<typeof setTimeout> }>();
+  /** The last save of each image, finished or running. */
+  const saves = new Map<string, Promise<void>>();
+
+  function noteWrite(name: string) {
+    const now = Date.now();
+    const { since, timer } = unsaved.get(name) ?? { since: now };
+    clearTimeout(timer);
+    const saveSoon = () => save(name).catch(() => {}); // the next write tries again
+    const delay = Math.min(SAVE_DELAY_MS, since + LONGEST_DELAY_MS - now);
+    unsaved.set(name, { since, timer: setTimeout(saveSoon, delay) });
+  }
+
+  async function write(name: string) {
+    try {
+      const image = await serialize(name);
+      // Never overwrite the last good image.
+      if (!looksLikeSqliteImage(image)) throw new Error(`not an SQLite image, ${image.length} bytes`);
+      await writeDatabaseImage(name, image);
+    } catch (error) {
+      if (!unsaved.has(name)) unsaved.set(name, { since: Date.now() });
+      throw error;
+    }
+  }
+
+  /** Resolves when the image contains all writes. */
+  function save(name: string): Promise<void> {
+    if (unsaved.has(name)) {
+      clearTimeout(unsaved.get(name)?.timer);
+      unsaved.delete(name);
+      saves.set(name, write(name));
+    }
+    return saves.get(name) ?? Promise.resolve();
+  }
+
+  /** Cancels pending saves of a database that is being deleted. */
+  function forget(name: string) {
+    clearTimeout(unsaved.get(name)?.timer);
+    unsaved.delete(name);
+    saves.delete(name);
+  }
+
+  return { noteWrite, save, forget };
+}

@@ -1,2 +1,0 @@
-/** Names are only keys. Stored files are found by the name they had from the start. */
-export const nameOnDevice = (name: string): string => name;

@@ -1,0 +1,6 @@
+/** Tests display no images. */
+export async function prefetchPictures(_addresses: string[]): Promise<void> {}
+
+export const IMAGE_CACHE_FOLDER = 'image_manager_disk_cache';
+
+export async function clearImageCache(): Promise<void> {}

@@ -1,0 +1,12 @@
+import { Image } from 'expo-image';
+
+export async function prefetchPictures(addresses: string[]): Promise<void> {
+  await Image.prefetch(addresses, 'disk');
+}
+
+/** The folder in which the system's image library keeps downloaded images. */
+export const IMAGE_CACHE_FOLDER = 'image_manager_disk_cache';
+
+export async function clearImageCache(): Promise<void> {
+  await Image.clearDiskCache();
+}

@@ -1,0 +1,1 @@
+export const hasImageModules = (): boolean => true;

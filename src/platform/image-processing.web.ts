@@ -1,0 +1,104 @@
+import { createFileUrl, getBlobByUrl, revokeFileUrl } from './file-urls';
+import type { ImageEditStep, StepRequest } from './image-edit-steps';
+import type { ImageArea, ImageDimensions, ImageEncodeOptions, ImageFile, ImageLayers } from './image-types';
+import type { ImageWorkerRequest, ImageWorkerResponse } from './image-worker';
+import { createWorkerCalls } from './worker-calls';
+
+const ask = createWorkerCalls<ImageWorkerResponse>(
+  () => new Worker(new URL('./image-worker', window.location.href)),
+);
+
+/** Returns the size after applying the EXIF orientation. Rejects if the file is not an image. */
+export function getImageSize(uri: string): Promise<ImageDimensions> {
+  const image = new Image();
+  return new Promise((resolve, reject) => {
+    image.onload = () => resolve({ width: image.naturalWidth, height: image.naturalHeight });
+    image.onerror = () => reject(new Error('not an image'));
+    image.src = uri;
+  });
+}
+
+export const openForEditing = async (uri: string): Promise<ImageFile> => ({
+  uri,
+  ...(await getImageSize(uri)),
+});
+
+async function encode(uri: string, wish: Omit<ImageWorkerRequest, 'source'>) {
+  return ask({ ...wish, source: await getBlobByUrl(uri) } satisfies ImageWorkerRequest);
+}
+
+/** Saves a copy of the image as a JPEG file. */
+export async function encodeImage(uri: string, wish: ImageEncodeOptions): Promise<ImageFile> {
+  const { blob, width = 0, height = 0 } = await encode(uri, wish);
+  return { uri: createFileUrl(blob!, uri), width, height };
+}
+
+/** For small images that are embedded in a text. */
+export async function encodeImageAsBase64(uri: string, wish: ImageEncodeOptions): Promise<string | null> {
+  return (await encode(uri, { ...wish, asText: true })).text ?? null;
+}
+
+/** Returns the centre of the image as a PNG in base64. */
+export async function encodeSquareAsBase64(uri: string, side: number): Promise<string | null> {
+  return (await encode(uri, { width: side, quality: 1, asText: true, asSquarePng: true })).text ?? null;
+}
+
+/** The numbers under which the worker keeps images decoded. */
+const keys = new WeakMap<Blob, number>();
+let lastKey = 0;
+
+function keyOf(file: Blob) {
+  const key = keys.get(file) ?? ++lastKey;
+  keys.set(file, key);
+  return key;
+}
+
+async function take(uri: string, step: ImageEditStep) {
+  const source = await getBlobByUrl(uri);
+  const resultKey = ++lastKey;
+  const answer = await ask({ source, sourceKey: keyOf(source), resultKey, step } satisfies StepRequest);
+  if (answer.blob) keys.set(answer.blob, resultKey);
+  return answer;
+}
+
+async function takeForPicture(uri: string, step: ImageEditStep): Promise<ImageFile> {
+  const { blob, width = 0, height = 0 } = await take(uri, step);
+  const made = createFileUrl(blob!);
+  // It is displayed next, and no frame should have to wait for it.
+  const image = new Image();
+  image.src = made;
+  await image.decode().catch(() => {}); // if that fails, the frame has to wait
+  return { uri: made, width, height };
+}
+
+export const cropImage = (uri: string, area: ImageArea) => takeForPicture(uri, { to: 'cut', area });
+
+/** Rotates the image by 90° to the left. */
+export const rotateImage = (uri: string) => takeForPicture(uri, { to: 'turn' });
+
+/** Returns a strongly blurred copy with a longer side of 640 pixels. */
+export const blurImage = async (uri: string, _size: ImageDimensions) =>
+  createFileUrl((await take(uri, { to: 'blur' })).blob!);
+
+/** Returns a PNG of the given size, with everything that is painted over the image. */
+export async function renderEditedImage(
+  { uri, width, height }: ImageFile,
+  size: ImageDimensions,
+  painting: ImageLayers,
+): Promise<ImageFile> {
+  const revealed = painting.revealed && (await getBlobByUrl(painting.revealed.uri));
+  return takeForPicture(uri, { to: 'paint', from: { width, height }, size, painting, revealed });
+}
+
+/** Returns one part of the image as JPEGs in several sizes, in base64. */
+export const encodeAreaAsBase64 = async (uri: string, area: ImageArea, wishes: ImageEncodeOptions[]) =>
+  (await take(uri, { to: 'encode', area, wishes })).texts!;
+
+/** `text` is a PNG in base64, without the prefix of a data URL. */
+export async function saveBase64Png(text: string): Promise<ImageFile> {
+  const uri = createFileUrl(await (await fetch(`data:image/png;base64,${text}`)).blob());
+  return { uri, ...(await getImageSize(uri)) };
+}
+
+/** For images created here that are no longer displayed. */
+export const deleteImage = revokeFileUrl;

@@ -1,2 +1,0 @@
-/** Phones keep what an app stores. */
-export function askForLastingStorage() {}

@@ -1,7 +1,0 @@
-const ask = (event: Event) => event.preventDefault();
-
-/** Sets whether the browser asks before it closes or reloads the page. */
-export function askBeforeLeaving(asks: boolean) {
-  if (asks) window.addEventListener('beforeunload', ask);
-  else window.removeEventListener('beforeunload', ask);
-}

@@ -1,1 +1,0 @@
-export * from './let-draw.web';

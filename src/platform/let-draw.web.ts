@@ -1,2 +1,0 @@
-/** Also works in workers, which know nothing about the page. */
-export const letDraw = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));

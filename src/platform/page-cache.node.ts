@@ -1,7 +1,0 @@
-/** Only browsers have to keep the app for offline use. */
-export function keepPageForOffline() {}
-
-/** Reloads the page with the latest version. Returns false on phones, where it has to be installed. */
-export async function loadNewestPage(): Promise<boolean> {
-  return false;
-}

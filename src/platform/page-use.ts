@@ -1,2 +1,0 @@
-/** Always true: an app is opened to be used. */
-export const useIsPageUsed = (): boolean => true;

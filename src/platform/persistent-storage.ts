@@ -1,0 +1,2 @@
+/** Phones keep what an app stores. */
+export function requestPersistentStorage() {}

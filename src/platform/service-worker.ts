@@ -1,0 +1,7 @@
+/** Only browsers have to keep the app for offline use. */
+export function registerServiceWorker() {}
+
+/** Reloads the page with the latest version. Returns false on phones, where it has to be installed. */
+export async function reloadLatestVersion(): Promise<boolean> {
+  return false;
+}

@@ -1,0 +1,21 @@
+const keyOf = (name: string) => `brantlow:${name}`;
+
+/** Notes last as long as the browser tab. Without session storage, nothing is remembered. */
+export function readSessionStorage(name: string): string | null {
+  try {
+    return sessionStorage.getItem(keyOf(name));
+  } catch {
+    return null;
+  }
+}
+
+/** Null deletes the note. Returns false if it could not be written. */
+export function writeSessionStorage(name: string, text: string | null): boolean {
+  try {
+    if (text === null) sessionStorage.removeItem(keyOf(name));
+    else sessionStorage.setItem(keyOf(name), text);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,6 +1,0 @@
-/** Marks the names of databases that are kept in memory, because the browser has no files for them. */
-const IN_MEMORY = 'in-memory:';
-
-export const inMemory = (name: string) => IN_MEMORY + name;
-/** Returns the name of an in-memory database's image, or null for a file. */
-export const imageOf = (name: string) => (name.startsWith(IN_MEMORY) ? name.slice(IN_MEMORY.length) : null);

@@ -1,0 +1,2 @@
+/** Only browsers ask before closing a page. */
+export function setUnloadPrompt(_asks: boolean) {}

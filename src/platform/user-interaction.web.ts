@@ -1,0 +1,14 @@
+import { useEffect, useState } from 'react';
+
+/** Whether the user has clicked or typed anything yet. Many pages are opened, looked at and closed. */
+export function useHasInteracted(): boolean {
+  const [isUsed, setUsed] = useState(false);
+  useEffect(() => {
+    const ended = new AbortController();
+    for (const event of ['focusin', 'input']) {
+      addEventListener(event, () => setUsed(true), { once: true, signal: ended.signal }); // autofill only triggers `input`
+    }
+    return () => ended.abort();
+  }, []);
+  return isUsed;
+}

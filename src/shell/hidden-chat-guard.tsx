@@ -1,0 +1,22 @@
+import type { ComponentType, ReactNode } from 'react';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+
+interface HiddenChatGuardProps {
+  chatId: string;
+  /** Rendered until the chat list has been read, which says which chats are hidden. */
+  Meanwhile: ComponentType;
+  children?: ReactNode;
+}
+
+/**
+ * Wraps every page of a chat. A browser may open a hidden chat by its URL: the page stays empty until the
+ * hidden chats are revealed.
+ */
+export function HiddenChatGuard({ chatId, Meanwhile, children }: HiddenChatGuardProps) {
+  const isRevealed = useHiddenChatsStore(({ revealed }) => revealed);
+  const isHidden = useConversationListStore(({ secretIds }) => secretIds.has(chatId));
+  const isKnown = useConversationListStore(({ isLoadingInitial }) => !isLoadingInitial);
+  if (!isKnown) return <Meanwhile />;
+  return isRevealed || !isHidden ? children : null;
+}

@@ -1,0 +1,34 @@
+import { act, createElement } from 'react';
+import { createRoot } from 'test-renderer';
+import { expect, test, vi } from 'vitest';
+import { listChatAudio } from '@/features/media/playback/chat-audio';
+import type { MessageRow } from '@/model/types/timeline';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useCloseRemovedChats } from './use-close-removed-chats';
+
+vi.mock('expo-router', () => ({ useRouter: () => ({}), useGlobalSearchParams: () => ({}) }));
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+
+function Shell() {
+  useCloseRemovedChats();
+  return null;
+}
+
+test.each([
+  ['a hidden chat', 'hidden', undefined],
+  ['another chat', 'other', 'voice'],
+])('hiding the hidden chats stops only their own voice messages: %s', async (_, chatId, heard) => {
+  useConversationListStore.setState({ secretIds: new Set(['hidden']) });
+  useHiddenChatsStore.setState({ revealed: true });
+  const root = createRoot();
+  await act(async () => root.render(createElement(Shell)));
+  const attachments = [{ attachmentId: 'voice', kind: 'audio', waveform: [1] }];
+  listChatAudio(chatId, [{ messageId: 'message', attachments } as MessageRow]);
+  const texts = { title: 'Марина', subtitle: '', artworkUrl: null };
+  useAudioPlaybackStore.getState().startSession({ attachmentId: 'voice', uri: '', isVoice: true, ...texts });
+  await act(async () => useHiddenChatsStore.getState().hide());
+  expect(useAudioPlaybackStore.getState().session?.attachmentId).toBe(heard);
+  await act(async () => root.unmount());
+});

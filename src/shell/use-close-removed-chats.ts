@@ -1,0 +1,50 @@
+import { useGlobalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useEffectEvent } from 'react';
+import { songRefOf } from '@/features/media/playback/song-refs';
+import { useAudioPlaybackStore } from '@/store/audio-playback-store';
+import { onChatsRemoved, useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useWidePaneStore } from '@/store/layout-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
+
+/** Closes what is open of a removed space, and of the hidden chats when they are hidden again. */
+export function useCloseRemovedChats() {
+  const router = useRouter();
+  const params = useGlobalSearchParams<{ spaceId?: string }>();
+
+  const close = useEffectEvent((chats: ReadonlySet<string>) => {
+    const { spaces } = useSpacesStore.getState();
+    const pane = useWidePaneStore.getState();
+    const isInPane = pane.chatId !== null && chats.has(pane.chatId);
+    const isInRoute = Object.values(params).some((value) => chats.has(String(value)));
+    const isOfGoneSpace = params.spaceId && !spaces.some(({ id }) => id === params.spaceId);
+    if (isInPane) pane.clear();
+    if (isInRoute || isOfGoneSpace) router.dismissTo('/chats');
+
+    const { session, playlistSource, playingAttachmentId, order, dismiss } = useAudioPlaybackStore.getState();
+    const heardFrom = session && songRefOf(session.attachmentId)?.conversationId;
+    if ([heardFrom, playlistSource].some((chatId) => chatId && chats.has(chatId))) dismiss();
+    if (!isInPane && !isInRoute) return;
+    if (playingAttachmentId && order.includes(playingAttachmentId)) dismiss();
+    useImageViewerStore.getState().close();
+    useVideoViewerStore.getState().close();
+  });
+  useEffect(() => onChatsRemoved(close), []);
+  useEffect(
+    () =>
+      useHiddenChatsStore.subscribe(({ revealed }, before) => {
+        if (before.revealed && !revealed) close(useConversationListStore.getState().secretIds);
+      }),
+    [],
+  );
+
+  // A URL or the browser's back button may lead to a hidden chat later.
+  const isClosed = useHiddenChatsStore((state) => !state.revealed);
+  const namesHidden = useConversationListStore(({ secretIds }) =>
+    Object.values(params).some((value) => secretIds.has(String(value))),
+  );
+  useEffect(() => {
+    if (isClosed && namesHidden) router.dismissTo('/chats');
+  }, [isClosed, namesHidden, router]);
+}

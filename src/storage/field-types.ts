@@ -1,0 +1,91 @@
+/**
+ * The building blocks of the record descriptions in `fields.ts`, and what is derived from them. Everything
+ * runs once, at startup.
+ */
+
+interface Field<Value, By extends string> {
+  column: string;
+  /** How the field is written: one of the rules at the top of `fields.ts`. */
+  by: By;
+  /** Stored as 0 or 1. */
+  isFlag?: boolean;
+  /** If absent, a record cannot be created without a value. */
+  empty?: Value;
+}
+
+export type Fields = Record<string, Field<unknown, string>>;
+
+/** The type of a described record. Editors also show the comments on its fields. */
+export type RecordOf<Described> = {
+  [Name in keyof Described]: Described[Name] extends Field<infer Value, string> ? Value : never;
+};
+
+export type FieldNamesByRule<Described, By extends string> = {
+  [Name in keyof Described]: Described[Name] extends { by: By } ? Name : never;
+}[keyof Described];
+
+type EmptyOf<Described> = {
+  [Name in keyof Described as Described[Name] extends { empty: unknown }
+    ? Name
+    : never]: RecordOf<Described>[Name];
+};
+
+export function createFieldTypes<By extends string>(by: By) {
+  const field = <Value>(column: string, empty: Value, isFlag = false) => ({ column, by, empty, isFlag });
+  return {
+    key: (): Field<string, By> => ({ column: 'TEXT PRIMARY KEY NOT NULL', by }),
+    /** Not for new fields: existing rows in older databases would lack a value. */
+    required: <Text extends string = string>(): Field<Text, By> => ({ column: 'TEXT NOT NULL', by }),
+    text: <Text extends string = string>() => field<Text | null>('TEXT', null),
+    /** One of a few words; `usual` is the default. */
+    word: <Text extends string>(usual: Text) => field<Text>(`TEXT NOT NULL DEFAULT '${usual}'`, usual),
+    integer: () => field<number | null>('INTEGER', null),
+    count: () => field('INTEGER NOT NULL DEFAULT 0', 0),
+    flag: () => field('INTEGER NOT NULL DEFAULT 0', false, true),
+    /** Null means unknown. */
+    openFlag: () => field<boolean | null>('INTEGER', null, true),
+  };
+}
+
+export function fieldNamesByRule<Described extends Fields, By extends Described[keyof Described]['by']>(
+  fields: Described,
+  ...by: By[]
+): FieldNamesByRule<Described, By>[] {
+  const names = Object.keys(fields).filter((name) => by.some((word) => fields[name]?.by === word));
+  return names as FieldNamesByRule<Described, By>[];
+}
+
+export function flagsOf(fields: Fields): string[] {
+  return Object.keys(fields).filter((name) => fields[name]?.isFlag);
+}
+
+/** Returns the column declarations of the table, one per line. */
+export function columnsOf(fields: Fields): string {
+  return Object.entries(fields)
+    .map(([name, { column }]) => `${name} ${column}`)
+    .join('\n');
+}
+
+/** Returns the empty value of every field that has one. */
+export function emptyOf<Described extends Fields>(fields: Described): EmptyOf<Described> {
+  const known = Object.entries(fields).filter(([, field]) => 'empty' in field);
+  return Object.fromEntries(known.map(([name, { empty }]) => [name, empty])) as EmptyOf<Described>;
+}
+
+type Filled<Empty, Source, Name extends keyof Source> = Omit<Empty, Name> & {
+  [Key in Name]-?: Key extends keyof Empty ? NonNullable<Source[Key]> | Empty[Key] : Source[Key];
+};
+
+/** Returns a copy of `empty` with the known values of these fields from `source`. */
+export function fill<Empty extends object, Source extends object, Name extends keyof Source>(
+  empty: Empty,
+  source: Source,
+  names: readonly Name[],
+): Filled<Empty, Source, Name> {
+  const record = { ...empty } as Record<PropertyKey, unknown>;
+  for (const name of names) {
+    const value = source[name];
+    if (value !== null && value !== undefined) record[name] = value;
+  }
+  return record as Filled<Empty, Source, Name>;
+}

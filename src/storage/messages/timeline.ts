@@ -1,0 +1,157 @@
+import type { SqlStep } from '@/platform/sql';
+import { getLocalDb } from '../local-db';
+import { JSON_LIST, parseList } from '../rows';
+import type { MessageReaction, MessageView, PendingOutgoingMessage } from '../types';
+import type { StoredMessage } from './history';
+import { type StoredOutgoing, toPendingOutgoing } from './outbox';
+import { countNewer, sequenceCondition } from './position-sql';
+
+/**
+ * Reads everything a chat shows in one call: a message that is just being sent is neither missing nor
+ * duplicated.
+ */
+
+/** A message with everything that its row needs. */
+export interface TimelineMessage extends StoredMessage {
+  /** Null if not decrypted yet. */
+  view: Pick<MessageView, 'renderText' | 'decodeStatus'> | null;
+  reactions: MessageReaction[];
+}
+
+type StoredShown = StoredMessage &
+  MessageView & {
+    /** A JSON list */
+    reactions: string;
+  };
+
+const SHOWN = `SELECT view.renderText, view.decodeStatus, message.*,
+    (SELECT json_group_array(json_object('userId', userId, 'emoji', emoji, 'attachmentId', attachmentId)) FROM
+      (SELECT userId, emoji, NULL AS attachmentId FROM local_message_reactions WHERE messageId = message.messageId
+        UNION ALL
+        SELECT userId, emoji, attachmentId FROM local_attachment_reactions WHERE messageId = message.messageId)
+    ) AS reactions
+  FROM local_messages AS message LEFT JOIN local_message_views AS view ON view.messageId = message.messageId`;
+
+function toShown({ renderText, decodeStatus, reactions, ...message }: StoredShown): TimelineMessage {
+  const told = parseList<MessageReaction>(reactions) ?? [];
+  return {
+    ...message,
+    view: decodeStatus ? { renderText, decodeStatus } : null,
+    reactions: told.map(({ attachmentId, ...ofMessage }) =>
+      attachmentId ? { ...ofMessage, attachmentId } : ofMessage,
+    ),
+  };
+}
+
+/**
+ * `from`: a message and the newer ones, oldest first. `below`: the messages before one, newest first; null
+ * starts at the end of the chat.
+ */
+export type MessageRange = { from: string } | { below: string | null };
+
+function stretch(conversationId: string, place: MessageRange, limit: number): SqlStep {
+  const isUpward = 'from' in place;
+  const start = isUpward ? place.from : place.below;
+  const condition = start === null ? '' : sequenceCondition(isUpward ? '>=' : '<');
+  return [
+    `${SHOWN} WHERE message.conversationId = ? ${condition}
+      ORDER BY CAST(sequence AS INTEGER) ${isUpward ? 'ASC' : 'DESC'} LIMIT ?`,
+    [conversationId, ...(start === null ? [] : [start]), limit],
+  ];
+}
+
+/** Includes hidden messages, because they are links in the chain. */
+export async function readMessageRange(
+  conversationId: string,
+  place: MessageRange,
+  limit: number,
+): Promise<TimelineMessage[]> {
+  const db = await getLocalDb();
+  return (await db.getAll<StoredShown>(...stretch(conversationId, place, limit))).map(toShown);
+}
+
+export async function readTimelineMessages(messageIds: string[]): Promise<TimelineMessage[]> {
+  if (messageIds.length === 0) return [];
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredShown>(`${SHOWN} WHERE message.messageId IN ${JSON_LIST}`, [
+    JSON.stringify(messageIds),
+  ]);
+  return rows.map(toShown);
+}
+
+export type UnsentMessage = PendingOutgoingMessage & { isDelivered: boolean };
+type StoredUnsent = StoredOutgoing & { isDelivered: number };
+
+/** Selects all unsent messages of a chat, or those with the given local ids. */
+const unsent = (conversationId: string, ownId: string | null, ids?: string[]): SqlStep => [
+  `SELECT *, EXISTS (SELECT 1 FROM local_messages AS message
+      WHERE message.conversationId = pending.conversationId AND message.senderId = ?
+        AND message.clientMessageId = pending.clientMessageId) AS isDelivered
+    FROM pending_outgoing_messages AS pending
+    WHERE conversationId = ? AND sendStatus <> 'sent' ${ids ? `AND localPendingId IN ${JSON_LIST}` : ''}
+    ORDER BY createdAt, rowid`,
+  [ownId, conversationId, ...(ids ? [JSON.stringify(ids)] : [])],
+];
+
+const toUnsent = ({ isDelivered, ...row }: StoredUnsent): UnsentMessage => ({
+  ...toPendingOutgoing(row),
+  isDelivered: isDelivered === 1,
+});
+
+export async function readUnsentMessages(
+  conversationId: string,
+  ownId: string | null,
+  localPendingIds: string[],
+): Promise<UnsentMessage[]> {
+  if (localPendingIds.length === 0) return [];
+  const db = await getLocalDb();
+  const rows = await db.getAll<StoredUnsent>(...unsent(conversationId, ownId, localPendingIds));
+  return rows.map(toUnsent);
+}
+
+/** Returns the newest messages, newest first, and the unsent ones, oldest first. */
+export async function readNewestMessages(
+  conversationId: string,
+  ownId: string | null,
+  limit: number,
+): Promise<{ messages: TimelineMessage[]; unsent: UnsentMessage[] }> {
+  const db = await getLocalDb();
+  const [newest, waiting] = await db.batch<[StoredShown, StoredUnsent]>([
+    stretch(conversationId, { below: null }, limit),
+    unsent(conversationId, ownId),
+  ]);
+  return { messages: newest.rows.map(toShown), unsent: waiting.rows.map(toUnsent) };
+}
+
+export interface Surroundings {
+  /** Oldest first, starting at the position itself. */
+  newer: TimelineMessage[];
+  /** Newest first. */
+  older: TimelineMessage[];
+  /** All visible messages after the position, including those that were not loaded. */
+  newerCount: number;
+  unsent: UnsentMessage[];
+}
+
+export async function readMessagesAround(
+  conversationId: string,
+  sequence: string,
+  ownId: string | null,
+  limits: { newer: number; older: number },
+): Promise<Surroundings> {
+  const db = await getLocalDb();
+  const [newer, older, counted, waiting] = await db.batch<
+    [StoredShown, StoredShown, { count: number }, StoredUnsent]
+  >([
+    stretch(conversationId, { from: sequence }, limits.newer),
+    stretch(conversationId, { below: sequence }, limits.older),
+    countNewer(conversationId, sequence),
+    unsent(conversationId, ownId),
+  ]);
+  return {
+    newer: newer.rows.map(toShown),
+    older: older.rows.map(toShown),
+    newerCount: counted.rows[0]?.count ?? 0,
+    unsent: waiting.rows.map(toUnsent),
+  };
+}

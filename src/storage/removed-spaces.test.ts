@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { listLocalConversationIds, upsertLocalConversations } from './conversations';
+import { loadFeedCache, saveFeedCache } from './feed-cache';
+import { getMessageById, upsertMessages } from './messages';
+import { deleteRemovedChats, findChatsOutsideSpaces, SPACE_DATA_PREFIX } from './removed-spaces';
+import { chat, message, signInNewUser } from './test-fixtures';
+
+test('chats of a hidden space are removed from every list with their messages, and others stay', async () => {
+  signInNewUser();
+  await upsertLocalConversations([
+    chat({ conversationId: 'global', spaceId: null }),
+    chat({ conversationId: 'shown', spaceId: 'shown-space' }),
+    chat({ conversationId: 'listed', spaceId: 'hidden-space' }),
+    chat({ conversationId: 'archived', spaceId: 'hidden-space', archived: true }),
+    chat({ conversationId: 'secret', spaceId: 'hidden-space', secret: true }),
+  ]);
+  await upsertMessages([
+    message(1, { conversationId: 'shown' }),
+    message(2, { conversationId: 'secret', senderId: 'boris', discussionConversationId: 'comments' }),
+    message(3, { conversationId: 'comments' }),
+  ]);
+  await saveFeedCache(`${SPACE_DATA_PREFIX}members:hidden-space`, '[]');
+
+  const spaceIds = [LEGACY_SPACE_ID, 'shown-space'];
+  const { conversationIds } = await findChatsOutsideSpaces(spaceIds);
+  expect(conversationIds.toSorted()).toEqual(['archived', 'comments', 'listed', 'secret']);
+  await deleteRemovedChats(conversationIds, spaceIds);
+  expect([...(await listLocalConversationIds())].toSorted()).toEqual(['global', 'shown']);
+  expect(await loadFeedCache(`${SPACE_DATA_PREFIX}members:hidden-space`)).toBeNull();
+  expect(await getMessageById('message-1')).not.toBeNull();
+  expect(await getMessageById('message-2')).toBeNull();
+  expect(await getMessageById('message-3')).toBeNull();
+});

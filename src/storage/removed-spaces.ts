@@ -1,0 +1,63 @@
+import { LEGACY_SPACE_ID } from '@/model/types/spaces';
+import { writeBatch } from './db-queues';
+import { getLocalDb } from './local-db';
+import { notifyLocalMessagesChanged } from './messages';
+import { JSON_LIST } from './rows';
+
+/** The prefix of `local_feed_cache` keys for the data of a space, such as its members. */
+export const SPACE_DATA_PREFIX = 'spaceData:';
+
+export interface RemovedChats {
+  conversationIds: string[];
+  /** Files that were downloaded from them. */
+  attachmentIds: string[];
+}
+
+/**
+ * Finds chats in every list, including the hidden folder, whose space is not in `spaceIds`, and their
+ * comments.
+ */
+export async function findChatsOutsideSpaces(spaceIds: string[]): Promise<RemovedChats> {
+  const db = await getLocalDb();
+  const chats = await db.getAll<{ conversationId: string }>(
+    `WITH gone AS (
+       SELECT conversationId FROM local_conversations WHERE coalesce(spaceId, ?) NOT IN ${JSON_LIST}
+     )
+     SELECT conversationId FROM gone
+     UNION SELECT discussionConversationId FROM local_messages
+      WHERE discussionConversationId IS NOT NULL AND conversationId IN gone`,
+    [LEGACY_SPACE_ID, JSON.stringify(spaceIds)],
+  );
+  const conversationIds = chats.map(({ conversationId }) => conversationId);
+  if (conversationIds.length === 0) return { conversationIds, attachmentIds: [] };
+  const files = await db.getAll<{ attachmentId: string }>(
+    `SELECT attachmentId FROM local_attachment_transfers
+      WHERE attachmentId IS NOT NULL AND conversationId IN ${JSON_LIST}`,
+    [JSON.stringify(conversationIds)],
+  );
+  return { conversationIds, attachmentIds: files.map(({ attachmentId }) => attachmentId) };
+}
+
+/** Deletes the chats with everything in them, and the member tags of spaces that are not in `spaceIds`. */
+export async function deleteRemovedChats(conversationIds: string[], spaceIds: string[]): Promise<void> {
+  const chats = JSON.stringify(conversationIds);
+  const ofMessages = `messageId IN (SELECT messageId FROM local_messages WHERE conversationId IN ${JSON_LIST})`;
+  const ofChats = `conversationId IN ${JSON_LIST}`;
+  await writeBatch([
+    ...[
+      `local_message_views WHERE ${ofMessages}`,
+      `local_message_reactions WHERE ${ofMessages}`,
+      `local_attachment_reactions WHERE ${ofMessages}`,
+      `local_messages WHERE ${ofChats}`,
+      `conversation_sync_state WHERE ${ofChats}`,
+      `pending_outgoing_messages WHERE ${ofChats}`,
+      `local_attachment_transfers WHERE ${ofChats}`,
+      `local_conversation_members WHERE ${ofChats}`,
+      `local_calls WHERE ${ofChats}`,
+      `local_conversations WHERE ${ofChats}`,
+    ].map((rows): [string, string[]] => [`DELETE FROM ${rows}`, [chats]]),
+    [`DELETE FROM local_space_member_tags WHERE spaceId NOT IN ${JSON_LIST}`, [JSON.stringify(spaceIds)]],
+    ['DELETE FROM local_feed_cache WHERE key GLOB ?', [`${SPACE_DATA_PREFIX}*`]], // data of the remaining spaces is loaded again
+  ]);
+  notifyLocalMessagesChanged({ conversationIds });
+}

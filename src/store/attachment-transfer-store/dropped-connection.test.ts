@@ -1,0 +1,149 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { addSourceForTest } from '@/platform/stored-files.node';
+import { ApiError } from '@/session/api-client';
+import { signInNewUser } from '@/storage/test-fixtures';
+import { encryptFile } from '../../../server/demo/encrypt-file.ts';
+import { isStreamingEnabled } from './engine';
+import { resumeDeferredTransfers, useAttachmentTransferStore, waitForTransfer } from './index';
+
+const key = new Uint8Array(32).fill(7);
+const plain = new Uint8Array(3_000_000).fill(5);
+const sealed = encryptFile(plain, key);
+const ID = '10000000-0000-4000-8000-000000000011';
+
+const requests: string[] = [];
+let breaks = 0;
+/** Offsets of pieces that are rejected once. */
+const refused = new Set<number>();
+const received = new Uint8Array(sealed.length);
+const offset = () => (received.includes(0) ? received.indexOf(0) : received.length);
+const storage = createServer((request, response) => {
+  const range = request.headers['content-range'] ?? request.headers.range ?? '';
+  const rangeStart = Number(/\d+/.exec(range) ?? 0);
+  requests.push(`${request.method} ${rangeStart}`);
+  const breaksOff = request.method !== 'HEAD' && breaks > 0;
+  if (breaksOff) breaks -= 1;
+  if (request.method === 'HEAD') {
+    response.writeHead(200, { 'Upload-Offset': String(offset()) }).end();
+  } else if (request.url === '/run-out') {
+    response.writeHead(403).end();
+  } else if (refused.delete(rangeStart)) {
+    response.writeHead(502).end();
+  } else if (request.method === 'PUT') {
+    if (breaksOff) {
+      received.fill(1, rangeStart, rangeStart + 300_000);
+      return void request.destroy();
+    }
+    const take = () => {
+      received.fill(1, rangeStart, rangeStart + Number(request.headers['content-length']));
+      requests.push('taken');
+      response.end();
+    };
+    request.resume().on('end', () => setTimeout(take, 50));
+  } else {
+    response.writeHead(rangeStart > 0 ? 206 : 200, { 'Content-Length': sealed.length - rangeStart });
+    const end = breaksOff ? rangeStart + 500_000 : sealed.length;
+    response.write(sealed.subarray(rangeStart, end), () => (breaksOff ? response.destroy() : response.end()));
+  }
+});
+await new Promise<void>((resolve) => void storage.listen(0, '127.0.0.1', resolve));
+afterAll(() => void storage.close());
+
+const target = vi.hoisted(() => ({ url: '' }));
+const getStreamUpload = vi.hoisted(() => vi.fn(async (): Promise<typeof target | null> => target));
+const openSession = vi.hoisted(() => vi.fn());
+const askForSession = vi.hoisted(() => vi.fn());
+target.url = `http://127.0.0.1:${(storage.address() as AddressInfo).port}/`;
+vi.mock('@/api/attachments-api', () => ({
+  getStreamDownload: async () => target,
+  getDownloadUrl: async () => target.url,
+  getStreamUpload,
+  createAttachmentSession: openSession,
+  getAttachmentStatus: askForSession,
+  completeAttachment: async () => {},
+}));
+
+beforeEach(() => {
+  signInNewUser();
+  requests.length = 0;
+  received.fill(0);
+});
+
+const LARGE = { uploadKind: 'MULTIPART', partSize: 1_000_000, partCount: 4 };
+
+function upload(transferId: string) {
+  addSourceForTest('file:///film', plain);
+  const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'file:///film' };
+  useAttachmentTransferStore.getState().startUpload({ ...file, transferId, conversationId: 'chat' });
+}
+
+/** Waits for the transfer to finish, without the usual delay between retries. */
+async function end(id: string) {
+  const tries = setInterval(resumeDeferredTransfers, 20);
+  const transfer = await waitForTransfer(id);
+  clearInterval(tries);
+  return transfer?.status;
+}
+
+test('a download resumes after every dropped connection', async () => {
+  breaks = 4;
+  const file = { name: 'film.mp4', mime: 'video/mp4', keyB64: Buffer.from(key).toString('base64') };
+  const attachment = { ...file, attachmentId: ID, size: sealed.length, plainSize: plain.length };
+  useAttachmentTransferStore.getState().startDownload({ attachment, conversationId: '' });
+  expect(await end(ID)).toBe('completed');
+  const starts = requests.map((request) => Number(request.replace('GET ', '')));
+  expect(starts).toHaveLength(5);
+  expect(starts).toEqual([0, ...starts.slice(1).map((_, index) => (index + 1) * 500_000)]);
+});
+
+test.each([
+  ['large', LARGE, [300_000, 1_000_000, 2_000_000, 3_000_000]],
+  ['small', { uploadKind: 'SINGLE' }, [600_000]],
+])(
+  'the upload of a %s file resumes its session after dropped connections, and streaming stays enabled',
+  async (_, kind, pieces) => {
+    openSession.mockClear().mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, ...kind });
+    askForSession.mockResolvedValue({ status: 'UPLOADING', ...kind });
+    askForSession.mockRejectedValueOnce(new TypeError('Network request failed'));
+    Object.assign(target, kind);
+    breaks = 2;
+    upload('a_0');
+    expect([await end('a_0'), isStreamingEnabled()]).toEqual(['completed', true]);
+    expect([openSession.mock.calls.length, offset()]).toEqual([1, sealed.length]);
+    const afterBreaks = requests.slice(requests.lastIndexOf('HEAD 0') + 1);
+    expect(afterBreaks).toEqual(pieces.flatMap((start) => [`PUT ${start}`, 'taken'])); // one at a time
+  },
+);
+
+test('an upload that makes progress keeps streaming, even if a piece is rejected now and then', async () => {
+  openSession.mockResolvedValue({ attachmentId: ID, ...LARGE });
+  Object.assign(target, LARGE);
+  refused.add(1_000_000).add(3_000_000);
+  upload('a_1');
+  expect([await end('a_1'), isStreamingEnabled(), offset()]).toEqual(['completed', true, sealed.length]);
+});
+
+test('a session whose status the server cannot report is replaced by a new one', async () => {
+  openSession
+    .mockClear()
+    .mockResolvedValue({ attachmentId: ID, singleUploadUrl: target.url, uploadKind: 'SINGLE' });
+  askForSession.mockReset().mockRejectedValue(new ApiError(500));
+  breaks = 1;
+  upload('a_2');
+  expect(await end('a_2')).toBe('completed');
+  expect(openSession).toHaveBeenCalledTimes(2);
+});
+
+test('an expired address is not retried', async () => {
+  const kind = { attachmentId: ID, uploadKind: 'SINGLE' };
+  openSession.mockReset().mockResolvedValue({ ...kind, singleUploadUrl: target.url });
+  openSession.mockResolvedValueOnce({ ...kind, singleUploadUrl: `${target.url}run-out` });
+  askForSession.mockReset().mockResolvedValue({ ...kind, status: 'UPLOADING' });
+  getStreamUpload.mockResolvedValue(null);
+  upload('a_3');
+  expect(await end('a_3')).toBe('failed');
+  useAttachmentTransferStore.getState().retryUpload('a_3');
+  expect(await end('a_3')).toBe('completed');
+});

@@ -1,0 +1,40 @@
+import { createAccountStore } from '@/core/account-store';
+import { onCallStart } from './call-store';
+
+interface VideoNotePlaybackState {
+  playingAttachmentId: string | null;
+  play(attachmentId: string): void;
+  /** Does nothing if another sound has already taken the slot. */
+  stop(attachmentId: string): void;
+}
+
+/**
+ * A single slot for everything audible: songs, voice messages, video notes and a video over the whole window.
+ * Recordings and calls take it as well. Whatever loses the slot goes silent.
+ */
+export const useVideoNotePlaybackStore = createAccountStore<VideoNotePlaybackState>((set) => ({
+  playingAttachmentId: null,
+  play: (playingAttachmentId) => set({ playingAttachmentId }),
+  stop: (attachmentId) =>
+    set((state) => (state.playingAttachmentId === attachmentId ? { playingAttachmentId: null } : state)),
+}));
+
+onCallStart(() => useVideoNotePlaybackStore.getState().play('call'));
+
+/** Runs `act` when anything other than `holder` takes the slot. Returns a function that stops listening. */
+export const onAudioFocusLost = (holder: string, act: () => void) =>
+  useVideoNotePlaybackStore.subscribe(({ playingAttachmentId: taken }) => {
+    if (taken !== null && taken !== holder) act();
+  });
+
+/**
+ * For sounds that have to be loaded first. Returns a function that reports whether they may still start, as
+ * nothing else has since.
+ */
+export function createAudioFocusCheck(): () => boolean {
+  const holder = useVideoNotePlaybackStore.getState().playingAttachmentId;
+  return () => {
+    const { playingAttachmentId: taken } = useVideoNotePlaybackStore.getState();
+    return taken === null || taken === holder;
+  };
+}

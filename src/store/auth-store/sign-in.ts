@@ -1,0 +1,59 @@
+import { authService, type RegistrationInput } from '@/api/auth-service';
+import { setActiveAccountScope } from '@/core/account-scope';
+import type { AuthResponse, SessionUser } from '@/model/types/session';
+import { requestPersistentStorage } from '@/platform/persistent-storage';
+import { connectPresenceSocket } from '@/session/realtime';
+import { clearCachedUser, clearTokens, setLeaving } from '@/session/secure-vault';
+import { useAppLockStore } from '../app-lock-store';
+import { reuseDeviceRegistration, warmDeviceRegistration } from './device';
+import { clearSession, signOutOnServer } from './sign-out';
+import { publishSession, sessionState } from './state';
+import {
+  markSessionChange,
+  saveGreetingName,
+  saveProfile,
+  storeTokens,
+  withSessionLock,
+} from './stored-session';
+
+export const login = async (email: string, password: string) =>
+  startSession(await authService.login({ email, password }));
+
+export const activateInvite = async (input: RegistrationInput) =>
+  startSession(await authService.activateInvite(input));
+
+/** Completes every kind of sign-in. */
+export async function startSession(answer: AuthResponse): Promise<void> {
+  const { user } = answer;
+  const former = sessionState.getState().user;
+  const isOtherPerson = former !== null && former.id !== user.id;
+  // The sign-up page also opens for signed-in users.
+  if (isOtherPerson) await signOutOnServer();
+  await withSessionLock(async () => {
+    // Clears the previous user's data, even if the start could not read who that was. The password key
+    // already belongs to the new user.
+    if (isOtherPerson) await clearSession();
+    else if (!former) await clearTokens();
+    // Before the tokens: if the app closes in between, no one is asked for another user's PIN, or let in
+    // without their own.
+    await useAppLockStore.getState().switchUser(user.id);
+    await setLeaving(false);
+    await clearCachedUser(); // a sign-out may have left it, and the app may close before the new one is stored
+    await storeTokens(answer);
+    markSessionChange();
+    setActiveAccountScope(user.id);
+    await reuseDeviceRegistration(answer.refreshToken);
+    await saveProfile(user);
+    // Signing in is enough proof of ownership: otherwise, a forgotten PIN would lock the user out forever.
+    useAppLockStore.getState().unlock();
+    publishSession(user);
+  });
+  startOnlineServices(user);
+  requestPersistentStorage();
+}
+
+export function startOnlineServices(user: SessionUser) {
+  saveGreetingName(user);
+  connectPresenceSocket();
+  void warmDeviceRegistration();
+}

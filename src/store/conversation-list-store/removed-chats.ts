@@ -1,0 +1,66 @@
+import { createAccountGuard } from '@/core/current-account';
+import { deleteRemovedChats, findChatsOutsideSpaces } from '@/storage/removed-spaces';
+import { createEventHub } from '@/tools/event-hub';
+import { useDraftStore } from '../draft-store';
+import { useGroupMemberNamesStore } from '../group-member-names-store';
+import { deleteChatLeftovers } from '../revealed-spaces';
+import { useSpacesStore } from '../spaces-store';
+import { refreshArchiveCounts, useConversationListStore } from './list';
+
+export const chatRemovals = createEventHub<{ chats: ReadonlySet<string> }>('vanished-spaces');
+
+/**
+ * Listeners run when chats were removed from the device, usually along with their space; the set may be
+ * empty. They discard whatever they show or store of these chats.
+ */
+export const onChatsRemoved = (listener: (chats: ReadonlySet<string>) => void) =>
+  chatRemovals.on('chats', listener);
+
+/** Reports removed comments. No list contains them: they disappear with the chat of their post. */
+export const notifyCommentsRemoved = (conversationId: string) =>
+  chatRemovals.tell('chats', new Set([conversationId]));
+
+/** Deletes the chats of spaces that this device no longer shows. */
+export async function dropHiddenSpacesLocally(): Promise<void> {
+  if (await dropRemovedChats()) await useConversationListStore.getState().syncFromServer({ full: true });
+}
+
+/** Applies a change in which spaces this device shows. */
+export async function applySpaceVisibilityLocally() {
+  await dropRemovedChats();
+  await useConversationListStore.getState().syncFromServer({ full: true }); // for spaces that are shown again
+}
+
+/** Returns whether there were any. Deletes nothing unless the server has just returned the list of spaces. */
+async function dropRemovedChats(): Promise<boolean> {
+  const guard = createAccountGuard();
+  const listSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);
+  const before = listSpaceIds();
+  const isListNew = await useSpacesStore.getState().refresh();
+  const spaceIds = listSpaceIds();
+  guard();
+  if (!isListNew || spaceIds.length === 0) return false;
+  const chats = await findChatsOutsideSpaces(spaceIds);
+  const { conversationIds } = chats;
+  guard();
+  if (conversationIds.length === 0 && before.every((id) => spaceIds.includes(id))) return false;
+
+  const gone = new Set(conversationIds);
+  const { conversations } = useConversationListStore.getState();
+  useConversationListStore.setState({
+    conversations: conversations.filter(({ conversationId }) => !gone.has(conversationId)),
+  });
+  chatRemovals.tell('chats', gone);
+  for (const id of conversationIds) useDraftStore.getState().clearDraft(id);
+
+  await deleteRemovedChats(conversationIds, spaceIds);
+  guard();
+  const { refreshFromLocal } = useConversationListStore.getState();
+  await Promise.all([
+    refreshFromLocal(),
+    refreshArchiveCounts(),
+    useGroupMemberNamesStore.getState().refresh(),
+  ]);
+  await deleteChatLeftovers(chats);
+  return true;
+}

@@ -1,0 +1,81 @@
+import { perAccountAndMode } from '@/core/account-store';
+import { advancePreviews, mergeIntoConversationList } from '@/storage/conversations';
+import { isDeviceFullError } from '@/storage/db-errors';
+import type { ConversationPreview, LocalConversationRecord } from '@/storage/types';
+
+/**
+ * New chats and last messages that a full device cannot store. The list shows them from memory until the
+ * database has them, or something newer.
+ */
+
+type Chat = LocalConversationRecord;
+
+const worldUnsaved = perAccountAndMode(() => ({
+  chats: new Map<string, Chat>(),
+  lastMessages: new Map<string, ConversationPreview>(),
+}));
+
+/** Resolves to false if the device was too full to write it. */
+const isWritten = (write: Promise<void>) =>
+  write.then(
+    () => true,
+    (error) => {
+      if (isDeviceFullError(error)) return false;
+      throw error;
+    },
+  );
+
+export async function trackIfUnsaved(chat: Chat, write: Promise<void>): Promise<void> {
+  if (!(await isWritten(write))) worldUnsaved().chats.set(chat.conversationId, chat);
+}
+
+/** Updates the last messages of chats. */
+export async function savePreviews(touches: ConversationPreview[]): Promise<void> {
+  const areKept = await isWritten(advancePreviews(touches));
+  const { chats, lastMessages } = worldUnsaved();
+  for (const touch of touches) {
+    if (!areKept || chats.has(touch.conversationId)) lastMessages.set(touch.conversationId, touch);
+  }
+}
+
+export function forgetUnsavedChats(conversationIds: string[]): void {
+  const { chats, lastMessages } = worldUnsaved();
+  for (const id of conversationIds) {
+    chats.delete(id);
+    lastMessages.delete(id);
+  }
+}
+
+/** Adds the unsaved ones to what was read from the database. Without `ids`, that was the whole list. */
+export function withUnsavedChats(stored: Chat[], ids?: string[]): Chat[] {
+  const { chats, lastMessages } = worldUnsaved();
+  if (chats.size + lastMessages.size === 0) return stored;
+  for (const { conversationId, lastMessageSequence } of stored) {
+    chats.delete(conversationId);
+    const last = lastMessages.get(conversationId);
+    if (last && BigInt(lastMessageSequence ?? 0) >= BigInt(last.sequence))
+      lastMessages.delete(conversationId);
+  }
+  const missing = [...chats.values()].filter((chat) => !ids || ids.includes(chat.conversationId));
+  const changed = [...stored, ...missing].flatMap((chat) => {
+    const last = lastMessages.get(chat.conversationId);
+    if (last) return { ...chat, ...lineOf(last) };
+    return chats.has(chat.conversationId) ? chat : [];
+  });
+  return mergeIntoConversationList(
+    stored,
+    changed.map(({ conversationId }) => conversationId),
+    changed,
+  );
+}
+
+const lineOf = (last: ConversationPreview) => ({
+  lastMessageAt: last.createdAt,
+  lastMessageSequence: last.sequence,
+  lastMessageSenderId: last.senderId,
+  lastPreviewText: last.previewText,
+  lastPreviewStatus: last.previewStatus,
+  lastPreviewKind: last.previewKind ?? null,
+  lastPreviewCallerId: last.previewCallerId ?? null,
+  lastPreviewCallOutcome: last.previewCallOutcome ?? null,
+});

@@ -1,0 +1,70 @@
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
+import { onChatsRemoved, useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { useSpacesStore } from '@/store/spaces-store';
+import { createDevLogger } from '@/tools/dev-logger';
+import { deleteCachedLists } from './cache';
+import { keepItems } from './lists';
+import { reloadLists } from './loading';
+import { forgetMuted } from './preferences';
+import { feedState, updateFeedLists } from './state';
+import { isVisibleItem } from './visibility';
+
+/** Keeps the feed in line with the chats and spaces that this device shows. */
+
+const log = createDevLogger('feed');
+
+const ignoreFailure = (work: Promise<unknown>) => {
+  work.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load renews it
+};
+
+const without = <Value>(record: Readonly<Record<string, Value>>, ids: ReadonlySet<string>) =>
+  Object.fromEntries(Object.entries(record).filter(([id]) => !ids.has(id)));
+
+/** Removes everything that refers to these chats. On the server they stay muted. */
+function forgetSources(ids: ReadonlySet<string>) {
+  updateFeedLists(keepItems(({ conversationId }) => !ids.has(conversationId)));
+  feedState.setState(({ conversations, titles }) => ({
+    conversations: without(conversations, ids),
+    titles: without(titles, ids),
+  }));
+  forgetMuted(ids);
+  ignoreFailure(deleteCachedLists());
+}
+
+function forgetSpaces(gone: ReadonlySet<string>) {
+  const { conversations, activeSpaceId } = feedState.getState();
+  if (activeSpaceId && gone.has(activeSpaceId)) feedState.setState({ activeSpaceId: null });
+  updateFeedLists(keepItems(({ feedSpaceIds }) => !feedSpaceIds.some((id) => gone.has(id))));
+  const sources = Object.values(conversations).filter(({ spaceId }) => gone.has(spaceId));
+  forgetSources(new Set(sources.map(({ id }) => id)));
+}
+
+/** Called once, for the life of the process. */
+export function subscribeToVisibility() {
+  onChatsRemoved(forgetSources);
+  useSpacesStore.subscribe(({ spaces }, before) => {
+    // Compares only complete lists: without an account, or with the decoy chats, there are no spaces.
+    if (spaces === before.spaces || spaces.length === 0 || before.spaces.length === 0) return;
+    const ids = new Set(spaces.map(({ id }) => id));
+    const gone = before.spaces.map(({ id }) => id).filter((id) => !ids.has(id));
+    if (gone.length > 0) forgetSpaces(new Set(gone));
+    // Entries that are also in other spaces come back.
+    if (gone.length > 0 || ids.size > before.spaces.length) ignoreFailure(reloadLists());
+  });
+  useBlockedUsersStore.subscribe(({ ids }, before) => {
+    if (ids === before.ids) return;
+    updateFeedLists(keepItems(({ senderId }) => !senderId || !ids.has(senderId)));
+    if ([...before.ids].some((id) => !ids.has(id))) ignoreFailure(reloadLists());
+  });
+  useHiddenChatsStore.subscribe(({ revealed }, before) => {
+    if (revealed === before.revealed) return;
+    if (revealed) ignoreFailure(reloadLists());
+    else updateFeedLists(keepItems(isVisibleItem));
+  });
+  useConversationListStore.subscribe(({ secretIds }, before) => {
+    if (secretIds === before.secretIds) return;
+    updateFeedLists(keepItems(isVisibleItem));
+    if ([...before.secretIds].some((id) => !secretIds.has(id))) ignoreFailure(reloadLists());
+  });
+}

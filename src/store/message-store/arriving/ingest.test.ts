@@ -1,0 +1,580 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { prepareStubEnvelope } from '@/crypto/legacy-stub';
+import { commitInboxBaseline } from '@/messaging/inbox-state';
+import { runInboxSync } from '@/messaging/inbox-sync';
+import type { MessageEnvelope } from '@/model/types/messages';
+import type { Space } from '@/model/types/spaces';
+import { setAppStateForTest } from '@/platform/app-state.node';
+import { drawer } from '@/platform/notifications.node';
+import {
+  changeLocalConversation,
+  getLocalConversation,
+  upsertLocalConversation,
+} from '@/storage/conversations';
+import {
+  advanceOwnReadMarks,
+  expireLocalMessages,
+  getMessageById,
+  messageRecordFromEnvelope,
+  readStoredMessages,
+  updateMessageDeleted,
+  upsertMessages,
+} from '@/storage/messages';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useAuthStore } from '@/store/auth-store';
+import { useContactsStore } from '@/store/contacts-store';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { rememberRevealedSpaces, removeRevealedSpaces } from '@/store/revealed-spaces';
+import { useSpacesStore } from '@/store/spaces-store';
+import { awayArrivalKeys, useMessageStore } from '..';
+import { applyServerReadMark } from '../reading/own-read-marks';
+import { handleUnreadCountChanged } from '../reading/unread-counts';
+import { showStoredTail } from '../timeline/stored-tail';
+import { purgeExpiredLocalMessages } from './expiry-sweep';
+import { handleIncomingDeleted, handleReactionChanged } from './incoming-changes';
+import { ingestInboxMessages, previewInboxMessages } from './ingest';
+import { handleIncomingNew } from './new-messages';
+import { waitForNotifications } from './notify';
+import { storeArrivals } from './store-arrivals';
+
+const requests: string[] = [];
+/** The newest messages on the server. */
+let newestPage: MessageEnvelope[] = [];
+/** The messages before them. */
+let olderPage: MessageEnvelope[] = [];
+let areMarksTold = true;
+vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
+  requests.push(`${method} ${url.split('/').slice(-2).join('/')}`);
+  if (url.includes('/messages/changes'))
+    return Response.json({ messages: [], revision: '1', hasMore: false });
+  if (url.endsWith('/read-cursors'))
+    return areMarksTold ? Response.json({ cursors: [] }) : new Response('', { status: 503 });
+  if (url.includes('beforeSequence')) return Response.json({ messages: olderPage, hasMore: false });
+  if (url.includes('/messages?')) {
+    const nextCursor = newestPage.at(-1)?.sequence ?? null;
+    return Response.json({ messages: newestPage, hasMore: olderPage.length > 0, nextCursor });
+  }
+  return new Response('{}', { status: url.includes('/users/') ? 404 : 200 });
+});
+
+let ownId: string;
+let beforeSignIn: string;
+const store = () => useMessageStore.getState();
+
+/** Returns a message that follows the one with the previous number. */
+async function envelope(sequence: number, text: string, fields: Partial<MessageEnvelope> = {}) {
+  const { messageId: id, ...record } = message(sequence, { senderId: 'boris' });
+  const { ciphertext, cryptoFormat } = await prepareStubEnvelope('chat', 0, text);
+  const prevSequence = String(sequence - 1);
+  return { ...record, id, prevSequence, ciphertext, cryptoFormat, ...fields } as MessageEnvelope;
+}
+
+async function inChat(fields: Partial<LocalConversationRecord>) {
+  await upsertLocalConversation(chat(fields));
+  await changeLocalConversation('chat', { secret: fields.secret ?? false });
+  await useConversationListStore.getState().refreshFromLocal();
+}
+
+beforeEach(async () => {
+  beforeSignIn = new Date(Date.now() - 1).toISOString();
+  ownId = signInNewUser();
+  useAuthStore.setState({
+    status: 'authenticated',
+    user: { id: ownId, username: 'masha', email: 'masha@example.org' } as never,
+  });
+  useContactsStore.setState({ contactsById: { boris: { displayAlias: 'Боря' } as never } });
+  drawer.clear();
+  requests.length = 0;
+  setAppStateForTest('active');
+  await inChat({ type: 'group', title: 'Дача', lastMessageSequence: null });
+});
+
+test('a push counts new messages from others and reports a gap before them', async () => {
+  const { ingestPushedMessages } = store();
+  expect(await ingestPushedMessages('chat', [await envelope(6, 'раз')])).toBe(false); // there is no history to continue yet
+  const next = [
+    await envelope(8, 'Кто едет, @Masha?'),
+    await envelope(7, 'сама', { senderId: ownId }),
+    await envelope(9, '', {
+      contentKind: 'SYSTEM_NOTICE',
+      senderId: null,
+      systemNoticePayload: { type: 'X' },
+    }),
+  ];
+  expect(await ingestPushedMessages('chat', next)).toBe(true);
+  expect(await ingestPushedMessages('chat', next)).toBe(true);
+  expect(await ingestPushedMessages('chat', [await envelope(11, 'дальше')])).toBe(false);
+  expect(await getLocalConversation('chat')).toMatchObject({
+    unreadCount: 3,
+    hasUnreadMention: true,
+    lastPreviewText: 'дальше',
+  });
+});
+
+test('a push does not count messages that were already read on another device', async () => {
+  applyServerReadMark('chat', '6');
+  await store().ingestPushedMessages('chat', [await envelope(6, 'раз'), await envelope(7, 'два')]);
+  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 1 });
+});
+
+const marksAsked = () => requests.filter((request) => request.endsWith('read-cursors'));
+
+test.each([
+  [7, []],
+  [6, ['GET chat/read-cursors']],
+])(
+  'the request for read cursors when the server counts %i unread messages and this device seven',
+  async (count, asked) => {
+    applyServerReadMark('chat', '0');
+    await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
+    await ingestInboxMessages('chat', [await envelope(7, 'раз')], count);
+    expect(marksAsked()).toEqual(asked);
+  },
+);
+
+test('read cursors are requested until the server responds, but not again for messages that only the server has deleted', async () => {
+  applyServerReadMark('chat', '0');
+  await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
+  for (const sequence of [7, 8, 9, 10]) {
+    areMarksTold = sequence > 7;
+    await ingestInboxMessages('chat', [await envelope(sequence, 'раз')], sequence - 2);
+  }
+  expect(marksAsked()).toHaveLength(2);
+});
+
+test('read cursors are not requested if messages have arrived since the server counted', async () => {
+  applyServerReadMark('chat', '0');
+  const [before, since] = [await envelope(7, 'раз'), await envelope(8, 'два')];
+  await upsertMessages([1, 2, 3, 4, 5, 6].map((sequence) => message(sequence, { senderId: 'boris' })));
+  await handleIncomingNew({ conversationId: 'chat', message: before });
+  await handleIncomingNew({ conversationId: 'chat', message: since });
+  await ingestInboxMessages('chat', [before], 7);
+  expect(marksAsked()).toEqual([]);
+});
+
+test('messages of revealed spaces are not stored until the server has hidden the spaces again', async () => {
+  await rememberRevealedSpaces(['revealed-space']);
+  await removeRevealedSpaces();
+  const notice = {
+    senderId: null,
+    contentKind: 'SYSTEM_NOTICE',
+    systemNoticePayload: { type: 'X' },
+  } as const;
+  await handleIncomingNew({ conversationId: 'revealed', message: await envelope(1, '', notice) });
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'Привет') });
+  expect(await getMessageById('message-1')).toBeNull();
+  expect(await getMessageById('message-2')).not.toBeNull();
+  expect(drawer.size).toBe(1);
+});
+
+test('a message after a gap waits for the missing ones only if they must be decrypted in order', async () => {
+  expect(await ingestInboxMessages('other', [await envelope(1, '')], 1)).toBe('missing');
+  expect(await ingestInboxMessages('chat', [await envelope(9, 'раз')], 1)).toBe('ok');
+  const chained = await envelope(11, '', { cryptoFormat: 'DIRECT_RATCHET_V1' });
+  expect(await ingestInboxMessages('chat', [chained], 1)).toBe('needs-tail');
+  expect(await getMessageById(chained.id)).toBeNull();
+  const batch = [await envelope(11, '@masha'), await envelope(12, 'а'), await envelope(13, 'б')];
+  expect(await ingestInboxMessages('chat', batch, 2)).toBe('ok');
+  // Of the three messages only the last two are unread.
+  expect(await getLocalConversation('chat')).toMatchObject({ hasUnreadMention: false, lastPreviewText: 'б' });
+});
+
+test("the list shows a chat's newest message before it is stored, unless it must be decrypted in order", async () => {
+  const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
+  await previewInboxMessages([[await envelope(2, 'два'), await envelope(1, 'раз')]]);
+  expect(await line()).toBe('два');
+  expect(await getMessageById('message-2')).toBeNull();
+  await previewInboxMessages([[await envelope(3, '', { cryptoFormat: 'DIRECT_RATCHET_V1' })]]);
+  expect(await line()).toBe('два');
+  // The server may not know yet that the user has deleted it.
+  const deleted = await envelope(4, 'лишнее');
+  await upsertMessages([{ ...messageRecordFromEnvelope(deleted), deletedAt: '2026-03-02T10:00:00.000Z' }]);
+  await previewInboxMessages([[deleted]]);
+  expect(await line()).toBe('два');
+});
+
+test('the sync also applies an edit and a deletion that no event reported', async () => {
+  await ingestInboxMessages('chat', [await envelope(1, 'раз'), await envelope(2, 'лишнее')], 2);
+  const time = '2026-03-02T10:00:00.000Z';
+  const later = [
+    await envelope(1, 'один', { editedAt: time }),
+    await envelope(2, '', { ciphertext: null, deletedAt: time }),
+  ];
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '2' }));
+  expect(await ingestInboxMessages('chat', later, 1)).toBe('ok');
+  expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'один' });
+  expect(await getMessageById('message-2')).toMatchObject({ deletedAt: time });
+});
+
+test('a message deleted only on this device does not return to the list', async () => {
+  const line = async () => (await getLocalConversation('chat'))?.lastPreviewText;
+  const told = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
+  await ingestInboxMessages('chat', told, 0);
+  await store().deleteMessagesAction('chat', [{ messageId: 'message-3', isOwn: false }]);
+  expect(await line()).toBe('два');
+  // Something else has changed in the chat: the server sends its newest messages again.
+  const tellAgain = async () => {
+    await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '3' }));
+    await ingestInboxMessages('chat', told, 0);
+  };
+  await tellAgain();
+  expect(await line()).toBe('два');
+  newestPage = told;
+  await store().refreshConversationPreview(context);
+  expect(await line()).toBe('два');
+  await updateMessageDeleted('message-2', '2026-03-02T10:00:00.000Z'); // the server does not know it yet
+  await tellAgain();
+  expect(await line()).toBe('раз');
+});
+
+test('the list shows the last remaining message even if the whole newest page was deleted', async () => {
+  const deletedAt = '2026-03-02T10:00:00.000Z';
+  olderPage = [await envelope(1, 'раз')];
+  newestPage = [await envelope(2, '', { ciphertext: null, deletedAt })];
+  await store().refreshConversationPreview(context);
+  olderPage = [];
+  expect(await getLocalConversation('chat')).toMatchObject({
+    lastMessageSequence: '1',
+    lastPreviewText: 'раз',
+  });
+});
+
+test('the list does not fall back to a message that was deleted together with more newer ones than a sync reports', async () => {
+  const gone = async (sequence: number) =>
+    envelope(sequence, '', { ciphertext: null, deletedAt: '2026-03-02T10:00:00.000Z' });
+  const told = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
+  await ingestInboxMessages('chat', told, 0);
+  await upsertLocalConversation(chat({ type: 'group', lastMessageSequence: '3' }));
+  olderPage = [await gone(3), await gone(2), told[0]!];
+  await ingestInboxMessages('chat', [await gone(3)], 0);
+  await expect.poll(async () => (await getLocalConversation('chat'))?.lastPreviewText).toBe('раз');
+  olderPage = [];
+});
+
+test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, string[]]>([
+  ['in a group', {}, {}, ['Боря пишет в «Дача»: Привет']],
+  ['in a channel', { isChannel: true }, {}, ['Дача: Привет']],
+  ['in a direct chat', { type: 'direct' }, {}, ['Боря: Привет']],
+  [
+    'from a stranger',
+    { type: 'direct', participantId: 'eva', participantUsername: 'eva' },
+    { senderId: 'eva' },
+    ['eva: Привет'],
+  ],
+  ['from an unknown sender', {}, { senderId: 'ghost' }, []],
+  ['in a muted chat', { muted: true }, {}, []],
+  [
+    'after the end of a mute',
+    { muted: true, mutedUntil: '2020-01-01T00:00:00.000Z' },
+    {},
+    ['Боря пишет в «Дача»: Привет'],
+  ],
+  ['in a hidden chat', { secret: true }, {}, []],
+  ['in the archive', { archived: true }, {}, []],
+  ['in a muted space', { spaceId: 'muted' }, {}, []],
+  ['in the quiet hours of a space', { spaceId: 'quiet' }, {}, []],
+  ['in another space', { spaceId: 'loud' }, {}, ['Боря пишет в «Дача»: Привет']],
+])('the notification of a message %s', async (_where, fields, change, shown) => {
+  const space = (id: string, rules: Partial<Space> = {}) => ({ id, muted: false, ...rules }) as Space;
+  const always = { dndDays: 127, dndFromMinutes: 0, dndToMinutes: 0 };
+  useSpacesStore.setState({
+    spaces: [space('muted', { muted: true }), space('quiet', always), space('loud')],
+  });
+  await inChat({ type: 'group', title: 'Дача', ...fields });
+  await handleIncomingNew({
+    conversationId: 'chat',
+    message: await envelope(1, '[b]Привет[/b]', change),
+  });
+  expect([...drawer.values()].map(({ title, body }) => `${title}: ${body}`)).toEqual(shown);
+  expect(requests).toContain('POST messages/ack');
+});
+
+test('a sync that is faster than the event of a message does not suppress its notification', async () => {
+  const message = await envelope(1, 'Привет');
+  await ingestInboxMessages('chat', [message], 1);
+  expect(drawer.size).toBe(0);
+  await handleIncomingNew({ conversationId: 'chat', message });
+  expect(drawer.size).toBe(1);
+});
+
+test('only the newest of the messages missed while offline is announced, once', async () => {
+  const createdAt = new Date().toISOString();
+  await ingestInboxMessages('chat', [await envelope(2, 'давно', { createdAt: beforeSignIn })], 2);
+  await ingestInboxMessages('chat', [await envelope(3, 'прочитано', { createdAt })], 0);
+  await waitForNotifications('chat');
+  expect(drawer.size).toBe(0);
+  const missed = [await envelope(4, 'Ты где?', { createdAt }), await envelope(5, 'Срочно!', { createdAt })];
+  await ingestInboxMessages('chat', missed, 2);
+  await handleIncomingNew({ conversationId: 'chat', message: missed[1]! });
+  expect([...drawer.values()].map(({ body }) => body)).toEqual(['Срочно!']);
+});
+
+test('after a longer time offline, only an absent user is notified', async () => {
+  const createdAt = new Date().toISOString();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+  await ingestInboxMessages('chat', [await envelope(1, 'вижу', { createdAt })], 1);
+  vi.stubGlobal('document', { hasFocus: () => false });
+  await ingestInboxMessages('chat', [await envelope(2, 'не вижу', { createdAt })], 2);
+  await waitForNotifications('chat');
+  vi.stubGlobal('document', undefined);
+  now.mockRestore();
+  expect([...drawer.values()].map(({ body }) => body)).toEqual(['не вижу']);
+});
+
+test('a message sent during quiet hours, while this device was offline, is not announced after them', async () => {
+  const sent = new Date();
+  const minutes = sent.getUTCHours() * 60 + sent.getUTCMinutes();
+  const quiet = {
+    dndDays: 127,
+    dndFromMinutes: minutes,
+    dndToMinutes: (minutes + 5) % 1440,
+    dndTimezone: 'UTC',
+  };
+  await inChat({ type: 'group', title: 'Дача', ...quiet });
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+  vi.stubGlobal('document', { hasFocus: () => false });
+  await ingestInboxMessages('chat', [await envelope(1, 'ночью', { createdAt: sent.toISOString() })], 1);
+  await waitForNotifications('chat');
+  vi.stubGlobal('document', undefined);
+  now.mockRestore();
+  expect(drawer.size).toBe(0);
+});
+
+test('a notification is removed when the author deletes its message, or when the message expires', async () => {
+  const soon = { expiresAt: '2026-03-02T10:00:00.000Z' };
+  for (const message of [
+    await envelope(1, 'Код 4711'),
+    await envelope(2, 'Код 4712', soon),
+    await envelope(3, 'Иду'),
+  ])
+    await handleIncomingNew({ conversationId: 'chat', message });
+  expect(drawer.size).toBe(3);
+  const deletedAt = '2026-03-02T10:00:00.000Z';
+  await handleIncomingDeleted({ conversationId: 'chat', messageId: 'message-1', deletedAt });
+  await purgeExpiredLocalMessages();
+  await vi.waitFor(() => expect([...drawer.values()].map(({ body }) => body)).toEqual(['Иду']));
+});
+
+test('a notification is also removed when another tab has expired its message', async () => {
+  const expiresAt = '2026-03-02T10:00:00.000Z';
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'Код 4711', { expiresAt }) });
+  await expireLocalMessages(expiresAt);
+  expect(drawer.size).toBe(1);
+  await purgeExpiredLocalMessages();
+  expect(drawer.size).toBe(0);
+});
+
+test('messages read elsewhere while this device was offline lose their notifications', async () => {
+  const notice = {
+    senderId: null,
+    contentKind: 'SYSTEM_NOTICE',
+    systemNoticePayload: { type: 'X' },
+  } as const;
+  const all = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, '', notice)];
+  for (const message of all) await handleIncomingNew({ conversationId: 'chat', message });
+  const told = () => [...drawer.values()].map(({ data }) => data?.messageId);
+  await ingestInboxMessages('chat', all, 1);
+  await vi.waitFor(() => expect(told()).toEqual(['message-2', 'message-3']));
+  await ingestInboxMessages('chat', all, 0);
+  await vi.waitFor(() => expect(told()).toEqual(['message-3']));
+});
+
+const context = {
+  conversationId: 'chat',
+  conversationType: 'group' as const,
+  groupStateVersion: null,
+  peerUserId: null,
+};
+
+test('an open chat also shows messages that arrived with the preview for the list', async () => {
+  store().setActiveConversation('chat', context);
+  await store().openConversation(context, { localOnly: true });
+  newestPage = [await envelope(9, 'раз')];
+  await store().refreshConversationPreview(context);
+  await handleIncomingNew({ conversationId: 'chat', message: newestPage[0]! });
+  setAppStateForTest('background');
+  newestPage = [await envelope(10, 'два'), ...newestPage];
+  await store().refreshConversationPreview(context);
+  expect(store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['два', 'раз']);
+  expect([...awayArrivalKeys]).toEqual(['message-10']);
+});
+
+test('an open chat that was empty shows all of many messages, even if the newest were already stored', async () => {
+  store().setActiveConversation('chat', context);
+  await store().openConversation(context, { localOnly: true });
+  const all = await Promise.all(
+    Array.from({ length: 100 }, (_, index) => envelope(index + 1, `${index + 1}`)),
+  );
+  newestPage = all;
+  await storeArrivals('chat', all.slice(38));
+  await Promise.all(all.map((arrived) => handleIncomingNew({ conversationId: 'chat', message: arrived })));
+  const shown = () =>
+    store()
+      .byConversation.chat?.rows.map((row) => row.renderText)
+      .reverse();
+  await expect.poll(shown).toEqual(all.map(({ sequence }) => sequence));
+});
+
+test('messages that arrive while another user signs in are not stored for that user', async () => {
+  const messageHeader = { v: 2, kv: 1, kid: 'key', k: 'AAAA' };
+  const locked = await envelope(1, '', { cryptoFormat: 'KEY_V2', messageHeader });
+  const [two, three, four] = [await envelope(2, ''), await envelope(3, ''), await envelope(4, '')];
+  const hear = (message: MessageEnvelope) => handleIncomingNew({ conversationId: 'chat', message });
+  const taking = [hear(locked), hear(two)];
+  await vi.waitUntil(() => requests.some((asked) => /device|key/.test(asked)), { interval: 1 });
+  taking.push(
+    hear(three),
+    storeArrivals('chat', [four]).then(() => {}),
+  );
+  signInNewUser();
+  await Promise.allSettled(taking);
+  expect(await readStoredMessages([two.id, three.id, four.id])).toEqual(new Map());
+});
+
+test('a message that is rendered after it was stored but before it was decrypted still gets its text', async () => {
+  await store().openConversation(context, { localOnly: true });
+  await upsertMessages([messageRecordFromEnvelope(await envelope(1, 'раз'))]);
+  await showStoredTail('chat');
+  await expect.poll(() => store().byConversation.chat?.rows.map((row) => row.renderText)).toEqual(['раз']);
+});
+
+test('the list shows a message that an opened chat has stored but not decrypted yet', async () => {
+  const told = await envelope(1, 'Привет');
+  await upsertMessages([messageRecordFromEnvelope(told)]);
+  expect(await ingestInboxMessages('chat', [told], 1)).toBe('ok');
+  expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'Привет' });
+});
+
+test('the server and the user are notified only of messages that no one is looking at', async () => {
+  const posts = () => requests.filter((request) => request.startsWith('POST'));
+  store().setActiveConversation('chat', context);
+  await store().openConversation(context, { localOnly: true });
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(1, 'вижу') });
+  expect(posts()).toEqual([]); // the screen reports what was read
+  setAppStateForTest('background');
+  await handleIncomingNew({ conversationId: 'chat', message: await envelope(2, 'не вижу') });
+  expect(posts()).toEqual(['POST messages/ack']);
+  expect(drawer.size).toBe(1);
+});
+
+test("a reaction to the user's own message marks its chat, a vote does not", async () => {
+  await upsertMessages([message(1, { senderId: ownId })]);
+  const marks = async (emoji: string, attachmentId?: string) => {
+    const event = { conversationId: 'chat', messageId: 'message-1', userId: 'boris', emoji, attachmentId };
+    await handleReactionChanged(event);
+    return (await getLocalConversation('chat'))?.hasUnreadReaction;
+  };
+  expect([await marks('✅', 'poll:0'), await marks('👍')]).toEqual([false, true]);
+});
+
+test('the newest of a burst of unread counts wins, and the list is not re-rendered for each', async () => {
+  let drawn = 0;
+  const stop = useConversationListStore.subscribe(() => {
+    drawn += 1;
+  });
+  const counts = Array.from({ length: 50 }, (_, index) => index + 1);
+  await Promise.all(
+    counts.map((unreadCount) => handleUnreadCountChanged({ conversationId: 'chat', unreadCount })),
+  );
+  stop();
+  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 50 });
+  expect(drawn).toBeLessThan(5);
+});
+
+test('a chat has no unread messages while its end is visible', async () => {
+  const count = async (unreadCount: number) => {
+    await handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
+    return (await getLocalConversation('chat'))?.unreadCount;
+  };
+  store().setActiveConversation('chat', context);
+  expect(await count(1)).toBe(0);
+  store().setActiveConversationAtBottom(false);
+  expect(await count(2)).toBe(2);
+  store().setActiveConversationAtBottom(true);
+  expect(await count(0)).toBe(0);
+});
+
+test('messages that were read do not become unread again before the server receives the read mark', async () => {
+  const count = async (unreadCount: number) => {
+    await handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
+    return (await getLocalConversation('chat'))?.unreadCount;
+  };
+  const read = [{ conversationId: 'chat', sequence: '3' }];
+  await advanceOwnReadMarks(read, { isTold: false });
+  expect(await count(4)).toBe(0);
+  await advanceOwnReadMarks(read, { isTold: true });
+  expect(await count(1)).toBe(1);
+});
+
+test('new comments count as unread immediately, because no later sync reports them', async () => {
+  await upsertMessages([message(1, { discussionConversationId: 'comments', discussionUnreadCount: 0 })]);
+  await advanceOwnReadMarks([{ conversationId: 'comments', sequence: '3' }], { isTold: false });
+  await handleUnreadCountChanged({ conversationId: 'comments', unreadCount: 2 });
+  expect((await getMessageById('message-1'))?.discussionUnreadCount).toBe(2);
+});
+
+test('an unread count reported before a sync does not return after it', async () => {
+  await commitInboxBaseline('1');
+  const conversations = [{ conversationId: 'chat', unreadCount: 12 }];
+  vi.stubGlobal('fetch', async () => Response.json({ revision: '2', hasMore: false, conversations }));
+  const { setUnreadCount } = useConversationListStore.getState();
+  const { promise: isStored, resolve: store } = Promise.withResolvers<void>();
+  useConversationListStore.setState({ setUnreadCount: () => isStored });
+  const told = [11, 13].map((unreadCount) =>
+    handleUnreadCountChanged({ conversationId: 'chat', unreadCount }),
+  );
+  await runInboxSync('push');
+  useConversationListStore.setState({ setUnreadCount });
+  store();
+  await Promise.all(told);
+  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: 12 });
+});
+
+test.each([
+  ['is kept if the page is older', 11, 13],
+  ['is replaced if the page is newer', 20, 20],
+])('an unread count that is reported while a page of the inbox is loading %s', async (_, first, last) => {
+  await commitInboxBaseline('1');
+  const { setUnreadCount } = useConversationListStore.getState();
+  const { promise: isStored, resolve: store } = Promise.withResolvers<void>();
+  useConversationListStore.setState({ setUnreadCount: () => isStored });
+  const told: Promise<void>[] = [];
+  vi.stubGlobal('fetch', async (url: string) => {
+    const isChanged = url.includes('since=1');
+    const conversations = isChanged ? [{ conversationId: 'chat', unreadCount: told[0] ? last : first }] : [];
+    if (!told[0]) {
+      const tell = (unreadCount: number) => handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
+      told.push(tell(12), tell(13));
+      await new Promise((resolve) => setTimeout(resolve, 20)); // the first is being stored
+    }
+    return Response.json({ revision: '2', hasMore: false, conversations });
+  });
+  await runInboxSync('push');
+  useConversationListStore.setState({ setUnreadCount });
+  store();
+  await Promise.all(told);
+  await runInboxSync('push');
+  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: last });
+});
+
+test('the first message of a new chat triggers a notification', async () => {
+  await commitInboxBaseline('1');
+  const delta = {
+    revision: '2',
+    hasMore: false,
+    conversations: [{ conversationId: 'new', lastMessageSequence: '1' }],
+  };
+  const conversation = { id: 'new', type: 'direct', participant: { id: 'eva', displayName: 'Ева' } };
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url.includes('/inbox/delta')) return Response.json(delta);
+    return url.endsWith('/conversations/new')
+      ? Response.json({ conversation })
+      : new Response('{}', { status: 404 });
+  });
+  const sealed = await prepareStubEnvelope('new', 0, 'Привет');
+  const message = await envelope(1, '', { conversationId: 'new', senderId: 'eva', ...sealed });
+  await handleIncomingNew({ conversationId: 'new', message });
+  const shown = () => [...drawer.values()].map(({ title, body }) => `${title}: ${body}`);
+  await vi.waitFor(() => expect(shown()).toEqual(['Ева: Привет']));
+});

@@ -1,0 +1,287 @@
+import { perAccount } from '@/core/account-store';
+import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
+import { contextOfRecord } from '@/messaging/chat-context';
+import type { IngestOutcome } from '@/messaging/inbox-sync';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { findReadMark } from '@/model/unread';
+import {
+  changeLocalConversation,
+  getLocalConversation,
+  getLocalConversations,
+} from '@/storage/conversations';
+import {
+  deleteMessagesBefore,
+  messageRecordFromEnvelope,
+  readChainDesc,
+  readExistingRecords,
+  readStoredMessages,
+  type StoredMessage,
+} from '@/storage/messages';
+import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
+import { savePreviews, useConversationListStore } from '@/store/conversation-list-store';
+import { createDevLogger } from '@/tools/dev-logger';
+import {
+  decryptNewMessages,
+  ensureDecodedViews,
+  isChained,
+  readDecodeResult,
+  updateKeyState,
+} from '../decode';
+import { showLocalNewMessages } from '../history/catch-up';
+import { advancePreview, previewFromMessage, scheduleListRepaint } from '../preview-fields';
+import { resetPreviewToLatestLocal } from '../previews';
+import { applyServerReadMark, isOwnReadEcho, loadUnreadState } from '../reading/own-read-marks';
+import { loadReadCursors } from '../reading/read';
+import { isChatInView } from '../reading/visibility';
+import { areNeighbours, bySequenceAscending, compareSequences } from '../timeline/chain';
+import type { DecodeResult } from '../types';
+import { applyMessageChanges, changesAutoDeleteTime, syncMessageChanges } from './change-feed';
+import { mentionsOwnUser } from './mentions';
+import { notifyOfMissedMessage } from './notify';
+import { storeArrivals } from './store-arrivals';
+import { importEnvelopes } from './stored-messages';
+
+/** Messages that arrive by push or with a sync of the inbox. */
+
+const log = createDevLogger('message-store');
+
+/** How long the list waits for previews of chats whose keys must be fetched. */
+const PREVIEWS_MAX_MS = 400;
+
+/** Returns whether the messages continue the stored history without a gap. */
+function continuesHistory(
+  newestStored: string | null,
+  messages: Pick<MessageEnvelope, 'sequence' | 'prevSequence'>[],
+): boolean {
+  let reached = newestStored;
+  if (reached === null) return false;
+  for (const { sequence, prevSequence } of messages.slice().sort(bySequenceAscending)) {
+    if (compareSequences(sequence, reached) <= 0) continue;
+    if (prevSequence !== reached) return false;
+    reached = sequence;
+  }
+  return true;
+}
+
+const countsAsUnread = (record: LocalMessageRecord, userId: string | null) =>
+  record.senderId !== userId &&
+  !record.deletedAt &&
+  record.contentKind !== 'SYSTEM_NOTICE' &&
+  !isOwnReadEcho(record.conversationId, record.sequence);
+
+const hasMention = (
+  { type }: LocalConversationRecord,
+  unread: LocalMessageRecord[],
+  results: Map<string, DecodeResult>,
+) => unread.some(({ messageId }) => mentionsOwnUser(type, results.get(messageId)?.renderText ?? null));
+
+/** Adds new messages to the chat's unread count until the server sends its own. */
+async function bumpUnreadFromPush(
+  conversation: LocalConversationRecord,
+  records: LocalMessageRecord[],
+  results: Map<string, DecodeResult>,
+  userId: string | null,
+): Promise<void> {
+  const unread = records.filter((record) => countsAsUnread(record, userId));
+  if (unread.length === 0) return;
+  const { conversationId } = conversation;
+  const unreadCount = conversation.unreadCount + unread.length;
+  const isMentioned = hasMention(conversation, unread, results);
+  await changeLocalConversation(conversationId, {
+    unreadCount,
+    ...(isMentioned && { hasUnreadMention: true }),
+  });
+  useConversationListStore.setState((state) => ({
+    conversations: state.conversations.map((listed) =>
+      listed.conversationId === conversationId
+        ? { ...listed, unreadCount, hasUnreadMention: isMentioned || listed.hasUnreadMention }
+        : listed,
+    ),
+  }));
+}
+
+/** Returns whether a stored message was edited or deleted. */
+function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessage | undefined): boolean {
+  if (!before || before.deletedAt) return false;
+  return Boolean(deletedAt || (editedAt && editedAt !== before.editedAt));
+}
+
+const vanishesAnew = ({ expiresAt }: MessageEnvelope, before: StoredMessage | undefined) =>
+  before !== undefined && (expiresAt ?? null) !== before.expiresAt;
+
+/** Applies edits, deletions and new auto-delete times that the device missed while it was offline. */
+async function takeChanges(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+  stored: Map<string, StoredMessage>,
+): Promise<void> {
+  const timed = envelopes.filter((envelope) => vanishesAnew(envelope, stored.get(envelope.id)));
+  const changed = envelopes.filter(
+    (envelope) => timed.includes(envelope) || isChanged(envelope, stored.get(envelope.id)),
+  );
+  if (changed.length > 0) await applyMessageChanges(conversationId, changed);
+  const isToldAnew = envelopes.some(
+    (envelope) => !stored.has(envelope.id) && changesAutoDeleteTime(envelope),
+  );
+  const areGone = envelopes.every(({ deletedAt }) => deletedAt);
+  const hasOlder = async () => (await readChainDesc(conversationId, null, 1)).length > 0;
+  // A new auto-delete time also applies to older messages, which this sync did not include. If all messages
+  // of the sync were deleted, older ones may have been, too.
+  if (timed.length > 0 || ((isToldAnew || areGone) && (await hasOlder()))) {
+    void syncMessageChanges(conversationId, { isOpened: false });
+  }
+}
+
+/**
+ * Returns whether the messages can only be decrypted after others that are missing here. `arrived`: oldest
+ * first.
+ */
+async function mustWaitForOlder(conversationId: string, arrived: MessageEnvelope[]): Promise<boolean> {
+  if (!arrived.some(isChained)) return false;
+  const [newestStored] = await readChainDesc(conversationId, null, 1);
+  const oldest = arrived[0]!;
+  return (
+    newestStored !== undefined &&
+    compareSequences(oldest.sequence, newestStored.sequence) > 0 &&
+    !areNeighbours(oldest, newestStored)
+  );
+}
+
+/** Stores messages from a push. Returns true if they continue the stored history without a gap. */
+export async function ingestPushedMessages(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+): Promise<boolean> {
+  if (envelopes.length === 0) return false;
+  try {
+    const conversation = await getLocalConversation(conversationId);
+    if (!conversation) return false;
+    await updateKeyState(contextOfRecord(conversation));
+    const [newestStored] = await readChainDesc(conversationId, null, 1);
+    const { fresh, results } = await storeArrivals(conversationId, envelopes);
+    if (fresh.length > 0) {
+      if (!isChatInView(conversationId)) {
+        await bumpUnreadFromPush(conversation, fresh, results, ownUserId());
+      }
+      scheduleListRepaint(conversationId);
+      await showLocalNewMessages(conversationId);
+    }
+    return continuesHistory(newestStored?.sequence ?? null, envelopes);
+  } catch (error) {
+    log('ingestPushedMessages failed (non-fatal)', { conversationId, error });
+    return false;
+  }
+}
+
+/** Returns the text of a stored message. A chat that was just opened may not have decrypted it yet. */
+async function resultOfStored(record: LocalMessageRecord, conversationType: string) {
+  const { messageId } = record;
+  if (isChained(record)) return readDecodeResult(messageId);
+  return (await ensureDecodedViews([record], conversationType, ownUserId())).get(messageId);
+}
+
+/**
+ * Shows the last message of each chat in the list, and returns whether any is new. Skips messages in old
+ * formats, which can only be decrypted after those before them.
+ */
+export async function previewInboxMessages(messagesByChat: MessageEnvelope[][]): Promise<boolean> {
+  const last = messagesByChat
+    .map((messages) => messages.slice().sort(bySequenceAscending).at(-1)!)
+    .filter((envelope) => !envelope.deletedAt && !isChained(envelope));
+  const [stored, chats] = await Promise.all([
+    readStoredMessages(last.map(({ id }) => id)),
+    getLocalConversations(last.map(({ conversationId }) => conversationId)),
+  ]);
+  const records = last.filter(({ id }) => !stored.has(id)).map(messageRecordFromEnvelope);
+  const types = new Map(chats.map(({ conversationId, type }) => [conversationId, type]));
+  const open = async (record: LocalMessageRecord) => {
+    const type = types.get(record.conversationId) ?? null;
+    const results = await decryptNewMessages([record], new Map(), type, ownUserId(), PREVIEWS_MAX_MS);
+    const result = results.get(record.messageId);
+    return result ? [previewFromMessage(record, result)] : [];
+  };
+  const touches = (await rejectIfAccountChanged(Promise.all(records.map(open)))).flat();
+  await savePreviews(touches);
+  return touches.length > 0;
+}
+
+/** By chat, how many more unread messages the device had than the server when they were last compared. */
+const accountSurplus = perAccount(() => new Map<string, number>());
+
+/**
+ * Requests how far the user has read if more messages are unread here than on the server. Another device may
+ * have read further while this one was offline, and the newest messages do not show how far. An unchanged
+ * surplus triggers no new request: messages that were deleted in the meantime also leave one.
+ */
+async function askHowFarRead(conversationId: string, newest: MessageEnvelope, unreadCount: number) {
+  const [held] = await readChainDesc(conversationId, null, 1);
+  if (held?.sequence !== newest.sequence) return; // others have arrived since the server counted
+  const surplus = (await loadUnreadState(conversationId, ownUserId())).count - unreadCount;
+  const surpluses = accountSurplus();
+  const before = surpluses.get(conversationId);
+  surpluses.set(conversationId, surplus);
+  if (surplus <= 0 || surplus === before) return;
+  void loadReadCursors(conversationId).then((isTold) => isTold || surpluses.delete(conversationId));
+}
+
+/** Stores what a sync reports about a chat's newest messages. */
+export async function ingestInboxMessages(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+  unreadCount: number,
+): Promise<IngestOutcome> {
+  if (envelopes.length === 0) {
+    // The chat was emptied while the device was offline, or its last message was too long to be included.
+    const [held] = await readChainDesc(conversationId, null, 1);
+    return held ? 'needs-tail' : 'skipped';
+  }
+  const { chat: conversation, messages: stored } = await readExistingRecords(conversationId, envelopes);
+  if (!conversation) return 'missing';
+  const ordered = envelopes.slice().sort(bySequenceAscending);
+  const [oldest] = ordered;
+  // The chat starts with this message: older ones were cleared.
+  const isCleared =
+    oldest!.prevSequence === null && (await deleteMessagesBefore(conversationId, oldest!.sequence));
+  const userId = ownUserId();
+  const readUpTo = findReadMark(
+    ordered.slice().reverse(),
+    unreadCount,
+    userId,
+    conversation.type === 'system',
+  );
+  if (readUpTo) applyServerReadMark(conversationId, readUpTo);
+  await takeChanges(conversationId, ordered, stored);
+
+  const arrived = ordered.filter((envelope) => !stored.has(envelope.id));
+  const records = importEnvelopes(arrived);
+  let results = new Map<string, DecodeResult>();
+  if (arrived.length > 0) {
+    if (await mustWaitForOlder(conversationId, arrived)) return 'needs-tail';
+    await updateKeyState(contextOfRecord(conversation));
+    ({ results } = await storeArrivals(conversationId, arrived));
+  }
+  if (!readUpTo) await askHowFarRead(conversationId, ordered.at(-1)!, unreadCount);
+
+  // The server still has messages that the user hid on this device, or deleted while offline.
+  const isGone = ({ id, deletedAt }: MessageEnvelope) => {
+    const here = stored.get(id);
+    return Boolean(deletedAt || here?.deletedAt || here?.hiddenLocally);
+  };
+  const newest = ordered.findLast((envelope) => !isGone(envelope));
+  const last = conversation.lastMessageSequence;
+  const lastIsGone = isCleared || ordered.some((envelope) => envelope.sequence === last && isGone(envelope));
+  const known = newest && stored.get(newest.id);
+  if (!newest || lastIsGone) await resetPreviewToLatestLocal(conversationId);
+  else if (known) await advancePreview(known, await resultOfStored(known, conversation.type));
+  if (arrived.length === 0) return 'ok';
+
+  const unread = records.filter((record) => countsAsUnread(record, userId)).slice(-unreadCount);
+  if (unreadCount > 0 && hasMention(conversation, unread, results)) {
+    await changeLocalConversation(conversationId, { hasUnreadMention: true });
+  }
+  // If there is no text here, an event has delivered the message in the meantime.
+  const missed = unreadCount > 0 && unread.findLast(({ messageId }) => results.has(messageId));
+  if (missed) notifyOfMissedMessage(missed, results.get(missed.messageId)!.renderText);
+  await showLocalNewMessages(conversationId);
+  return 'ok';
+}

@@ -1,0 +1,51 @@
+import { ownUserId } from '@/core/current-account';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { readStoredMessages } from '@/storage/messages';
+import type { LocalMessageRecord } from '@/storage/types';
+import { decryptNewMessages, isChained } from '../decode';
+import { toRowFromMessage } from '../timeline/rows';
+import { updateTimeline } from '../timeline/timelines';
+import { unstoredRowsOf } from '../timeline/unstored-rows';
+import type { DecodeResult } from '../types';
+import { importEnvelopes } from './stored-messages';
+
+/** How long a text may wait for its key. After the first timeout, the others get only the usual time. */
+const KEY_MAX_MS = 5000;
+
+async function open(records: LocalMessageRecord[], conversationType: string | null) {
+  const results = new Map<string, DecodeResult>();
+  let maxMs: number | undefined = KEY_MAX_MS;
+  for (const record of records) {
+    const opened = await decryptNewMessages([record], new Map(), conversationType, ownUserId(), maxMs);
+    for (const [messageId, result] of opened) results.set(messageId, result);
+    if (opened.size === 0) maxMs = undefined;
+  }
+  return results;
+}
+
+/** Shows messages that could not be stored because the device is full. */
+export async function showWithoutStoring(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+  conversationType: string | null,
+): Promise<void> {
+  // Messages in old formats can be decrypted only once, so not before their texts can be stored.
+  const kept = await readStoredMessages(envelopes.map(({ id }) => id));
+  const records = importEnvelopes(
+    envelopes.filter((envelope) => !kept.has(envelope.id) && !isChained(envelope)),
+  );
+  const results = await open(records, conversationType);
+  const reactions = new Map(envelopes.map((envelope) => [envelope.id, envelope.reactions ?? []]));
+  const ahead = unstoredRowsOf(conversationId);
+  updateTimeline(conversationId, ({ rows }) => {
+    for (const record of records) {
+      const { messageId } = record;
+      const result = results.get(messageId);
+      if (!result) continue;
+      const row = toRowFromMessage(record, result, ownUserId(), reactions.get(messageId));
+      ahead.set(messageId, { row, record });
+    }
+    // Some were already shown while they were being written; now they are in `ahead`.
+    return { rows: rows.filter(({ key }) => !ahead.get(key)?.record) };
+  });
+}

@@ -1,0 +1,113 @@
+import { createAccountGuard, ownUserId } from '@/core/current-account';
+import type { MessageEnvelope } from '@/model/types/messages';
+import {
+  type ExistingRecords,
+  readExistingRecords,
+  type StoredMessage,
+  storeArrivedMessages,
+} from '@/storage/messages';
+import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
+import { createKeyedQueue } from '@/tools/keyed-queue';
+import { decryptNewMessages, ensureDecodedViews, viewOf } from '../decode';
+import { advancePreview, previewFromMessage } from '../preview-fields';
+import { bySequenceAscending } from '../timeline/chain';
+import { inTurn } from '../timeline/timelines';
+import type { DecodeResult } from '../types';
+import { showNewMessages } from './show-new-messages';
+import { importEnvelopes, persistReactions } from './stored-messages';
+
+/** Messages of one chat that have arrived from the server. */
+export interface StoredArrivals {
+  /** Null for chats that are in no list, such as comments. */
+  conversation: LocalConversationRecord | null;
+  /** New on this device, oldest first. */
+  fresh: LocalMessageRecord[];
+  /** The stored versions of the others. */
+  known: Map<string, StoredMessage>;
+  results: Map<string, DecodeResult>;
+}
+
+const inArrivalOrder = createKeyedQueue();
+
+const newestOf = (records: LocalMessageRecord[]) => records.findLast((record) => !record.deletedAt);
+
+/**
+ * Decrypts and stores the messages that are new here. One message may arrive over several paths at the same
+ * time; only one of them finds it new. With `live`, messages are shown as soon as their texts are decrypted,
+ * before anything is written.
+ */
+export async function storeArrivals(
+  conversationId: string,
+  envelopes: MessageEnvelope[],
+  { live = false } = {},
+): Promise<StoredArrivals> {
+  const userId = ownUserId();
+  const checkAccount = createAccountGuard();
+  const taken = await inArrivalOrder(conversationId, async () => {
+    checkAccount(); // this may have waited for the keys of other messages
+    const before = await readExistingRecords(conversationId, envelopes);
+    const arrived = new Map(
+      envelopes.filter(({ id }) => !before.messages.has(id)).map((told) => [told.id, told]),
+    );
+    const fresh = importEnvelopes([...arrived.values()]).sort(bySequenceAscending);
+    const results = await open(fresh, before, userId);
+    const now = { conversation: before.chat, fresh, known: before.messages, results };
+    if (fresh.length === 0) return now;
+    const newest = newestOf(fresh);
+    const arrival = {
+      messages: fresh,
+      views: fresh.flatMap((record) => {
+        const result = results.get(record.messageId);
+        return result && !record.deletedAt ? [viewOf(record, result)] : [];
+      }),
+      delivered: fresh.flatMap((record) => ownUnsent(record, before, userId)?.localPendingId ?? []),
+      touch: newest ? previewFromMessage(newest, results.get(newest.messageId)) : null,
+    };
+    await inTurn(conversationId, () => {
+      checkAccount();
+      if (live && results.size === fresh.length) showNewMessages(conversationId, fresh, results, envelopes);
+      return storeArrivedMessages(arrival);
+    });
+    await persistReactions([...arrived.values()].filter((envelope) => envelope.reactions?.length));
+    return now;
+  });
+  const unopened = taken.fresh.filter((record) => !taken.results.has(record.messageId));
+  if (unopened.length > 0) {
+    const late = await ensureDecodedViews(unopened, taken.conversation?.type ?? 'direct', userId);
+    for (const [messageId, result] of late) taken.results.set(messageId, result);
+    const newest = newestOf(taken.fresh);
+    if (newest) await advancePreview(newest, taken.results.get(newest.messageId));
+    if (live) {
+      const { fresh, results } = taken;
+      await inTurn(conversationId, async () => showNewMessages(conversationId, fresh, results, envelopes));
+    }
+  }
+  return taken;
+}
+
+const ownUnsent = (
+  { senderId, clientMessageId }: LocalMessageRecord,
+  { unsent }: ExistingRecords,
+  userId: string | null,
+): PendingOutgoingMessage | undefined =>
+  senderId !== null && senderId === userId ? unsent.get(clientMessageId) : undefined;
+
+/** Decrypts new messages, except those sent from this device, which knows their texts. */
+async function open(
+  fresh: LocalMessageRecord[],
+  before: ExistingRecords,
+  userId: string | null,
+): Promise<Map<string, DecodeResult>> {
+  const written = new Map<string, DecodeResult>();
+  for (const record of fresh) {
+    const pending = ownUnsent(record, before, userId);
+    const renderText =
+      pending && (pending.contentText ?? (pending.attachments.length === 0 ? pending.draftText : null));
+    if (typeof renderText === 'string' && !record.deletedAt) {
+      written.set(record.messageId, { renderText, decodeStatus: 'decoded' });
+    }
+  }
+  const others = fresh.filter((record) => !written.has(record.messageId));
+  const opened = await decryptNewMessages(others, before.views, before.chat?.type ?? 'direct', userId);
+  return new Map([...written, ...opened]);
+}

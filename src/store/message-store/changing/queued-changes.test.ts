@@ -1,0 +1,171 @@
+import { expect, test, vi } from 'vitest';
+import { learnServerTime } from '@/core/clock';
+import { setDecoyMode, setOwnUserId } from '@/core/current-account';
+import { contextOfDetail } from '@/messaging/chat-context';
+import { flushPendingOperations } from '@/messaging/pending-operations';
+import { getLocalDb } from '@/storage/local-db';
+import { listMessagePlans, saveMessagePlan } from '@/storage/message-plans';
+import { getMessageById, upsertMessages } from '@/storage/messages';
+import {
+  deletePendingOperation,
+  enqueuePendingOperation,
+  listPendingOperations,
+} from '@/storage/pending-operations';
+import { message, signInNewUser } from '@/storage/test-fixtures';
+import { useMessageStore } from '..';
+
+type Store = ReturnType<typeof useMessageStore.getState>;
+const context = contextOfDetail({ id: 'chat', type: 'direct' });
+
+/** Lets every request hang, as when the page closes, and returns their methods. */
+const neverAnswers = () => {
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', (_address: string, { method }: RequestInit) => {
+    asked.push(method!);
+    return new Promise<Response>(() => {});
+  });
+  return asked;
+};
+
+const CHANGES: [string, string, (store: Store, id: string) => Promise<unknown>][] = [
+  ['an edit', 'PATCH', (store, id) => store.editMessage(context, id, 'Встреча в шесть', [])],
+  ['a deletion', 'DELETE', (store, id) => store.deleteMessageAction('chat', id)],
+  [
+    'a selection',
+    'DELETE',
+    (store, id) => store.deleteMessagesAction('chat', [{ messageId: id, isOwn: true }]),
+  ],
+  ['a reaction', 'PUT', (store, id) => store.setReaction('chat', id, '👍')],
+  ['a vote', 'PUT', (store, id) => store.setReaction('chat', id, '✅', 'poll:0')],
+];
+
+test.each(CHANGES)(
+  '%s in flight when the app ends is sent on the next start',
+  async (what, method, change) => {
+    signInNewUser();
+    const messageId = `message of ${what}`;
+    await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
+    const asked = neverAnswers();
+    void change(useMessageStore.getState(), messageId);
+    await vi.waitFor(() => expect(asked).toContain(method));
+    // The next start finds this on the device.
+    expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+    // This process leaves the change to the request in flight.
+    await flushPendingOperations();
+    expect(asked.filter((one) => one === method)).toHaveLength(1);
+  },
+);
+
+test.each(CHANGES)('%s stays queued while its request is interrupted', async (what, method, change) => {
+  signInNewUser();
+  const messageId = `message of ${what} cut off`;
+  await upsertMessages([message(1, { messageId, cryptoFormat: 'STUB_V1' })]);
+  const { promise: broken, reject: breakOff } = Promise.withResolvers<Response>();
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', (_address: string, options: RequestInit) => {
+    asked.push(options.method!);
+    return broken;
+  });
+  const changed = change(useMessageStore.getState(), messageId);
+  await vi.waitFor(() => expect(asked).toContain(method));
+  breakOff(new TypeError('Failed to fetch')); // like all requests of a page that closes
+  let isShown = false;
+  void changed.finally(() => {
+    isShown = true;
+  });
+  while (!isShown) expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+  expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+});
+
+test('a pending vote is not sent after a newer one for the same option', async () => {
+  signInNewUser();
+  await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
+  const left = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1' } as const;
+  for (const option of ['poll:0', 'poll:1']) {
+    const payload = { emoji: '✅', attachmentId: option };
+    await enqueuePendingOperation({ ...left, operationId: option, dedupeKey: option, payload });
+  }
+  vi.stubGlobal('fetch', async () => Response.json({ reactions: [] }));
+  await useMessageStore.getState().clearReaction('chat', 'message-1', 'poll:0');
+  expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['poll:1']);
+});
+
+test.each([
+  ['', false],
+  [', even if that has replaced it', true],
+])('a sent change leaves alone what another tab has queued since%s', async (_, isReplaced) => {
+  signInNewUser();
+  await upsertMessages([message(1, { cryptoFormat: 'STUB_V1' })]);
+  const { promise: answered, resolve: answer } = Promise.withResolvers<Response>();
+  const asked = vi.fn(() => answered);
+  vi.stubGlobal('fetch', asked);
+  const editing = useMessageStore.getState().editMessage(context, 'message-1', 'раз', []);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  const [own] = await listPendingOperations();
+  await enqueuePendingOperation({ ...own!, operationId: 'newer', dedupeKey: 'newer' });
+  if (isReplaced) await deletePendingOperation(own!.operationId);
+  answer(Response.json({}));
+  await editing;
+  expect((await listPendingOperations()).map(({ operationId }) => operationId)).toEqual(['newer']);
+});
+
+test('a pending edit is dropped for a newer text that cannot be decrypted, even if the clock is fast', async () => {
+  signInNewUser();
+  const sent = message(1, { cryptoFormat: 'STUB_V1' });
+  await upsertMessages([sent]);
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+  await useMessageStore.getState().editMessage(context, sent.messageId, 'Встреча в шесть', []);
+  const hourAgo = Date.now() - 3_600_000;
+  learnServerTime(hourAgo);
+  const editedAt = new Date(hourAgo + 5000).toISOString();
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (_address: string, { method }: RequestInit) => {
+    asked.push(method!);
+    return Response.json({ message: { ...sent, id: sent.messageId, ciphertext: 'newer', editedAt } });
+  });
+  await flushPendingOperations();
+  await expect.poll(() => getMessageById(sent.messageId)).toMatchObject({ editedAt });
+  expect(asked).not.toContain('PATCH');
+  expect(await listPendingOperations()).toEqual([]);
+  learnServerTime(Date.now());
+});
+
+test('a vote waits behind the decoy PIN, where the app cannot check whether another device has voted', async () => {
+  signInNewUser();
+  const payload = { emoji: '✅', attachmentId: 'poll:0' };
+  const vote = { kind: 'reaction_set', conversationId: 'chat', targetId: 'message-1', payload } as const;
+  await enqueuePendingOperation({ ...vote, operationId: 'vote', dedupeKey: 'vote' });
+  const asked = vi.fn(async () => Response.json({ reactions: [] }));
+  vi.stubGlobal('fetch', asked);
+  setDecoyMode(true);
+  await flushPendingOperations();
+  setDecoyMode(false);
+  expect(asked).not.toHaveBeenCalled();
+});
+
+test('a recalled message that is delivered anyway stays queued for deletion throughout', async () => {
+  signInNewUser();
+  setOwnUserId('me');
+  const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
+  await saveMessagePlan({ ...plan, payload: { clientMessageId: 'taken back' } });
+  const asked = neverAnswers();
+  await upsertMessages([message(1, { senderId: 'me', clientMessageId: 'taken back' })]);
+  const db = await getLocalDb();
+  const notes = () => db.getAll('SELECT planId FROM message_plans UNION SELECT kind FROM pending_operations');
+  while (!asked.includes('DELETE')) expect(await notes()).not.toEqual([]);
+  expect(await notes()).not.toEqual([]);
+});
+
+test('a recalled message is deleted even if the device learns only months later that it was delivered', async () => {
+  signInNewUser();
+  setOwnUserId('me');
+  const plan = { planId: 'recall', kind: 'message_recall', conversationId: 'chat' } as const;
+  await saveMessagePlan({ ...plan, payload: { clientMessageId: 'taken back' } });
+  const asked = neverAnswers();
+  vi.setSystemTime(Date.now() + 180 * 86_400_000);
+  await upsertMessages([message(100)]); // the newest messages arrive first
+  await vi.waitFor(async () => expect(await listMessagePlans('message_recall')).toHaveLength(1));
+  await upsertMessages([message(2, { senderId: 'me', clientMessageId: 'taken back' })]);
+  await vi.waitFor(() => expect(asked).toContain('DELETE'));
+  vi.useRealTimers();
+});

@@ -1,0 +1,87 @@
+import { getMessage } from '@/api/messages-api';
+import { serverNow } from '@/core/clock';
+import { ownUserId } from '@/core/current-account';
+import { contextOfRecord } from '@/messaging/chat-context';
+import type { MessageAttachment } from '@/model/contents/attachments';
+import { editedContent } from '@/model/contents/edited-content';
+import { parseAttachmentMessage } from '@/model/message-content';
+import { isVoteKey } from '@/model/poll-results';
+import { mergeChecklistEdits } from '@/model/rich-text-lists';
+import type { MessageEnvelope } from '@/model/types/messages';
+import { ApiError } from '@/session/api-client';
+import { getLocalConversation } from '@/storage/conversations';
+import { getAccountDb } from '@/storage/local-db';
+import { messageRecordFromEnvelope } from '@/storage/messages';
+import type { PendingOperation } from '@/storage/types';
+import { decryptEnvelope } from '../decode';
+import { encryptContent, type KnownContent } from './edits';
+
+type Payload = PendingOperation['payload'];
+
+/**
+ * Returns what is left to send of a change that had to wait. The change was made to the message as this
+ * device knew it; what another device has changed since is kept. If nothing is left, this fails as if the
+ * server had refused the change.
+ */
+export async function rebaseChange(change: PendingOperation): Promise<Payload> {
+  const { kind, conversationId, targetId, payload } = change;
+  const isVote = kind === 'reaction_set' && isVoteKey(String(payload?.attachmentId));
+  if (!targetId || !(isVote || kind === 'message_edit')) return payload;
+  const message = await getMessage(conversationId, targetId);
+  const left = await (isVote ? renewVote : renewEdit)(change, message);
+  if (!left) throw new ApiError(409);
+  return left;
+}
+
+/** Drops a vote if its poll allows only one answer and the user has already given another. */
+async function renewVote({ payload }: PendingOperation, message: MessageEnvelope): Promise<Payload> {
+  const hasOther = message.reactions?.some(
+    ({ userId, attachmentId }) =>
+      userId === ownUserId() && isVoteKey(attachmentId) && attachmentId !== payload?.attachmentId,
+  );
+  const poll = hasOther && (await open(message))?.poll;
+  return poll && !poll.multiple ? null : payload;
+}
+
+/**
+ * Merges an edit into the current version of the message. If both sides have changed the text, the newer one
+ * wins.
+ */
+async function renewEdit(edit: PendingOperation, message: MessageEnvelope): Promise<Payload> {
+  const { conversationId, payload, createdAt } = edit;
+  const { files = [], texts = [] }: KnownContent = payload ?? {};
+  if (message.ciphertext && texts.includes(message.ciphertext)) return payload;
+  const [before, own, present] = await Promise.all([
+    texts[0] ? open(message, texts[0]) : null,
+    open(message, String(payload?.ciphertext)),
+    open(message),
+  ]);
+  const writtenAt = Date.parse(createdAt) - Date.now() + serverNow();
+  const isOlder = Date.parse(message.editedAt ?? '') > writtenAt;
+  const conversation = await getLocalConversation(conversationId, getAccountDb());
+  if (!conversation || !own || !present) return isOlder ? null : payload;
+  const [ownWords, words] = [own.caption ?? '', present.caption ?? ''];
+  const merged = before && mergeChecklistEdits(before.caption ?? '', ownWords, words);
+  const content = editedContent(
+    own.renderText,
+    merged ?? (isOlder ? words : ownWords),
+    filesOf(files, own.attachments, present.attachments),
+  );
+  if (content === present.renderText) return null;
+  const record = messageRecordFromEnvelope(message);
+  return { ciphertext: await encryptContent(contextOfRecord(conversation), content, { record }) };
+}
+
+async function open(message: MessageEnvelope, ciphertext = message.ciphertext) {
+  const record = { ...messageRecordFromEnvelope(message), ciphertext };
+  const { renderText } = await decryptEnvelope(record, null);
+  return renderText === null ? null : { renderText, ...parseAttachmentMessage(renderText) };
+}
+
+/** Returns the files that neither side has deleted, and those that either has added. */
+function filesOf(known: string[], own: MessageAttachment[], present: MessageAttachment[]) {
+  const ids = [own, present].map((files) => files.map(({ attachmentId }) => attachmentId));
+  return [...own, ...present.filter(({ attachmentId }) => !ids[0]!.includes(attachmentId))].filter(
+    ({ attachmentId }) => !known.includes(attachmentId) || ids.every((those) => those.includes(attachmentId)),
+  );
+}

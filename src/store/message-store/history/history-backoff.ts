@@ -1,0 +1,65 @@
+import { perAccountAndMode } from '@/core/account-store';
+import { useConnectionStore } from '@/store/connection-store';
+
+/**
+ * A list requests more history on every movement, and again after every response. After a failure it must
+ * wait: until the device is back online, or longer with each failure.
+ */
+
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 30_000;
+
+export type HistoryRequest = 'older' | 'newer' | 'ahead' | 'newest';
+
+interface Pause {
+  /** The message from which history was requested; another one may be tried immediately. */
+  place: string | undefined;
+  failures: number;
+  isOver: boolean;
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+/** By kind of request and chat. */
+const worldPauses = perAccountAndMode(
+  () => new Map<string, Pause>(),
+  (pauses) => {
+    for (const { timer } of pauses.values()) clearTimeout(timer);
+  },
+);
+
+export function isPaused(asked: HistoryRequest, conversationId: string, place: string | undefined): boolean {
+  const pause = worldPauses().get(`${asked} ${conversationId}`);
+  return pause !== undefined && !pause.isOver && pause.place === place;
+}
+
+/**
+ * Calls `retry` when the pause ends, but not while offline: the history is requested again after
+ * reconnecting.
+ */
+export function pauseAfterFailure(
+  asked: HistoryRequest,
+  conversationId: string,
+  place: string | undefined,
+  retry: () => void,
+): void {
+  const pauses = worldPauses();
+  const key = `${asked} ${conversationId}`;
+  const former = pauses.get(key);
+  clearTimeout(former?.timer);
+  const failures = former && former.place === place ? former.failures + 1 : 0;
+  const pause: Pause = { place, failures, isOver: false };
+  pauses.set(key, pause);
+  if (!useConnectionStore.getState().isOnline) return;
+  const end = () => {
+    pause.isOver = true;
+    retry();
+  };
+  pause.timer = setTimeout(end, Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS));
+}
+
+useConnectionStore.subscribe(({ isOnline }) => {
+  if (!isOnline) return;
+  const pauses = worldPauses();
+  for (const { timer } of pauses.values()) clearTimeout(timer);
+  pauses.clear();
+});

@@ -1,0 +1,72 @@
+import { perAccountAndMode } from '@/core/account-store';
+import { ownUserId } from '@/core/current-account';
+import type { MessageRow } from '@/model/types/timeline';
+import { onLocalMessagesChanged } from '@/storage/messages';
+import { createDevLogger } from '@/tools/dev-logger';
+import { messageState } from '../state';
+import { paintInTurn, rowsOf, updateTimeline } from './timelines';
+import { readRows } from './window';
+
+/**
+ * A chat shows its messages as they are stored on the device. Code that changes a message writes it there and
+ * need not care about open chats: each write is reported, and the chats that show the message read it again.
+ */
+
+const log = createDevLogger('message-store');
+
+/**
+ * By chat, the keys of rows that were written since they were last read; the chat's own id stands for all of
+ * them.
+ */
+const worldWritten = perAccountAndMode(() => new Map<string, Set<string>>());
+
+export function subscribeToStoredMessages(): void {
+  onLocalMessagesChanged((change) => {
+    if (!change.conversationIds) refreshRows(change.messageIds ?? change.rowKeys);
+    else if (change.areCleared) refreshRows(change.conversationIds);
+  });
+}
+
+export function refreshRows(keys: string[]): void {
+  if (keys.length === 0) return;
+  const written = worldWritten();
+  for (const conversationId of Object.keys(messageState.getState().byConversation)) {
+    const waiting = written.get(conversationId);
+    if (waiting) for (const key of keys) waiting.add(key);
+    else {
+      written.set(conversationId, new Set(keys));
+      readWritten(conversationId).catch((error) =>
+        log('reading a changed chat failed', { conversationId, error }),
+      );
+    }
+  }
+}
+
+async function readWritten(conversationId: string): Promise<void> {
+  const written = worldWritten();
+  const read = async () => {
+    const keys = written.get(conversationId)!;
+    written.delete(conversationId);
+    const isWhole = keys.has(conversationId);
+    const shown = rowsOf(conversationId).filter(({ key }) => isWhole || keys.has(key));
+    return {
+      keys: new Set(shown.map(({ key }) => key)),
+      ...(await readRows(conversationId, shown, ownUserId())),
+    };
+  };
+  await paintInTurn(conversationId, read, ({ keys, unsent, messages }) => {
+    if (keys.size === 0) return;
+    const onDevice = new Map([...messages, ...unsent.map((row) => [row.key, row] as const)]);
+    const renewed = (row: MessageRow): MessageRow[] => {
+      if (!keys.has(row.key)) return [row];
+      const next = onDevice.get(row.key);
+      // A sent message has left the outbox, and stays here until the stored one replaces it.
+      if (!next) return row.sequence === null && row.sendStatus === 'delivered' ? [row] : [];
+      return [next.decodeStatus === 'pending' ? row : next]; // it is being decrypted
+    };
+    updateTimeline(conversationId, ({ rows }) => {
+      const isNew = ({ key }: MessageRow) => rows.every((row) => row.key !== key);
+      return { rows: [...unsent.filter(isNew), ...rows.flatMap(renewed)] };
+    });
+  });
+}

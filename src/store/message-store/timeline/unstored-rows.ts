@@ -1,0 +1,48 @@
+import { perAccountAndMode } from '@/core/account-store';
+import type { MessageRow } from '@/model/types/timeline';
+import type { LocalMessageRecord } from '@/storage/types';
+import { bySequenceAscending, compareSequences } from './chain';
+import { continuesRows, identityOf, insertTimelineRow, newestDelivered } from './rows';
+
+/**
+ * What a chat shows although the device has not stored it: messages that are still being written, and new
+ * ones that do not fit on the device. `timelines.ts` merges them with the stored rows.
+ */
+export interface UnstoredRow {
+  row: MessageRow;
+  /** Set only for a received message that does not fit on the device. The server sends it again. */
+  record?: LocalMessageRecord;
+}
+
+const worldUnstoredRows = perAccountAndMode(() => new Map<string, Map<string, UnstoredRow>>());
+
+/** By row key. */
+export function unstoredRowsOf(conversationId: string): Map<string, UnstoredRow> {
+  const chats = worldUnstoredRows();
+  const ahead = chats.get(conversationId) ?? new Map<string, UnstoredRow>();
+  chats.set(conversationId, ahead);
+  return ahead;
+}
+
+/** Returns the end of a chat with the rows ahead of it. Drops those that the device has stored by now. */
+export function withUnstoredRows(conversationId: string, stored: MessageRow[]): MessageRow[] {
+  const ahead = worldUnstoredRows().get(conversationId);
+  if (!ahead?.size) return stored;
+  const newest = newestDelivered(stored)?.sequence;
+  const known = new Map(stored.map((row) => [identityOf(row), row]));
+  for (const [key, { row, record }] of ahead) {
+    const found = known.get(identityOf(row));
+    const isOvertaken = record && newest && compareSequences(record.sequence, newest) <= 0;
+    if (isOvertaken || (found && (found.sequence !== null || !record))) ahead.delete(key);
+  }
+  const unsent = [...ahead.values()].flatMap(({ row, record }) => (record ? [] : row));
+  const arrived = [...ahead.values()].flatMap(({ row, record }) => (record ? { row, ...record } : []));
+  let rows = [...unsent, ...stored];
+  for (const message of arrived.sort(bySequenceAscending)) {
+    // With messages missing in between, the older ones would seem to come right before it, so they are left
+    // out.
+    if (!continuesRows(rows, message)) rows = rows.filter(({ sequence }) => sequence === null);
+    rows = insertTimelineRow(rows, message.row);
+  }
+  return rows;
+}

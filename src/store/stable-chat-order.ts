@@ -1,0 +1,23 @@
+import { useState } from 'react';
+import type { LocalConversationRecord } from '@/storage/types';
+import { useConversationListStore } from './conversation-list-store';
+
+/**
+ * Returns the chats as they were when the list was first complete. For pickers: a new message must not move
+ * another chat or contact under the user's finger.
+ */
+export function useInitialChats(): LocalConversationRecord[] {
+  const chats = useConversationListStore((state) => state.conversations);
+  const isComplete = useConversationListStore((state) => state.isComplete);
+  const [first, setFirst] = useState<LocalConversationRecord[] | null>(null);
+  if (isComplete && !first) setFirst(chats);
+  return first ?? chats;
+}
+
+/** Returns the current chats, each in its original position. */
+export function useChatsInStableOrder(): LocalConversationRecord[] {
+  const chats = useConversationListStore((state) => state.conversations);
+  const places = new Map(useInitialChats().map(({ conversationId }, place) => [conversationId, place]));
+  const placeOf = ({ conversationId }: LocalConversationRecord) => places.get(conversationId) ?? places.size;
+  return [...chats].sort((a, b) => placeOf(a) - placeOf(b));
+}

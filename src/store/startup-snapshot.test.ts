@@ -1,0 +1,108 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Contact } from '@/model/types/people';
+
+/** Storage that outlives the page. */
+const items = vi.hoisted(() => new Map<string, string>());
+const device = vi.hoisted(() => ({ isFull: false }));
+vi.mock('@/platform/secure-store', () => ({
+  getItem: async (name: string) => items.get(name) ?? null,
+  async setItem(name: string, value: string) {
+    if (device.isFull) throw new DOMException('no room', 'QuotaExceededError');
+    items.set(name, value);
+  },
+  deleteItem: async (name: string) => void items.delete(name),
+  getItemSync: () => null,
+  onSecureItemChange: () => {},
+}));
+
+beforeEach(() => items.clear());
+
+async function start(account: string) {
+  vi.resetModules();
+  const [{ setActiveAccountScope }, { useConversationListStore }, { useSpacesStore }, records, revealed] =
+    await Promise.all([
+      import('@/core/account-scope'),
+      import('./conversation-list-store'),
+      import('./spaces-store'),
+      import('@/storage/test-fixtures'),
+      import('./revealed-spaces'),
+      import('./startup-snapshot.web'),
+    ]);
+  setActiveAccountScope(account);
+  const show = (...ids: string[]) => {
+    const conversations = ids.map((conversationId) =>
+      records.chat({ conversationId, lastMessageSenderId: 'author' }),
+    );
+    useConversationListStore.setState({ conversations, isLoadingInitial: false });
+    useSpacesStore.setState({ isLoaded: true });
+  };
+  const shown = () => useConversationListStore.getState().conversations.map((chat) => chat.conversationId);
+  return { show, shown, setActiveAccountScope, ...revealed };
+}
+
+const kept = () => items.get('first_view') ?? '';
+
+test('a start shows the chats that were last in view, but not to another user, and not those hidden since', async () => {
+  const first = await start('anna');
+  first.show('friends', 'hidden now', 'work');
+  await expect.poll(kept).toContain('work');
+  vi.useFakeTimers({ toFake: ['setTimeout'] }); // this must not wait for a timer
+  first.show('friends', 'work');
+  await expect.poll(kept).not.toContain('hidden now');
+  vi.useRealTimers();
+
+  const second = await start('anna');
+  await expect.poll(second.shown).toEqual(['friends', 'work']);
+
+  const other = await start('boris');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(other.shown()).toEqual([]);
+
+  other.setActiveAccountScope(null);
+  await expect.poll(kept).toBe('');
+});
+
+/** Returns the stores of the page that was started last. */
+async function nameStores() {
+  const [{ useContactsStore }, { useGroupMemberNamesStore }] = await Promise.all([
+    import('./contacts-store'),
+    import('./group-member-names-store'),
+  ]);
+  return { contacts: useContactsStore, authors: useGroupMemberNamesStore };
+}
+
+test('the first view shows the same names as the chat list did', async () => {
+  const { show } = await start('anna');
+  const before = await nameStores();
+  const contact = { id: 'author', displayName: 'Нина Петровна', displayAlias: 'Мама' } as Contact;
+  before.contacts.setState({ contactsById: { author: contact, other: { ...contact, id: 'other' } } });
+  show('work');
+  before.authors.setState({ namesByConversation: { work: { author: 'Нина', other: 'Олег' } } });
+  await expect.poll(kept).toContain('Нина"');
+
+  const { shown } = await start('anna');
+  await expect.poll(shown).toEqual(['work']);
+  const { contacts, authors } = await nameStores();
+  expect(contacts.getState().contactsById).toEqual({ author: expect.objectContaining(contact) });
+  expect(authors.getState().namesByConversation).toEqual({ work: { author: 'Нина' } });
+});
+
+test('a chat removed while the device is full does not reappear either', async () => {
+  const { show } = await start('anna');
+  show('friends', 'hidden now');
+  await expect.poll(kept).toContain('hidden now');
+  device.isFull = true;
+  show('friends');
+  await expect.poll(kept).toBe('');
+  device.isFull = false;
+});
+
+test('revealed spaces leave no trace', async () => {
+  const { show, rememberRevealedSpaces } = await start('anna');
+  show('friends', 'work');
+  await expect.poll(kept).toContain('work');
+  await rememberRevealedSpaces(['hidden']);
+  items.set('first_view', 'from before'); // it would still show what has been hidden since
+  show('revealed', 'work');
+  await expect.poll(kept).toBe('');
+});

@@ -1,0 +1,117 @@
+import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { perAccountAndMode } from '@/core/account-store';
+import { isDecoyMode } from '@/core/current-account';
+import { spaceIdOf } from '@/model/spaces';
+import { deleteItem, getItem } from '@/platform/secure-store';
+import { decoyAwareVaultEntry } from '@/storage/decoy-aware-files';
+import type { LocalConversationRecord } from '@/storage/types';
+import { createDevLogger } from '@/tools/dev-logger';
+import { useContactsStore } from './contacts-store';
+import { useConversationListStore } from './conversation-list-store';
+import { useGroupMemberNamesStore } from './group-member-names-store';
+import { useProfileRemindersStore } from './profile-reminders-store';
+import { hasRevealedSpaces } from './revealed-spaces';
+import { useSpacesStore } from './spaces-store';
+
+/**
+ * The top of the chat list and what is above it, stored outside the database. A browser takes a while to open
+ * the database, and a start need not wait for it. Its data replaces this view right after.
+ */
+
+const log = createDevLogger('first-view');
+
+const NAME = 'first_view';
+const CHATS = 20;
+const KEEP_AFTER_MS = 300;
+
+/** Photos are large. */
+const NO_PHOTO = { photoCiphertext: null, customPhotoUri: null };
+
+/** Returns these users' names as in the chat list. Otherwise the text would change a moment later. */
+function namesIn(chats: LocalConversationRecord[]) {
+  const { namesByConversation } = useGroupMemberNamesStore.getState();
+  const authors = chats.flatMap(({ conversationId, lastMessageSenderId: author }) => {
+    const name = author && namesByConversation[conversationId]?.[author];
+    return name ? [[conversationId, { [author]: name }]] : [];
+  });
+  const people = new Set(chats.flatMap((chat) => [chat.participantId, chat.lastMessageSenderId]));
+  const contacts = Object.values(useContactsStore.getState().contactsById).filter(({ id }) => people.has(id));
+  return {
+    authors: { namesByConversation: Object.fromEntries(authors) },
+    contacts: { contactsById: Object.fromEntries(contacts.map((one) => [one.id, { ...one, ...NO_PHOTO }])) },
+  };
+}
+
+const read = () => {
+  const { conversations, archivedCountBySpace, archivedUnreadBySpace } = useConversationListStore.getState();
+  const { spaces, spaceNames, activeSpaceId, isLoaded } = useSpacesStore.getState();
+  const shown = conversations.filter((chat) => spaceIdOf(chat) === activeSpaceId).slice(0, CHATS);
+  return {
+    account: getActiveAccountScope(),
+    list: { conversations: shown, archivedCountBySpace, archivedUnreadBySpace },
+    spaces: { spaces, spaceNames, activeSpaceId, isLoaded },
+    reminders: { dismissed: useProfileRemindersStore.getState().dismissed },
+    names: namesIn(shown),
+  };
+};
+type FirstView = ReturnType<typeof read>;
+
+const stored = getItem(NAME)
+  .then((text): FirstView | null => text && JSON.parse(text))
+  .catch((error: unknown) => {
+    log('reading the first view failed', { error });
+    return null; // the database has everything
+  });
+
+async function show(account: string) {
+  const view = await stored;
+  if (view?.account !== account || account !== getActiveAccountScope() || isDecoyMode()) return;
+  if (!useConversationListStore.getState().isLoadingInitial) return;
+  useSpacesStore.setState(view.spaces);
+  // Earlier versions stored neither.
+  useProfileRemindersStore.setState({ ...view.reminders });
+  useGroupMemberNamesStore.setState({ ...view.names?.authors });
+  if (!useContactsStore.getState().isLoaded) useContactsStore.setState({ ...view.names?.contacts });
+  useConversationListStore.setState(view.list);
+}
+
+const worldKeeping = perAccountAndMode(
+  () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined, chatIds: [] as string[] }),
+  ({ timer }) => clearTimeout(timer),
+);
+
+async function keep() {
+  const keeping = worldKeeping();
+  const entry = decoyAwareVaultEntry(NAME);
+  clearTimeout(keeping.timer);
+  keeping.timer = undefined;
+  const hasSecrets = await hasRevealedSpaces();
+  if (keeping !== worldKeeping()) return;
+  const view = read();
+  keeping.chatIds = view.list.conversations.map(({ conversationId }) => conversationId);
+  // Leaves no trace of revealed spaces, nor of removed chats when the device is too full to write the new
+  // view.
+  if (hasSecrets) await entry.remove();
+  else await entry.write(JSON.stringify(view)).catch(() => entry.remove());
+}
+
+function follow() {
+  const { conversations, isLoadingInitial } = useConversationListStore.getState();
+  if (isLoadingInitial || !useSpacesStore.getState().isLoaded) return;
+  const keeping = worldKeeping();
+  const failed = (error: unknown) => log('storing the first view failed', { error });
+  // A hidden or deleted chat must not reappear, not even for a moment.
+  const isGone = keeping.chatIds.some((id) => !conversations.some((chat) => chat.conversationId === id));
+  if (isGone) keep().catch(failed);
+  else keeping.timer ??= setTimeout(() => keep().catch(failed), KEEP_AFTER_MS);
+}
+
+useConversationListStore.subscribe(follow);
+useSpacesStore.subscribe(follow);
+useProfileRemindersStore.subscribe(follow);
+useGroupMemberNamesStore.subscribe(follow);
+useContactsStore.subscribe(follow);
+onAccountScopeChange((account) => {
+  if (account) void show(account);
+  else void deleteItem(NAME);
+});

@@ -1,0 +1,89 @@
+import { Component, type ReactNode } from 'react';
+import { Text, View } from 'react-native';
+import { createDevLogger } from '@/tools/dev-logger';
+import { Button } from './button';
+import { makeStyles } from './theme/make-styles';
+
+const log = createDevLogger('drawing');
+
+interface ErrorBoundaryProps {
+  /** The data being rendered. Another object triggers a new attempt, as the old one may be the cause. */
+  resetKey?: unknown;
+  /** Displayed in place of the content that failed to render. */
+  text: string;
+  /** For whole screens only. Around anything smaller, the rest of the screen still works. */
+  onLeave?(): void;
+  children: ReactNode;
+}
+
+interface ErrorBoundaryState {
+  triedWith: unknown;
+  hasFailed: boolean;
+}
+
+/**
+ * An error boundary: without it, one component that fails to render takes down the whole page. React only
+ * supports this as a class.
+ */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
+  override state: ErrorBoundaryState = { triedWith: this.props.resetKey, hasFailed: false };
+
+  static getDerivedStateFromError(): Partial<ErrorBoundaryState> {
+    return { hasFailed: true };
+  }
+
+  static getDerivedStateFromProps({ resetKey }: ErrorBoundaryProps, { triedWith }: ErrorBoundaryState) {
+    return resetKey === triedWith ? null : { triedWith: resetKey, hasFailed: false };
+  }
+
+  override componentDidCatch(error: unknown) {
+    log(this.props.text, { error: String(error) });
+  }
+
+  override render() {
+    const { text, onLeave, children } = this.props;
+    if (!this.state.hasFailed) return children;
+    return <Failure text={text} onRetry={() => this.setState({ hasFailed: false })} onLeave={onLeave} />;
+  }
+}
+
+interface FailureProps {
+  text: string;
+  onRetry(): void;
+  onLeave?(): void;
+}
+
+function Failure({ text, onRetry, onLeave }: FailureProps) {
+  const styles = useStyles();
+  return (
+    <View style={[styles.place, onLeave && styles.screen]}>
+      <Text style={styles.text} accessibilityRole="alert">
+        {text}
+      </Text>
+      <View style={styles.actions}>
+        {onLeave ? <Button variant="link" small label="Назад" onPress={onLeave} /> : null}
+        <Button variant="link" small label="Повторить" onPress={onRetry} />
+      </View>
+    </View>
+  );
+}
+
+const useStyles = makeStyles((colors) => ({
+  place: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'center',
+    columnGap: 12,
+    padding: 12,
+  },
+  screen: {
+    flex: 1,
+    flexDirection: 'column',
+    flexWrap: 'nowrap',
+    gap: 20,
+    backgroundColor: colors.background,
+  },
+  text: { color: colors.textSecondary, fontSize: 14, textAlign: 'center' },
+  actions: { flexDirection: 'row', gap: 28 },
+}));

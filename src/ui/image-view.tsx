@@ -1,0 +1,65 @@
+import { Image } from 'expo-image';
+import { useEffect, useState } from 'react';
+import { Image as PlainImage, StyleSheet } from 'react-native';
+import { MAX_PHOTO_PIXELS, readImageInfo } from '@/model/image-info';
+import { readStartSync } from '@/platform/files';
+import type { ImageViewProps } from './image-view-props';
+import { OversizedImage } from './oversized-image';
+
+/** Android refuses to draw images of more than 100 MB, and each pixel takes four bytes. */
+const MOST_PIXELS = 25_000_000;
+
+/** Contains the dimensions of an image, except for JPEGs. */
+const START_BYTES = 1024;
+
+/** An image that covers its box. */
+export function ImageView(props: ImageViewProps) {
+  return isBoundless(props.uri) ? <OversizedImage onError={props.onError} /> : <ShownPicture {...props} />;
+}
+
+/** Whether a small file would take all memory: unlike others, it would not be decoded at a reduced size. */
+function isBoundless(uri: string): boolean {
+  const start = readStartSync(uri, START_BYTES);
+  const sides = start && readImageInfo(start);
+  return sides !== null && sides.mime !== 'image/jpeg' && sides.width * sides.height > MAX_PHOTO_PIXELS;
+}
+
+function ShownPicture({
+  uri,
+  isContained,
+  isFullResolution,
+  recyclingKey,
+  blurRadius,
+  fadeMs = 0,
+  ...events
+}: ImageViewProps) {
+  const isDrawable = useIsDrawable(isFullResolution ? uri : null);
+  return (
+    <Image
+      source={uri}
+      style={StyleSheet.absoluteFill}
+      contentFit={isContained ? 'contain' : 'cover'}
+      allowDownscaling={!isDrawable}
+      cachePolicy="memory-disk"
+      recyclingKey={recyclingKey}
+      blurRadius={blurRadius}
+      transition={fadeMs}
+      accessible={false}
+      onLoad={events.onLoad}
+      onError={events.onError}
+    />
+  );
+}
+
+/** Whether the device can draw all of its pixels. The size stated in the message may be wrong. */
+function useIsDrawable(uri: string | null): boolean {
+  const [drawable, setDrawable] = useState<string | null>(null);
+  useEffect(() => {
+    if (!uri) return;
+    PlainImage.getSize(uri).then(
+      ({ width, height }) => width * height <= MOST_PIXELS && setDrawable(uri),
+      () => {}, // it is drawn like the others
+    );
+  }, [uri]);
+  return uri !== null && drawable === uri;
+}

@@ -1,0 +1,69 @@
+import { type CSSProperties, useState } from 'react';
+import { MAX_PHOTO_PIXELS } from '@/model/image-info';
+import { isStoredFileUri } from '@/platform/stored-files.web';
+import type { ImageViewProps } from './image-view-props';
+import { OversizedImage } from './oversized-image';
+
+/** Addresses of received files that are too large to draw. The next view for one of them does not try. */
+const boundless = new Set<string>();
+
+/** An image that covers its box. Unlike the component used elsewhere, it is visible in the first frame. */
+export function ImageView(props: ImageViewProps) {
+  const { uri, isContained, blurRadius, fadeMs = 0, atOnce, onLoad, onError } = props;
+  const [boundlessUri, setBoundlessUri] = useState(() => (boundless.has(uri) ? uri : null));
+  const [isLoaded, setLoaded] = useState(false);
+  /** The address that failed to load: the browser's icon for it would cover the preview. */
+  const [brokenUri, setBrokenUri] = useState<string | null>(null);
+  const isReceived = uri.startsWith('blob:') && isStoredFileUri(uri);
+  const style: CSSProperties = {
+    ...COVER,
+    objectFit: isContained ? 'contain' : 'cover',
+    filter: blurRadius ? `blur(${blurRadius}px)` : undefined,
+    opacity: uri === brokenUri || (fadeMs > 0 && !isLoaded) ? 0 : 1,
+    // A file of a few bytes may take all memory when drawn, and the browser knows its dimensions only after
+    // reading it.
+    visibility: isReceived && !atOnce && !isLoaded ? 'hidden' : undefined,
+    transition: fadeMs > 0 ? `opacity ${fadeMs}ms` : undefined,
+  };
+  if (uri === boundlessUri) return <OversizedImage onError={onError} />;
+  return (
+    <img
+      src={uri}
+      alt=""
+      draggable={false}
+      decoding={atOnce ? 'sync' : 'async'}
+      style={style}
+      onLoad={async ({ currentTarget }) => {
+        if (isReceived && currentTarget.naturalWidth * currentTarget.naturalHeight > MAX_PHOTO_PIXELS) {
+          boundless.add(uri);
+          setBoundlessUri(uri);
+          return;
+        }
+        if (!(await isDrawable(currentTarget))) return;
+        setLoaded(true);
+        onLoad?.();
+      }}
+      onError={() => {
+        setBrokenUri(uri);
+        onError?.();
+      }}
+    />
+  );
+}
+
+/**
+ * Waits until the image can be drawn, as the preview below it disappears once it has loaded. Returns false if
+ * the element displays another image by then.
+ */
+async function isDrawable(picture: HTMLImageElement): Promise<boolean> {
+  const { src } = picture;
+  await picture.decode().catch(() => {}); // it has loaded, and the browser draws what it can
+  return picture.isConnected && picture.src === src;
+}
+
+const COVER: CSSProperties = {
+  position: 'absolute',
+  inset: 0,
+  width: '100%',
+  height: '100%',
+};

@@ -1,0 +1,27 @@
+/** Neither Tab nor a screen reader reaches the content of an inert element. */
+const hide = (element: unknown) => (element as HTMLElement | null)?.setAttribute('inert', '');
+const show = (element: unknown) => (element as HTMLElement | null)?.removeAttribute('inert');
+
+export const inertRef = (isOut: boolean) => (isOut ? hide : show);
+
+/**
+ * For something that is completely covered. Uses a style that is not inherited: Chromium may keep treating
+ * the rows of a chat as inert or hidden after their container no longer is.
+ */
+export const coveredRef = (isOut: boolean) => (element: unknown) => {
+  const style = (element as HTMLElement | null)?.style;
+  style?.setProperty('transition', 'content-visibility 0.3s allow-discrete'); // whatever covers it is still moving in
+  style?.setProperty('content-visibility', isOut ? 'hidden' : 'visible');
+};
+
+const lockAway = (element: unknown) => {
+  hide(element);
+  (element as HTMLElement | null)?.style.setProperty('visibility', 'hidden');
+};
+const giveBack = (element: unknown) => {
+  show(element);
+  (element as HTMLElement | null)?.style.removeProperty('visibility');
+};
+
+/** Also keeps it from being selected, printed or found by the browser's search. */
+export const lockedRef = (isLocked: boolean) => (isLocked ? lockAway : giveBack);

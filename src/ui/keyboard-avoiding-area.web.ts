@@ -1,0 +1,2 @@
+/** The page itself ends above the keyboard. */
+export { View as KeyboardAvoidingArea } from 'react-native';

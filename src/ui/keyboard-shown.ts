@@ -1,3 +1,0 @@
-import { useKeyboardState } from 'react-native-keyboard-controller';
-
-export const useKeyboardShown = (): boolean => useKeyboardState((state) => state.isVisible);

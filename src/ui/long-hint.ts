@@ -1,8 +1,0 @@
-import type { TextInputProps } from 'react-native';
-
-/**
- * More than 28 letters do not fit into a field on a narrow phone, so such a placeholder is displayed in a
- * smaller size.
- */
-export const hasLongHint = ({ value, placeholder = '', multiline }: TextInputProps) =>
-  !value && !multiline && placeholder.length > 28;

@@ -1,0 +1,28 @@
+import { useEffect, useEffectEvent } from 'react';
+import { type CSSAnimationProperties, useReducedMotion } from 'react-native-reanimated';
+import { useIsCovered } from './cover';
+
+/**
+ * Returns the style of an endless animation, for an animated view. It pauses while it is out of sight, and
+ * browsers run it without JavaScript. Create its frames once, with `css.keyframes`.
+ */
+export function useLoopingAnimation(motion: CSSAnimationProperties): CSSAnimationProperties {
+  const isCovered = useIsCovered();
+  const isStill = useReducedMotion() || isCovered;
+  return {
+    ...motion,
+    animationIterationCount: 'infinite',
+    animationPlayState: isStill ? 'paused' : 'running',
+  };
+}
+
+/** The same for content that has to be re-rendered at each step, such as a text. */
+export function useAnimationInterval(everyMs: number, step: () => void) {
+  const isCovered = useIsCovered();
+  const next = useEffectEvent(step);
+  useEffect(() => {
+    if (isCovered) return;
+    const timer = setInterval(() => next(), everyMs);
+    return () => clearInterval(timer);
+  }, [isCovered, everyMs]);
+}

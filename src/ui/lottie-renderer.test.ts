@@ -1,0 +1,40 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import { renderLottie } from './lottie-renderer';
+
+const surface = { isSurface: true };
+HTMLCanvasElement.prototype.transferControlToOffscreen = vi.fn(() => surface as never);
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    constructor(readonly hear: () => void) {}
+    observe = () => queueMicrotask(this.hear);
+    disconnect() {}
+  },
+);
+
+const workers: FakeWorker[] = [];
+/** Draws what it receives, except for the first worker, which the browser has forgotten. */
+class FakeWorker extends EventTarget {
+  isForgotten = workers.push(this) === 1;
+  onmessage = (_answer: { data: object }) => {};
+  onerror = () => {};
+  postMessage = vi.fn(({ id, surface }: { id: number; surface?: object }) => {
+    if (this.isForgotten) return;
+    queueMicrotask(() => this.onmessage({ data: surface ? { id, progress: 1 } : { id } }));
+  });
+  terminate = vi.fn();
+}
+vi.stubGlobal('Worker', FakeWorker);
+
+test('a sticker is animated even if the browser has forgotten its worker at the start', async () => {
+  vi.useFakeTimers();
+  Object.assign(navigator, { serviceWorker: { controller: {} } });
+  const box = document.createElement('div');
+  Object.defineProperty(box, 'clientWidth', { value: 100 });
+  const hear = vi.fn();
+  renderLottie(box, new Blob(), hear).show({ playing: true, loop: true, progress: 0 });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(hear.mock.calls).toEqual([[true]]);
+  expect(workers.map(({ terminate }) => terminate.mock.calls.length)).toEqual([1, 0]);
+});

@@ -1,4 +1,0 @@
-import type { TextInputProps } from 'react-native';
-
-/** Phones move on to the next field with the keyboard's own button. */
-export const leadsToNextField: Partial<TextInputProps> = { returnKeyType: 'next' };

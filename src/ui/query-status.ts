@@ -1,0 +1,16 @@
+/** Distinguishes an empty result from one that is still loading or has failed. */
+export type QueryStatus = 'loading' | 'success' | 'error';
+
+export const SEARCH_FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
+export const LOADING_FAILED = 'Не удалось загрузить — проверьте соединение';
+
+/** A row in a list whose content is not known yet. */
+export interface QueryStatusRow {
+  kind: 'loading' | 'error';
+  key: string;
+}
+
+export function withStatusRow<Row>(rows: Row[], status: QueryStatus | 'idle'): (Row | QueryStatusRow)[] {
+  const isOpen = status === 'loading' || status === 'error';
+  return rows.length === 0 && isOpen ? [{ kind: status, key: status }] : rows;
+}

@@ -1,0 +1,33 @@
+import { type ReactNode, useState } from 'react';
+import { type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
+
+export interface TruncatedText {
+  /** The first lines of a longer text. Null for a short one, and until it has been measured. */
+  truncated: string | null;
+  /** Renders an invisible copy of the text, in its position and style. */
+  measure(style: StyleProp<TextStyle>): ReactNode;
+}
+
+export function useTruncatedText(text: string, lines: number): TruncatedText {
+  const [truncated, setFolded] = useState<string | null>(null);
+  return {
+    truncated,
+    measure: (style) => (
+      <Text
+        style={[style, styles.unseen]}
+        aria-hidden
+        importantForAccessibility="no"
+        onTextLayout={({ nativeEvent }) => {
+          const first = nativeEvent.lines.slice(0, lines).map((line) => line.text);
+          setFolded(nativeEvent.lines.length > lines ? first.join('').trimEnd() : null);
+        }}
+      >
+        {text}
+      </Text>
+    ),
+  };
+}
+
+const styles = StyleSheet.create({
+  unseen: { position: 'absolute', left: 0, right: 0, opacity: 0, pointerEvents: 'none' },
+});

@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import { createElement } from 'react';
+import { expect, test, vi } from 'vitest';
+import { setOwnUserId } from '@/core/current-account';
+import { useAppAlertStore } from '@/store/alert-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { hasUnsavedWork } from '@/store/unsaved-work';
+import { openPage } from '../../tests/helpers/page';
+import { useUnsavedScreenGuard } from './unsaved-guard';
+
+vi.mock('react-native', () => import('react-native-web' as string));
+const { usePreventRemove, isFocused, router } = vi.hoisted(() => ({
+  usePreventRemove: vi.fn(),
+  isFocused: vi.fn(() => true),
+  router: { back: vi.fn() },
+}));
+vi.mock('expo-router', () => ({ usePreventRemove, useNavigation: () => ({ isFocused }), router }));
+
+const { show } = openPage();
+
+function Form({ isBegun }: { isBegun: boolean }) {
+  useUnsavedScreenGuard(isBegun);
+  return null;
+}
+
+test('the browser asks before leaving while a form is half filled', () => {
+  show(createElement(Form, { isBegun: false }));
+  expect(hasUnsavedWork()).toBe(false);
+  show(createElement(Form, { isBegun: true }));
+  expect(hasUnsavedWork()).toBe(true);
+  show();
+  expect(hasUnsavedWork()).toBe(false);
+});
+
+test.each([
+  ['going back asks for confirmation', 'GO_BACK', 'me', true, true],
+  ['hiding the hidden chats does not ask', 'POP_TO', 'me', false, false],
+  ['signing out does not ask', 'REPLACE', null, true, false],
+])('leaving a half-filled form: %s', (_, type, userId, revealed, asks) => {
+  setOwnUserId(userId);
+  useAppAlertStore.setState({ queue: [] });
+  useHiddenChatsStore.setState({ revealed: true });
+  const repeat = vi.fn();
+  show(createElement(Form, { isBegun: true }));
+  useHiddenChatsStore.setState({ revealed });
+  usePreventRemove.mock.lastCall![1]({ data: { action: { type } }, repeat });
+  expect(useAppAlertStore.getState().queue).toHaveLength(asks ? 1 : 0);
+  expect(repeat).toHaveBeenCalledTimes(asks ? 0 : 1);
+});
+
+test('the question disappears when the form has been saved in the meantime', () => {
+  setOwnUserId('me');
+  useAppAlertStore.setState({ queue: [] });
+  show(createElement(Form, { isBegun: true }));
+  usePreventRemove.mock.lastCall![1]({ data: { action: { type: 'GO_BACK' } }, repeat() {} });
+  expect(useAppAlertStore.getState().queue).toHaveLength(1);
+  show();
+  expect(useAppAlertStore.getState().queue).toEqual([]);
+});
+
+test('a chat above a half-filled form leads back to it instead of to the list', () => {
+  setOwnUserId('me');
+  useAppAlertStore.setState({ queue: [] });
+  isFocused.mockReturnValueOnce(false);
+  const repeat = vi.fn();
+  show(createElement(Form, { isBegun: true }));
+  usePreventRemove.mock.lastCall![1]({ data: { action: { type: 'POP_TO' } }, repeat });
+  expect(router.back).toHaveBeenCalledOnce();
+  expect([useAppAlertStore.getState().queue.length, repeat.mock.calls.length]).toEqual([0, 0]);
+});

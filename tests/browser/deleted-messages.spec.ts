@@ -1,0 +1,89 @@
+import { readFileSync } from 'node:fs';
+import { expect } from '@playwright/test';
+import { sendEncryptedFileTo } from '../helpers/encrypted-files.ts';
+import { act, say } from './control.ts';
+import { chatRow, newFriends, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+import { openWindow } from './windows.ts';
+
+const PHOTO = readFileSync('server/demo/files/zakat.jpg');
+const LOOK = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+
+/** Creates a chat between Marina and Igor, or Marina's feed, in which she can send and delete messages. */
+async function openMarinas(pageUrl: string | undefined, place: 'chat' | 'feed') {
+  const { igor, marina } = await newFriends(pageUrl);
+  const ask = <Answer>(method: string, path: string, body?: object) =>
+    act<Answer>(pageUrl, marina.username, method, path, body);
+  await ask('POST', `/contacts/${igor.userId}`);
+  const chat = await ask<{ conversation: { id: string } }>('POST', '/conversations/direct', igor);
+  const feed = await ask<{ conversationId: string }>('POST', '/feed/my', {});
+  const chatId = place === 'chat' ? chat.conversation.id : feed.conversationId;
+  const path = `/conversations/${chatId}/messages`;
+  return {
+    ...{ igor, marina, chatId },
+    async deleteNewest() {
+      const { messages } = await ask<{ messages: { id: string; sequence: string }[] }>('GET', path);
+      const [newest] = messages.sort((a, b) => Number(b.sequence) - Number(a.sequence));
+      await ask('DELETE', `${path}/${newest!.id}`);
+    },
+  };
+}
+
+for (const place of ['chat', 'shared media', 'feed']) {
+  test(`a deleted photo disappears from the viewer that was opened from it: ${place}`, async ({
+    browser,
+    baseURL,
+  }) => {
+    const { igor, marina, chatId, deleteNewest } = await openMarinas(
+      baseURL,
+      place === 'feed' ? 'feed' : 'chat',
+    );
+    await sendEncryptedFileTo(baseURL, marina.username, chatId, LOOK, PHOTO.length, (start, length) =>
+      PHOTO.subarray(start, start + length),
+    );
+    const page = await openWindow(browser, WIDE);
+    await signIn(page, igor.email, igor.password);
+    if (place === 'feed') await page.getByRole('tab', { name: 'Лента' }).click();
+    else await chatRow(page, 'Марина Ветрова').click();
+    const photo = page.getByRole('button', { name: 'Фото', exact: true });
+    if (place === 'shared media') {
+      await expect(photo).toHaveCount(1);
+      await page
+        .getByRole('button', { name: /Марина Ветрова/ })
+        .last()
+        .click();
+      await expect(photo).toHaveCount(2);
+    }
+    await photo.last().click();
+    const viewer = page.getByRole('dialog', { name: 'Просмотр фото' });
+    await expect(viewer.getByRole('img', { name: 'Фото' })).toBeVisible();
+    await deleteNewest();
+    await expect(viewer.getByText('Фото удалено')).toBeVisible();
+    await expect(viewer.getByRole('img', { name: 'Фото' })).toHaveCount(0);
+    await page.keyboard.press('Escape');
+    await expect(photo).toHaveCount(0);
+  });
+}
+
+test('a deleted message disappears from search results and from the reply preview', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, deleteNewest } = await openMarinas(baseURL, 'chat');
+  await say(baseURL, marina.username, igor.username, ['Код 1234 #код', 'Код 5678 #код']);
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, igor.email, igor.password);
+  await chatRow(page, 'Марина Ветрова').click();
+  const log = page.getByRole('log');
+  await log.getByText('5678').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Ответить' }).click();
+  await log.getByText('#код').last().click();
+  await expect(page.getByText('1 из 2')).toBeVisible();
+  await deleteNewest();
+  await expect(page.getByText('1 из 1')).toBeVisible();
+  await expect(page.getByText('5678')).toHaveCount(0);
+  await page.getByRole('button', { name: 'Закрыть поиск' }).click();
+  await expect(page.getByRole('button', { name: 'Не отвечать' }).locator('..')).toContainText(
+    'Сообщение удалено',
+  );
+});

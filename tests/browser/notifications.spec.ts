@@ -1,0 +1,64 @@
+import { expect } from '@playwright/test';
+import { newPerson, say } from './control.ts';
+import { chatRow, signIn } from './people.ts';
+import { test } from './test.ts';
+import { SURROUNDINGS, setForeground, standIn, surroundingsOf } from './walks/browser-mocks.ts';
+
+/** Creates a user, and two others who write to her. */
+const newPeople = (url?: string) => Promise.all([newPerson(url), newPerson(url), newPerson(url)]);
+
+test('notifications of two chats open the right one, even if it is below the other', async ({
+  page,
+  baseURL,
+}) => {
+  const [anna, igor, marina] = await newPeople(baseURL);
+  for (const friend of [igor, marina]) await say(baseURL, friend.username, anna.username, ['Привет']);
+  await page.addInitScript(standIn, SURROUNDINGS);
+  await signIn(page, anna.email, anna.password);
+  await expect(chatRow(page, igor.displayName)).toBeVisible();
+  const notifications = async () => (await surroundingsOf(page)).notifications.join();
+  for (const [friend, text] of [
+    [igor, 'Первое'],
+    [marina, 'Второе'],
+    [igor, 'Третье'],
+  ] as const) {
+    await setForeground(page, false);
+    await say(baseURL, friend.username, anna.username, [text]);
+    await expect.poll(notifications).toContain(text);
+    await setForeground(page, true, text);
+    const message = page.getByRole('log').last().getByText(text, { exact: true });
+    await expect(message).toBeInViewport();
+    await expect.poll(() => message.evaluate((element) => element.checkVisibility())).toBe(true);
+    await page.waitForTimeout(900); // another click right away would be ignored as accidental
+  }
+});
+
+test('a chat covered by another one that a notification has opened reopens from the list at its first unread message', async ({
+  page,
+  baseURL,
+}) => {
+  const [anna, igor, marina] = await newPeople(baseURL);
+  const old = Array.from({ length: 30 }, (_, index) => `Сообщение ${index}`);
+  await say(baseURL, igor.username, anna.username, old);
+  await page.addInitScript(standIn, SURROUNDINGS);
+  await signIn(page, anna.email, anna.password);
+  await chatRow(page, igor.displayName).click();
+  await page.getByRole('button', { name: /^К последнему сообщению/ }).click();
+  const newest = page.getByRole('log').getByText(old.at(-1)!, { exact: true });
+  await expect(newest).toBeInViewport();
+  await page.waitForTimeout(1000); // the message is marked as read by then
+  await page.reload();
+  await expect(newest).toBeInViewport();
+
+  await setForeground(page, false);
+  await say(baseURL, igor.username, anna.username, ['Первое', 'Второе', 'Третье']);
+  await say(baseURL, marina.username, anna.username, ['Срочно']);
+  const notifications = async () => (await surroundingsOf(page)).notifications.join();
+  await expect.poll(notifications).toContain('Срочно');
+  await setForeground(page, true, 'Срочно');
+  await expect(page.getByRole('log').last().getByText('Срочно')).toBeInViewport();
+  await page.waitForTimeout(900); // another click right away would be ignored as accidental
+  await page.getByRole('button', { name: 'Назад' }).last().click();
+  await chatRow(page, igor.displayName).click();
+  await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
+});

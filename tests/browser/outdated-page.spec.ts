@@ -1,0 +1,136 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { expect, type Page } from '@playwright/test';
+import { BROWSER, BROWSER_ARGS } from './environment.ts';
+import { chatRow, composer, newFriends, send, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+import { openWindow } from './windows.ts';
+
+// Chromium does not know the address of an intercepted page, and would block its requests to the local
+// server.
+const args = [...BROWSER_ARGS, '--disable-features=LocalNetworkAccessChecks'];
+test.use({ launchOptions: { ...BROWSER, args } });
+
+/** Excludes the scripts of workers, which are not requested through the page. */
+const SCRIPT = /(?<!worker)-(?:\d+v)?([0-9a-f]{32}\.js)/g;
+
+/** Returns a function that publishes a release: the server then has all scripts under new names. */
+async function releases(page: Page) {
+  let version = 0;
+  await page.context().route('**', async (route) => {
+    const { pathname } = new URL(route.request().url());
+    const isScript = pathname.startsWith('/_expo/static/js/');
+    if (version === 0 || (!isScript && route.request().resourceType() !== 'document'))
+      return route.fallback();
+    const mark = `-${version}v`;
+    if (isScript && !pathname.includes(mark) && !pathname.includes('worker-'))
+      return route.fulfill({ status: 404 });
+    const answer = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
+    const text = (await answer.text()).replace(/<meta http-equiv.*?>/, ''); // it only allows the original scripts
+    await route.fulfill({ headers: answer.headers(), body: text.replace(SCRIPT, `${mark}$1`) });
+  });
+  return () => {
+    version += 1;
+  };
+}
+
+/** Clicks again if the page was reloading at the first click. */
+const open = (page: Page, role: 'tab' | 'button', name: string, text: string) =>
+  expect(async () => {
+    await page.getByRole(role, { name }).click();
+    await expect(page.getByText(text)).toBeVisible({ timeout: 8000 });
+  }).toPass();
+
+test('every screen opens in a page that stays open across new releases', async ({ browser, baseURL }) => {
+  const { igor } = await newFriends(baseURL);
+  for (const size of [WIDE, {}]) {
+    const page = await openWindow(browser, size);
+    const release = await releases(page);
+    await signIn(page, igor.email, igor.password);
+    release();
+    await open(page, 'tab', 'Звонки', 'Здесь появятся ваши звонки');
+    release();
+    await open(page, 'tab', 'Профиль', 'Конфиденциальность');
+  }
+});
+
+test('QR sign-in opens in a page that stays open across a new release', async ({ browser }) => {
+  const page = await openWindow(browser, WIDE);
+  const release = await releases(page);
+  await page.goto('/login');
+  await expect(page.getByPlaceholder('Пароль')).toBeVisible();
+  release();
+  await open(page, 'button', 'Войти по QR-коду', 'Войдите по QR-коду');
+});
+
+test('typing in an outdated page is not interrupted, even after a pause in which it receives something it cannot render', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await newFriends(baseURL);
+  const [friend, page] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
+  const release = await releases(page);
+  const isComplete = page.waitForResponse(/call-hosts/); // the last request of every page
+  await Promise.all([signIn(friend, igor.email, igor.password), signIn(page, marina.email, marina.password)]);
+  await chatRow(friend, marina.displayName).click();
+  await chatRow(page, igor.displayName).click();
+  await expect(composer(page)).toBeVisible();
+  await isComplete;
+  release();
+  const isMissing = page.waitForResponse((response) => response.status() === 404);
+  await composer(page).pressSequentially('Сегодня');
+  await Promise.all([send(friend, '👍'), isMissing]);
+  await send(friend, 'https://example.com');
+  await sleep(5000);
+  await page.keyboard.type(' был длинный день');
+  await expect(composer(page)).toHaveText('Сегодня был длинный день');
+});
+
+test('an outdated page offers a reload each time the user opens something it lacks, and not in between', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor } = await newFriends(baseURL);
+  const page = await openWindow(browser, WIDE);
+  const release = await releases(page);
+  const hasStarted = page.waitForResponse(/call-engine/); // the last script that loads automatically on startup
+  await signIn(page, igor.email, igor.password);
+  await hasStarted;
+  // The page has already reloaded for this version, without effect.
+  await page.evaluate(() => {
+    const build = document.body.querySelector<HTMLScriptElement>('script[src]')!.src;
+    sessionStorage.setItem(`brantlow:old-page:${build}`, '1');
+  });
+  release();
+  const later = page.getByRole('button', { name: 'Позже' });
+  for (const _ of ['first', 'again']) {
+    await page.getByRole('tab', { name: 'Звонки' }).click();
+    await sleep(1000); // no user reacts sooner
+    await later.click();
+    await page.getByRole('tab', { name: 'Чаты' }).click();
+    await sleep(7000); // the screen is still being requested
+    await expect(later).toHaveCount(0);
+  }
+});
+
+test('all icons are displayed even if a request for their font fails', async ({ browser, baseURL }) => {
+  const { igor } = await newFriends(baseURL);
+  const page = await openWindow(browser, WIDE);
+  const lost = new Set<string>();
+  await page.route('**/*.ttf', (route) => {
+    const url = route.request().url();
+    if (lost.has(url)) return route.fallback();
+    lost.add(url);
+    return route.abort();
+  });
+  await signIn(page, igor.email, igor.password);
+  const failed = () =>
+    page.evaluate(() => [...document.fonts].filter(({ status }) => status !== 'loaded').length);
+  await expect.poll(failed).toBe(0);
+  expect(lost.size).toBeGreaterThan(0);
+});
+
+test('a page reloads if a script that it needs to start fails to load', async ({ page }) => {
+  await page.route('**/web/index-*.js', (route) => route.abort(), { times: 1 });
+  await page.goto('/login');
+  await expect(page.getByPlaceholder('Пароль')).toBeVisible();
+});

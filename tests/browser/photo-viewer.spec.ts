@@ -1,0 +1,147 @@
+import { readFileSync } from 'node:fs';
+import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
+import { type FileDescription, sendEncryptedFile } from '../helpers/encrypted-files.ts';
+import { createSolidWebp } from '../helpers/solid-image.ts';
+import { newFriends, signIn, WIDE } from './people.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
+
+const PHOTO = readFileSync('server/demo/files/zakat.jpg');
+
+/** Opens Marina's chat, in which Igor sends photos without a window. */
+async function openPhotos(
+  browser: Browser,
+  count: number,
+  options: BrowserContextOptions = { hasTouch: true },
+) {
+  const { baseURL } = test.info().project.use;
+  const { igor, marina: person } = await newFriends(baseURL);
+  const marina = await openWindow(browser, options);
+  await signIn(marina, person.email, person.password);
+  await marina.getByRole('button', { name: /Игорь Соколов/ }).click();
+  const look = { name: 'Закат.jpg', mime: 'image/jpeg', kind: 'image', width: 1280, height: 960 } as const;
+  const sendPhoto = (photo: Uint8Array = PHOTO, more: Partial<FileDescription> = {}) =>
+    sendEncryptedFile(
+      baseURL,
+      igor.username,
+      person.userId,
+      { ...look, ...more },
+      photo.length,
+      (start, length) => photo.subarray(start, start + length),
+    );
+  for (let sent = 0; sent < count; sent++) await sendPhoto();
+  await expect(photos(marina)).toHaveCount(count);
+  return { marina, sendPhoto };
+}
+
+const photos = (page: Page) => page.getByRole('log').getByRole('button', { name: 'Фото', exact: true });
+const viewer = (page: Page) => page.getByRole('dialog', { name: 'Просмотр фото' });
+const shownWidth = async (page: Page) =>
+  (await viewer(page).getByRole('img', { name: 'Фото' }).boundingBox())?.width;
+const LEFT = { x: 60, y: 300 };
+const RIGHT = { x: 340, y: 300 };
+
+test('Escape closes the reactions over a photo before the photo', async ({ browser }) => {
+  const { marina } = await openPhotos(browser, 1, WIDE);
+  await photos(marina).click();
+  const more = viewer(marina).getByRole('button', { name: 'Больше реакций' });
+  await more.click();
+  await expect(more).toHaveCount(0);
+  await marina.keyboard.press('Escape');
+  await expect(more).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await expect(viewer(marina)).toHaveCount(0);
+});
+
+test('the photos of a chat can be browsed by swiping and with the thumbnail strip', async ({ browser }) => {
+  const { marina } = await openPhotos(browser, 5);
+  await photos(marina).last().tap();
+  await expect(viewer(marina).getByText('5 / 5')).toBeVisible();
+
+  const { swipe } = await finger(marina);
+  await swipe(LEFT, RIGHT);
+  await expect(viewer(marina).getByText('4 / 5')).toBeVisible();
+  await viewer(marina).getByRole('button', { name: '1 из 5' }).tap();
+  await expect(viewer(marina).getByText('1 / 5')).toBeVisible();
+  await swipe(LEFT, RIGHT); // there is none before the first
+  await swipe(RIGHT, LEFT);
+  await expect(viewer(marina).getByText('2 / 5')).toBeVisible();
+  await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
+  await expect(viewer(marina)).toHaveCount(0);
+
+  await photos(marina).last().tap();
+  await expect(viewer(marina)).toBeVisible();
+  await marina.goBack(); // to the chats, which no photo may cover
+  await expect(viewer(marina)).toHaveCount(0);
+});
+
+test('the mouse wheel zooms a photo, a trackpad swipe turns to another one, and Ctrl+C copies it', async ({
+  browser,
+}) => {
+  const { marina } = await openPhotos(browser, 2, WIDE);
+  await photos(marina).last().dblclick(); // the second click must not hide the controls
+  await expect(viewer(marina).getByText('2 / 2')).toBeVisible();
+  const whole = await shownWidth(marina);
+  await marina.mouse.move(640, 300);
+  await marina.mouse.wheel(0, -360);
+  await expect.poll(() => shownWidth(marina)).toBeGreaterThan(whole! * 1.5);
+  await viewer(marina).getByRole('button', { name: '2 из 2' }).click(); // already in view
+  await marina.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+  expect(await shownWidth(marina)).toBeGreaterThan(whole! * 1.5);
+  await marina.mouse.move(640, 300);
+  await marina.mouse.wheel(0, 720);
+  await expect.poll(() => shownWidth(marina)).toBe(whole);
+  await marina.mouse.wheel(-200, 0); // in one event, because a short pause counts as lifting the fingers
+  await expect(viewer(marina).getByText('1 / 2')).toBeVisible();
+  await marina.context().grantPermissions(['clipboard-write']);
+  await marina.keyboard.press('Control+c');
+  await expect(marina.getByText('Картинка скопирована')).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await expect(viewer(marina)).toHaveCount(0);
+});
+
+test('a photo that failed to load shows an error, and loads after a tap', async ({ browser }) => {
+  const { marina, sendPhoto } = await openPhotos(browser, 1);
+  await marina.route(/\/storage\//, (route) => route.fulfill({ status: 500 }));
+  await sendPhoto();
+  await expect(marina.getByRole('button', { name: 'Скачать фото' })).toBeVisible();
+  await photos(marina).tap();
+  await viewer(marina).getByRole('button', { name: '2 из 2' }).tap();
+  const again = viewer(marina).getByRole('button', {
+    name: 'Не удалось загрузить — нажмите, чтобы повторить',
+  });
+  await expect(again).toBeVisible();
+  await marina.unroute(/\/storage\//);
+  await again.tap();
+  await expect(again).toHaveCount(0);
+  await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
+  await expect(photos(marina)).toHaveCount(2);
+});
+
+test('photos that were cleared from the cache are downloaded again when their chat opens', async ({
+  browser,
+}) => {
+  const { marina } = await openPhotos(browser, 1);
+  const fetched = marina.getByRole('log').locator('img[src^="blob:"]');
+  await expect(fetched).toHaveCount(1);
+  await marina.goto('/profile/storage');
+  await marina.getByRole('button', { name: /^Очистить кэш\s+\d/ }).tap();
+  await marina.getByRole('alertdialog').getByRole('button', { name: 'Очистить кэш' }).tap();
+  await expect(marina.getByText('Кэш пуст')).toBeVisible();
+  await marina.goto('/chats');
+  await marina.getByRole('button', { name: /Игорь Соколов/ }).tap();
+  await expect(fetched).toHaveCount(1);
+});
+
+test('a photo of a few bytes that would exhaust the memory is not rendered, neither in full nor as a preview', async ({
+  browser,
+}) => {
+  const { marina, sendPhoto } = await openPhotos(browser, 1);
+  const drawn = marina.getByRole('log').locator('img');
+  await expect(drawn).toHaveCount(1);
+  const endless = createSolidWebp(16_384);
+  await sendPhoto(endless, { thumb: endless.toString('base64') });
+  await expect(photos(marina)).toHaveCount(2);
+  await expect(drawn).toHaveCount(1);
+});

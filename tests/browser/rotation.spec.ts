@@ -1,0 +1,276 @@
+import { expect, type Page } from '@playwright/test';
+import { topicStub } from '../../server/demo/stub-text.ts';
+import { act, say } from './control.ts';
+import {
+  atRest,
+  chatRow,
+  composer,
+  newFriends,
+  newGroup,
+  openFriends,
+  openPollForm,
+  recordingTimer,
+  send,
+  signIn,
+} from './people.ts';
+import { dropPhotos } from './photos.ts';
+import { test } from './test.ts';
+import { finger } from './touch.ts';
+import { openWindow } from './windows.ts';
+
+const UPRIGHT = { width: 390, height: 844 };
+const ACROSS = { width: 844, height: 390 };
+const log = (page: Page) => page.getByRole('log');
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** Resizes the window, and gives the app time to react. */
+async function turn(page: Page, to: typeof UPRIGHT) {
+  await page.setViewportSize(to);
+  await page.waitForTimeout(700);
+}
+
+test('a photo stays open when the phone is rotated, and so does its editor', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await dropPhotos(composer(igor), 1);
+  await send(igor, 'С озера');
+  const photo = log(marina).getByRole('button', { name: /^Фото/ });
+  await photo.tap();
+  const edit = button(marina, 'Редактировать');
+  await expect(edit).toBeVisible();
+  await turn(marina, ACROSS);
+  await expect(edit).toBeVisible();
+  await turn(marina, UPRIGHT);
+  await expect(edit).toBeVisible();
+  await edit.tap();
+  await button(marina, 'Обрезать').tap();
+  await turn(marina, ACROSS);
+  await expect(button(marina, 'Повернуть на 90°')).toBeVisible();
+  await turn(marina, UPRIGHT);
+  await button(marina, 'Отмена').tap();
+  await button(marina, 'Закрыть редактор').tap();
+  await turn(marina, ACROSS);
+  await marina.keyboard.press('Escape');
+  await expect(marina.getByPlaceholder('Поиск чатов')).toBeVisible();
+  await expect(photo).toBeVisible();
+});
+
+test('a poll can be finished while the phone is rotated', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  await openPollForm(marina);
+  const question = marina.getByPlaceholder('Текст вопроса');
+  await question.fill('Куда едем?');
+  await turn(marina, ACROSS);
+  await expect(question).toHaveValue('Куда едем?');
+  await marina.getByLabel('Ответ 1', { exact: true }).fill('На озеро');
+  await turn(marina, UPRIGHT);
+  await marina.getByLabel('Ответ 2', { exact: true }).fill('В горы');
+  await button(marina, 'Создать').tap();
+  await expect(log(igor).getByText('Куда едем?', { exact: true })).toBeVisible();
+});
+
+test('a voice recording continues while the window changes its width', async ({ browser }) => {
+  const { igor, marina } = await openFriends(browser);
+  const pause = (page: Page) => button(page, 'Приостановить запись');
+  const turns: [Page, typeof UPRIGHT, Page][] = [
+    [marina, ACROSS, igor],
+    [igor, UPRIGHT, marina],
+  ];
+  for (const [speaker, size, hearer] of turns) {
+    const before = speaker.viewportSize()!;
+    await button(speaker, 'Записать голосовое сообщение').press('Enter');
+    await expect(pause(speaker)).toBeVisible();
+    await turn(speaker, size);
+    await expect(pause(speaker)).toBeInViewport({ ratio: 1 });
+    await turn(speaker, before);
+    await expect(pause(speaker)).toBeVisible();
+    await turn(speaker, size);
+    const heard = log(hearer).getByRole('button', { name: 'Слушать голосовое сообщение' });
+    const count = await heard.count();
+    await button(speaker, 'Отправить').click();
+    await expect(heard).toHaveCount(count + 1);
+    await turn(speaker, before);
+  }
+});
+
+test('a form above a chat keeps its text when the window gets wider', async ({ browser, baseURL }) => {
+  const { igor, groupId } = await newGroup(baseURL);
+  const page = await openWindow(browser, { viewport: { width: 640, height: 800 } });
+  await signIn(page, igor.email, igor.password);
+  await page.locator(`#chat-row-${groupId}`).click();
+  await expect(composer(page)).toBeVisible();
+  await page
+    .getByRole('button', { name: /участник/ })
+    .last()
+    .click();
+  await button(page, 'Изменить').click();
+  const text = page.getByPlaceholder(/писание/);
+  await text.fill('Каждую пятницу у Марины');
+  await turn(page, { width: 1280, height: 800 });
+  await expect(text).toHaveValue('Каждую пятницу у Марины');
+});
+
+test('unsaved text in the profile survives rotating the phone', async ({ browser, baseURL }) => {
+  const { marina } = await newFriends(baseURL);
+  const page = await openWindow(browser, { hasTouch: true });
+  await signIn(page, marina.email, marina.password);
+  await page.getByRole('tab', { name: 'Профиль' }).tap();
+  await page.getByRole('button', { name: 'Аккаунт' }).first().tap();
+  const about = page.getByPlaceholder('Напишите немного о себе');
+  await about.fill('Люблю озёра');
+  await turn(page, ACROSS);
+  await expect(about).toHaveValue('Люблю озёра');
+  await turn(page, UPRIGHT);
+  await expect(about).toHaveValue('Люблю озёра');
+});
+
+test('a chat stays as it was when a rotated phone has room for the list beside it', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await composer(marina).tap();
+  await marina.keyboard.type('Буду');
+  await turn(marina, ACROSS);
+  await marina.keyboard.type(' в семь');
+  await composer(marina).blur();
+  await chatRow(marina, 'Игорь Соколов').tap({ trial: true });
+  await expect(composer(marina)).toHaveText('Буду в семь');
+  await button(marina, 'Эмодзи, GIF и стикеры').tap();
+  for (const size of [UPRIGHT, ACROSS]) {
+    await turn(marina, size);
+    await expect(button(marina, 'Клавиатура')).toBeVisible();
+  }
+  await chatRow(marina, 'Игорь Соколов').tap({ trial: true });
+});
+
+test('the reader of new messages keeps their position when the phone is rotated', async ({ browser }) => {
+  const { marina, friends } = await openFriends(browser);
+  await marina.goBack();
+  const texts = Array.from({ length: 40 }, (_, index) => `Новость ${index + 1}`);
+  await say(test.info().project.use.baseURL, friends.igor.username, friends.marina.username, texts);
+  await chatRow(marina, 'Игорь Соколов').tap();
+  await expect(marina.getByText('Непрочитанные сообщения')).toBeInViewport();
+  await (await finger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
+  await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
+  const firstInView = () =>
+    log(marina)
+      .getByText(/^Новость \d+$/)
+      .evaluateAll((texts) => texts.find((text) => text.getBoundingClientRect().top > 80)?.textContent);
+  const first = await atRest(firstInView);
+  await turn(marina, ACROSS);
+  await atRest(firstInView);
+  await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
+  await expect(log(marina).getByText(first!, { exact: true })).toBeInViewport();
+});
+
+test('a settings page stays open when the phone is rotated', async ({ browser, baseURL }) => {
+  const { marina } = await newFriends(baseURL);
+  const page = await openWindow(browser, { hasTouch: true });
+  await signIn(page, marina.email, marina.password);
+  await page.getByRole('tab', { name: 'Профиль' }).tap();
+  await page.getByRole('button', { name: 'Интерфейс' }).first().tap();
+  const title = page.getByRole('heading', { name: 'Интерфейс' });
+  for (const size of [ACROSS, UPRIGHT, ACROSS]) {
+    await turn(page, size);
+    await expect(title).toBeVisible();
+  }
+});
+
+test("the browser's back button asks before it discards unfinished work", async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await button(marina, 'Записать голосовое сообщение').press('Enter');
+  await expect(recordingTimer(marina)).toBeVisible();
+  await marina.goBack();
+  await button(marina, 'Продолжить').tap();
+  await marina.goBack();
+  await button(marina, 'Сбросить').tap();
+  await expect(composer(marina)).toHaveCount(0);
+  await chatRow(marina, 'Игорь Соколов').tap();
+  await openPollForm(marina);
+  const question = marina.getByPlaceholder('Текст вопроса');
+  await question.fill('Куда едем?');
+  await marina.goBack();
+  await button(marina, 'Отмена').tap();
+  await expect(question).toHaveValue('Куда едем?');
+  await marina.keyboard.press('Escape');
+  await button(marina, 'Выйти').tap();
+  await expect(question).toHaveCount(0);
+  await expect(composer(marina)).toBeVisible();
+});
+
+test('a voice recording whose topic is deleted is kept in the chat', async ({ browser, baseURL }) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  const asIgor = <Answer>(method: string, path: string, body?: object) =>
+    act<Answer>(baseURL, igor.username, method, `/conversations/${groupId}${path}`, body);
+  await asIgor('PATCH', '/metadata', { topicsEnabled: true });
+  const { topic } = await asIgor<{ topic: { id: string } }>('POST', '/topics', {
+    titleCiphertext: topicStub(groupId, 'Еда'),
+  });
+  const page = await openWindow(browser, { hasTouch: true });
+  await signIn(page, marina.email, marina.password);
+  await page.locator(`#chat-row-${groupId}`).tap();
+  await page.getByRole('tab', { name: 'Еда' }).tap();
+  await button(page, 'Записать голосовое сообщение').press('Enter');
+  await expect(recordingTimer(page)).toBeVisible();
+  await asIgor('DELETE', `/topics/${topic.id}`);
+  await expect(page.getByRole('button', { name: /^Убрать voice/ })).toBeVisible();
+});
+
+test('a voice recording pauses while another screen covers the chat', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await button(marina, 'Записать голосовое сообщение').press('Enter');
+  await expect(recordingTimer(marina)).toBeVisible();
+  await marina
+    .getByRole('button', { name: /^Игорь Соколов/ })
+    .last()
+    .tap();
+  await expect(button(marina, 'Чат')).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await marina.goBack();
+  await expect(button(marina, 'Продолжить запись')).toBeVisible();
+});
+
+test('a chat that is opened again from a profile is the same one', async ({ browser }) => {
+  const { marina } = await openFriends(browser);
+  await composer(marina).fill('Уже еду');
+  await marina
+    .getByRole('button', { name: /^Игорь Соколов/ })
+    .last()
+    .tap();
+  await button(marina, 'Чат').tap();
+  await expect(marina.getByRole('textbox', { name: 'Сообщение', includeHidden: true })).toHaveCount(1);
+  await expect(composer(marina)).toHaveText('Уже еду');
+  await button(marina, 'Отправить').tap();
+  await expect(log(marina).getByText('Уже еду')).toBeVisible();
+  await marina.goBack();
+  await expect(button(marina, 'Чат')).toBeVisible();
+  await marina.goBack();
+  await expect(composer(marina)).toHaveText('');
+  await marina.goBack();
+  await expect(chatRow(marina, 'Игорь Соколов')).toBeInViewport();
+  await expect(composer(marina)).toHaveCount(0);
+});
+
+test('a new space has its photo for the owner and for members', async ({ browser, baseURL }) => {
+  const { marina, igor } = await newFriends(baseURL);
+  const page = await openWindow(browser, { hasTouch: true });
+  await signIn(page, marina.email, marina.password);
+  await page.goto('/profile/spaces');
+  await page.getByRole('button', { name: 'Создать пространство' }).tap();
+  await page.getByPlaceholder('Название пространства').fill('Дача');
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Выбрать фото').tap();
+  await (await chooser).setFiles('server/demo/files/zakat.jpg');
+  await button(page, 'Обрезать').tap();
+  await expect(button(page, 'Выбрать фото').locator('img')).toBeVisible();
+  await button(page, 'Создать').tap();
+  await expect(page.getByText('Дача').first()).toBeVisible();
+
+  const asMarina = <Answer>(method: string, path: string, body?: object) =>
+    act<Answer>(baseURL, marina.username, method, path, body);
+  const spaces = await asMarina<{ id: string }[]>('GET', '/spaces');
+  await asMarina('POST', `/spaces/${spaces.at(-1)!.id}/members`, { userId: igor.userId });
+  const [request] = await asMarina<{ id: string }[]>('GET', '/space-join-requests/mine');
+  await act(baseURL, igor.username, 'POST', `/space-join-requests/${request!.id}/accept`);
+  const other = await openWindow(browser);
+  await signIn(other, igor.email, igor.password);
+  await other.goto('/profile/spaces');
+  await expect(other.getByRole('button', { name: /Дача/ }).locator('img')).toBeVisible();
+});

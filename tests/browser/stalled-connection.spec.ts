@@ -1,0 +1,99 @@
+import { expect, type Page } from '@playwright/test';
+import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
+import { act, say } from './control.ts';
+import {
+  chatRow,
+  composer,
+  newGroup,
+  openFriends,
+  openPollForm,
+  send,
+  setVisible,
+  signIn,
+  WIDE,
+} from './people.ts';
+import { test } from './test.ts';
+import { openWindow } from './windows.ts';
+
+const log = (page: Page) => page.getByRole('log');
+const shown = (page: Page, text: string) => log(page).getByText(text, { exact: true });
+
+/** Switches to another tab, or back. */
+async function look(page: Page, isLooking: boolean) {
+  // The channel closes a few seconds after the page was hidden, and reconnects in the background.
+  const left = isLooking ? undefined : page.waitForEvent('websocket');
+  await setVisible(page, isLooking ? 'visible' : 'hidden');
+  await left;
+}
+
+async function choose(page: Page, text: string, item: string) {
+  await shown(page, text).last().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: item, exact: true }).click();
+}
+
+test('changes made on a stalled connection reach all users after a reload', async ({ browser }) => {
+  const { igor, marina, friends } = await openFriends(browser);
+  for (const text of ['Встреча в пять', 'Ой, не сюда']) await send(igor, text);
+  await composer(marina).pressSequentially('Как скажешь');
+  await marina.getByRole('button', { name: 'Отправить' }).tap();
+  await openPollForm(marina);
+  await marina.getByPlaceholder('Текст вопроса').fill('Куда едем?');
+  await marina.getByLabel('Ответ 1', { exact: true }).fill('На озеро');
+  await marina.getByLabel('Ответ 2', { exact: true }).fill('В горы');
+  await marina.getByRole('button', { name: 'Создать' }).tap();
+  await expect(log(igor).getByRole('radio', { name: /В горы/ })).toBeVisible();
+  await expect(log(igor).getByLabel('Отправляется')).toHaveCount(0);
+  const phone = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
+  await signIn(phone, friends.igor.email, friends.igor.password);
+  await chatRow(phone, 'Марина Ветрова').tap();
+
+  await igor.route(/\/messages\/[^/?]+/, () => {}); // never responds
+  await log(igor)
+    .getByRole('radio', { name: /В горы/ })
+    .click();
+  await shown(igor, 'Как скажешь').click({ button: 'right' });
+  await igor.getByRole('button', { name: 'Реакция 🔥', exact: true }).click();
+  await choose(igor, 'Ой, не сюда', 'Удалить');
+  await igor
+    .getByRole('button', { name: /Удалить/ })
+    .last()
+    .click();
+  await choose(igor, 'Встреча в пять', 'Изменить');
+  await composer(igor).fill('Встреча в шесть');
+  await igor.keyboard.press('Enter');
+  await expect(shown(igor, 'Встреча в шесть')).toBeVisible();
+  await igor.reload({ waitUntil: 'commit' });
+  await igor.unrouteAll(); // only now, because it lets pending requests continue
+  await chatRow(igor, 'Марина Ветрова').click();
+  for (const page of [igor, marina, phone]) {
+    await expect(shown(page, 'Встреча в шесть')).toBeVisible();
+    await expect(shown(page, 'Ой, не сюда')).toHaveCount(0);
+    await expect(log(page).getByRole('button', { name: 'Реакция 🔥, 1' })).toBeVisible();
+    await expect(log(page).getByText('· 1 голос')).toBeVisible();
+  }
+});
+
+test('a topic and a pin created while the user was in another tab appear on return', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, groupId } = await newGroup(baseURL);
+  const ask = <Answer>(method: string, path: string, body: object) =>
+    act<Answer>(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
+  await ask('PATCH', 'metadata', {
+    titleCiphertext: groupStub(groupId, 1, 'Поход'),
+    metadataCryptoFormat: 'STUB_V1',
+    topicsEnabled: true,
+  });
+  const messageId = await say(baseURL, igor.username, groupId, ['Сбор в девять']);
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').click();
+  await expect(shown(page, 'Сбор в девять')).toBeVisible();
+  await look(page, false);
+  await ask('POST', 'topics', { titleCiphertext: topicStub(groupId, 'Палатки') });
+  await ask('POST', 'pin', { messageId });
+  await look(page, true);
+  await expect(page.getByRole('tab', { name: /Палатки/ })).toBeVisible();
+  await expect(page.getByText('Сбор в девять')).toHaveCount(3); // chat row, message and pin
+});

@@ -1,0 +1,68 @@
+import { randomBytes } from 'node:crypto';
+import { encryptFile, RECORD_BYTES } from '../../server/demo/encrypt-file.ts';
+import type { MessageAttachment } from '../../src/model/contents/attachments.ts';
+import { act, say } from '../browser/control.ts';
+
+/** What a message says about its file, except where it is stored and how to decrypt it. */
+export type FileDescription = Omit<MessageAttachment, 'attachmentId' | 'keyB64' | 'size' | 'plainSize'>;
+
+type File = [look: FileDescription, plainSize: number, read: (start: number, length: number) => Uint8Array];
+
+/** Sends a file to another user, encrypted as the app does it, in the pieces that `read` returns. */
+export async function sendEncryptedFile(
+  pageUrl: string | undefined,
+  as: string,
+  userId: string,
+  ...file: File
+) {
+  const { conversation } = await act<{ conversation: { id: string } }>(
+    pageUrl,
+    as,
+    'POST',
+    '/conversations/direct',
+    { userId },
+  );
+  await sendEncryptedFileTo(pageUrl, as, conversation.id, ...file);
+}
+
+/** Sends an encrypted file to an existing chat. */
+export async function sendEncryptedFileTo(
+  pageUrl: string | undefined,
+  as: string,
+  chatId: string,
+  ...file: File
+) {
+  await say(pageUrl, as, chatId, [await uploadEncryptedFile(pageUrl, as, chatId, '', ...file)]);
+}
+
+/** Uploads an encrypted file, and returns the text of the message that contains it. */
+export async function uploadEncryptedFile(
+  pageUrl: string | undefined,
+  as: string,
+  chatId: string,
+  caption: string,
+  ...[look, plainSize, read]: File
+): Promise<string> {
+  const ask = <Answer>(path: string, body: object) => act<Answer>(pageUrl, as, 'POST', path, body);
+  const records = Math.ceil(plainSize / RECORD_BYTES);
+  const size = plainSize + records * 44;
+  const { attachmentId } = await ask<{ attachmentId: string }>(`/conversations/${chatId}/attachments`, {
+    size,
+  });
+  const upload = `/attachments/${attachmentId}/stream-upload`;
+  const { url } = await act<{ url: string }>(pageUrl, as, 'GET', upload);
+
+  const key = randomBytes(32);
+  let sent = 0;
+  for (let index = 0; index < records; index++) {
+    const start = index * RECORD_BYTES;
+    const body = encryptFile(read(start, Math.min(RECORD_BYTES, plainSize - start)), key, index);
+    const headers = { 'Content-Range': `bytes ${sent}-${sent + body.length - 1}/${size}` };
+    const { status } = await fetch(url, { method: 'PUT', headers, body });
+    if (status >= 300) throw new Error(`sending ${look.name}: ${status}`);
+    sent += body.length;
+  }
+  await ask(`/attachments/${attachmentId}/complete`, {});
+  const file = { ...look, attachmentId, keyB64: key.toString('base64'), size, plainSize };
+  return ` ATT1 ${JSON.stringify({ c: caption, a: [file] })}`;
+}

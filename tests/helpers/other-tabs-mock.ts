@@ -1,0 +1,15 @@
+import type { CrossTabChannel } from '@/platform/cross-tab-channel';
+
+/** Replaces `other-tabs`: this tab receives the events that a test sends to other tabs. */
+export function createCrossTabChannel<Event>(_name: string): CrossTabChannel<Event> {
+  const listeners = new Set<(event: Event) => void>();
+  return {
+    send(event) {
+      for (const listener of listeners) listener(event);
+    },
+    listen(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+}

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import type { ConversationContext } from '@/model/types/timeline';
+import { TestClient } from '../helpers/client.ts';
+import { openWithoutReading, shownTexts, startTwoPeople } from '../helpers/two-people.ts';
+
+/** A response has room for two of them, but never for the last one. */
+const long = (name: string) =>
+  [35_000, 35_000, 35_000, 85_000].map((length, index) => `${name}${index} `.padEnd(length, 'x'));
+const names = (texts: string[]) => texts.map((text) => text.split(' ', 1)[0]);
+
+/** Scrolls as far as there are messages. */
+const scroll = (client: TestClient, context: ConversationContext, way: 'up' | 'down') =>
+  client.run(
+    async ({ messages }, { chat, isUp }) => {
+      const timeline = () => messages().byConversation[chat.conversationId]!;
+      for (let pages = 0; pages < 60 && (isUp ? timeline().hasMoreOlder : timeline().hasMoreNewer); pages++) {
+        await (isUp ? messages().loadOlderHistory(chat) : messages().loadNewerHistory(chat));
+      }
+    },
+    { chat: context, isUp: way === 'up' },
+  );
+
+test('all long messages arrive, however few of them fit into a response', async () => {
+  const { server, anna, boris, withAnna, withBoris, close } = await startTwoPeople({
+    switches: { pageBytes: 100_000 },
+  });
+  const say = async (texts: string[]) => {
+    for (const text of texts) await anna.client.sendText(withBoris, text);
+  };
+  const shown = async () => names(await shownTexts(boris.client, withAnna));
+  await boris.client.kill();
+  const missed = ['раз', ...long('a'), 'два', ...long('b').slice(2)];
+  await say(missed);
+
+  boris.client = await TestClient.start(server.url, boris.client.folder);
+  await boris.client.signIn(boris.email, boris.password);
+  await boris.client.run(({ list, waitUntil }) =>
+    waitUntil(() => list().conversations.some((chat) => chat.lastPreviewText?.startsWith('b3'))),
+  );
+  await openWithoutReading(boris.client, withAnna);
+  await boris.client.run(({ messages }, chat) => messages().returnToLiveTail(chat), withAnna);
+  await scroll(boris.client, withAnna, 'up');
+  expect(await shown()).toEqual(names(missed));
+
+  await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'inbox.changed'] });
+  const more = [...long('c'), 'три'];
+  await say(more);
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+  await server.control('POST', '/drop-connections', {});
+  const scrolledDown = async () => {
+    await scroll(boris.client, withAnna, 'down');
+    return shown();
+  };
+  await expect.poll(scrolledDown).toEqual(names([...missed, ...more]));
+  await close();
+});

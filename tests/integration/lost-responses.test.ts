@@ -1,0 +1,273 @@
+import { randomUUID } from 'node:crypto';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { ask, signIn } from '../helpers/api-user.ts';
+import { startServer, type TestServer } from '../helpers/server.ts';
+
+let server: TestServer;
+let folder: string;
+let anna: Awaited<ReturnType<TestServer['createAccount']>>;
+
+beforeAll(async () => {
+  server = await startServer();
+  server.core.switches.codeCooldownSeconds = 0;
+  folder = mkdtempSync(path.join(tmpdir(), 'kestrup-lost-'));
+  vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
+  vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
+  const { useAuthStore } = await import('@/store/auth-store');
+  const { ensureDeviceRegistered } = await import('@/crypto/device-registration');
+  anna = await server.createAccount();
+  await useAuthStore.getState().login(anna.email, anna.password!);
+  await ensureDeviceRegistered();
+});
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const PICTURE =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M/wHwAEBgIApD5fRAAAAABJRU5ErkJggg==';
+
+/**
+ * An action, a check whether the server has performed it, and the path whose response is lost if it is not
+ * the first one.
+ */
+type Deed = { act(): Promise<unknown>; isDone(): Promise<unknown>; path?: string };
+
+const newChild = () => server.createAccount({ birthday: '2015-04-01' });
+
+async function linkTo(parent: Parameters<typeof ask>[0]) {
+  const { email, userId } = await newChild();
+  await ask(parent, 'POST /parental/children/link/request-code', { email });
+  await ask(parent, 'POST /parental/children/link', { email, code: await server.mailedCode(email) });
+  return userId;
+}
+
+const RANDOM_ACTIONS: Record<string, () => Promise<Deed>> = {
+  'a session is ended': async () => {
+    const auth = await import('@/api/auth-service');
+    const { deviceId } = await signIn(server, anna);
+    return {
+      act: () => auth.revokeDeviceSession(deviceId),
+      isDone: async () => (await auth.listDeviceSessions()).every(({ id }) => id !== deviceId),
+    };
+  },
+  'all other sessions are ended': async () => {
+    const auth = await import('@/api/auth-service');
+    await signIn(server, anna);
+    return {
+      act: () => auth.revokeOtherDeviceSessions(),
+      isDone: async () => (await auth.listDeviceSessions()).length === 1,
+    };
+  },
+  'a child is linked': async () => {
+    const { linkExistingChild, listChildren, requestLinkCode } = await import('@/api/parental-api');
+    const { recoverOwnChild } = await import('@/features/privacy/parental/recover-own-child');
+    const { email, userId } = await newChild();
+    await requestLinkCode(email);
+    const code = await server.mailedCode(email);
+    return {
+      act: () => recoverOwnChild(linkExistingChild(email, code), email.toUpperCase()),
+      isDone: async () => (await listChildren()).children.some(({ user }) => user.id === userId),
+    };
+  },
+  'control of a child is ended': async () => {
+    const { listChildren, unlinkChild } = await import('@/api/parental-api');
+    const childId = await linkTo(await signIn(server, anna));
+    return {
+      act: () => unlinkChild(childId),
+      isDone: async () => (await listChildren()).children.every(({ user }) => user.id !== childId),
+    };
+  },
+  'a second parent leaves': async () => {
+    const { listChildren, removeGuardian } = await import('@/api/parental-api');
+    const boris = await signIn(server);
+    const childId = await linkTo(boris);
+    await ask(boris, `POST /parental/children/${childId}/guardians`, { userIds: [anna.userId] });
+    return {
+      act: () => removeGuardian(childId, anna.userId),
+      isDone: async () => (await listChildren()).children.every(({ user }) => user.id !== childId),
+    };
+  },
+  'the phrase for hidden chats is saved': async () => {
+    const { requestHiddenChatsPhraseCode } = await import('@/api/space-visibility-api');
+    const { useHiddenChatsStore } = await import('@/store/hidden-chats-store');
+    const { load, setPhraseWithCode, verifyPhrase } = useHiddenChatsStore.getState();
+    const phrase = `сад ${randomUUID()}`;
+    const { requestId } = await requestHiddenChatsPhraseCode();
+    const code = await server.mailedCode(anna.email);
+    return {
+      act: () => setPhraseWithCode(requestId, code, phrase),
+      isDone: async () => (await load()) && (await verifyPhrase(phrase)),
+    };
+  },
+  'a code for the phrase is mailed': async () => {
+    const { requestHiddenChatsPhraseCode } = await import('@/api/space-visibility-api');
+    const { useHiddenChatsStore } = await import('@/store/hidden-chats-store');
+    await server.control('POST', '/clock', { advanceMs: 61_000 });
+    server.core.switches.codeCooldownSeconds = 60;
+    let requestId = '';
+    return {
+      act: async () => {
+        ({ requestId } = await requestHiddenChatsPhraseCode());
+      },
+      async isDone() {
+        server.core.switches.codeCooldownSeconds = 0;
+        const code = await server.mailedCode(anna.email);
+        await useHiddenChatsStore.getState().setPhraseWithCode(requestId, code, 'морской бриз');
+        return true;
+      },
+    };
+  },
+  'the code word for hidden spaces is saved': async () => {
+    const { confirmSpaceVisibility, requestSpaceCodeWordCode } = await import('@/api/space-visibility-api');
+    const { unlockHiddenSpaces } = await import('@/features/spaces/space-visibility');
+    const codeWord = randomUUID();
+    const { requestId } = await requestSpaceCodeWordCode();
+    const code = await server.mailedCode(anna.email);
+    return {
+      act: () => confirmSpaceVisibility(requestId, code, codeWord),
+      isDone: () => unlockHiddenSpaces(codeWord).then(() => true),
+    };
+  },
+  'another address is confirmed': async () => {
+    const { authService } = await import('@/api/auth-service');
+    const email = `${randomUUID()}@example.com`;
+    await authService.requestEmailChange(email);
+    const code = await server.mailedCode(email);
+    return {
+      act: () => authService.confirmEmailChange(code),
+      isDone: async () => (await authService.me()).user.email === email,
+    };
+  },
+  'somebody leaves a group': async () => {
+    const chats = await import('@/api/conversations-api');
+    const boris = await signIn(server);
+    const { conversation } = await ask(boris, 'POST /conversations/group', { memberIds: [anna.userId] });
+    return {
+      act: () => chats.removeConversationMember(conversation.id, anna.userId),
+      isDone: () =>
+        chats.getConversation(conversation.id).then(
+          () => false,
+          () => true,
+        ),
+    };
+  },
+  'a group is made': async () => {
+    const chats = await import('@/api/conversations-api');
+    const before = (await chats.getConversations()).length;
+    return {
+      act: () => chats.createGroupConversation({ title: 'Поход', memberIds: [] }),
+      isDone: async () => (await chats.getConversations()).length === before + 1,
+    };
+  },
+  'a group is joined by its link': async () => {
+    const { acceptGroupInviteLink } = await import('@/api/group-invites-api');
+    const { getConversationMembers } = await import('@/api/conversations-api');
+    const boris = await signIn(server);
+    const { conversation } = await ask(boris, 'POST /conversations/group', { memberIds: [] });
+    const { token } = await ask(boris, `GET /conversations/${conversation.id}/invite-link`);
+    return {
+      act: async () => expect(await acceptGroupInviteLink(token)).toBe('joined'),
+      isDone: async () => (await getConversationMembers(conversation.id)).length === 2,
+    };
+  },
+  'an invitation into a space is accepted': async () => {
+    const { acceptSpaceJoinRequest } = await import('@/api/space-invites-api');
+    const { getSpaces, removeSpaceMember } = await import('@/api/spaces-api');
+    for (const { id, isLegacy } of await getSpaces()) if (!isLegacy) await removeSpaceMember(id, anna.userId);
+    const boris = await signIn(server);
+    const { id } = await ask(boris, 'POST /spaces', {});
+    await ask(boris, `POST /spaces/${id}/members`, { userId: anna.userId });
+    const [request] = await ask(boris, 'GET /space-join-requests/mine');
+    return {
+      act: () => acceptSpaceJoinRequest(request.id),
+      isDone: async () => (await getSpaces()).some((space) => space.id === id),
+    };
+  },
+  'a bot is taken into a space': async () => {
+    const { createSpace, getSpaceMembers, inviteSpaceMember } = await import('@/api/spaces-api');
+    const { id } = await createSpace('Театр');
+    const { userId } = await server.people.create({ bot: {} });
+    return {
+      act: () => inviteSpaceMember(id, userId),
+      isDone: async () => (await getSpaceMembers(id)).some((member) => member.userId === userId),
+    };
+  },
+  'another device is signed in': async () => {
+    const { authService } = await import('@/api/auth-service');
+    const { token } = await authService.qrLoginCreate();
+    return {
+      act: () => authService.qrLoginConfirm(token),
+      isDone: async () => (await authService.qrLoginStatus(token)).status === 'confirmed',
+    };
+  },
+  'a forgotten password is replaced': async () => {
+    const { authService } = await import('@/api/auth-service');
+    const boris = await server.createAccount();
+    const { email } = boris;
+    await authService.requestPasswordReset({ email });
+    await authService.verifyEmail({ email, code: await server.mailedCode(email) });
+    return {
+      path: '/auth/password/reset',
+      act: () => authService.resetPassword({ email, newPassword: 'new password' }),
+      isDone: () => signIn(server, { ...boris, password: 'new password' }),
+    };
+  },
+  'a sticker is saved': async () => {
+    const stickers = await import('@/api/stickers-api');
+    const { id } = await stickers.createPack('Пожар');
+    return {
+      act: () => stickers.addSticker(id, PICTURE, '🔥'),
+      isDone: async () => (await stickers.fetchPack(id)).stickers.length === 1,
+    };
+  },
+};
+
+test.each(Object.entries(RANDOM_ACTIONS))('%s even if the response is lost', async (_what, prepare) => {
+  const lose = (count: number, path?: string) =>
+    server.control('PATCH', '/switches', { failNext: { count, status: 'drop', path } });
+  const { act, isDone, path } = await prepare();
+  await lose(1, path);
+  await act();
+  expect(await isDone()).toBeTruthy();
+
+  // The connection stays lost for longer: the action is done, but the app does not know it, and the next
+  // attempt finds out.
+  const another = await prepare();
+  await lose(99);
+  await expect(another.act()).rejects.toThrow();
+  await server.control('PATCH', '/switches', { failNext: null });
+  await another.act();
+  expect(await another.isDone()).toBeTruthy();
+});
+
+test('a server that does not know the request has deleted nothing', async () => {
+  const { unlinkChild } = await import('@/api/parental-api');
+  await server.control('PATCH', '/switches', { missing: ['/parental'] });
+  await expect(unlinkChild('x')).rejects.toMatchObject({ status: 404 });
+  await server.control('PATCH', '/switches', { missing: [] });
+});
+
+/** Direct calls of `apiClient.delete` in each file: for these, a 404 may be a real error. */
+const PARTICULAR = {
+  'api/auth-service.ts': 1, // this session: without it, the request cannot be repeated
+  'api/contacts-api.ts': 1, // returns how many there were
+  'api/messages-api.ts': 2, // are queued if there is no response, and reverted if they are rejected
+  'api/scheduled-api.ts': 1, // the message may already have been sent
+  'session/ensure-deleted.ts': 1,
+  'session/notifications.ts': 1, // just before this session
+};
+
+test('for all other deletions, a 404 means that they are done', () => {
+  const source = path.resolve(import.meta.dirname, '../../src');
+  const found = readdirSync(source, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))
+    .map((file) => {
+      const code = readFileSync(path.join(source, file), 'utf8');
+      return [file, code.match(/apiClient\.delete[(<]/g)?.length ?? 0] as const;
+    });
+  expect(Object.fromEntries(found.filter(([, count]) => count > 0))).toEqual(PARTICULAR);
+});

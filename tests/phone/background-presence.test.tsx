@@ -1,0 +1,62 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test } from '@jest/globals';
+import { AppState } from 'react-native';
+import {
+  connectPresenceSocket,
+  disconnectPresenceSocket,
+  setBackgroundConnectionWanted,
+} from '@/session/realtime';
+import { useAuthStore } from '@/store/auth-store';
+import { usePresenceStore } from '@/store/presence-store';
+import { screen, signIn, startApp, stopApp } from './app';
+import { goToBackground, resumeTimers } from './platform/app-state';
+
+const PASSWORD = 'demo-pass-1';
+
+async function becomes(look: () => unknown) {
+  for (let tries = 0; tries < 150 && !(await look()); tries++) await sleep(100);
+  expect(await look()).toBe(true);
+}
+
+const isConnected = () => usePresenceStore.getState().isSocketConnected;
+let isSeenOnline: () => Promise<boolean>;
+
+beforeAll(async () => {
+  const ask = async (path: string, options: RequestInit) =>
+    (await fetch(process.env.EXPO_PUBLIC_API_URL + path, options)).json();
+  await startApp();
+  // No other test brings this user online.
+  await signIn('igor_sokolov@example.com', PASSWORD);
+  await screen.findByText('Марина Ветрова');
+  const { accessToken } = await ask('/auth/login', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ email: 'marina_v@example.com', password: PASSWORD }),
+  });
+  const path = `/users/${useAuthStore.getState().user!.id}/public-profile`;
+  const headers = { Authorization: `Bearer ${accessToken}` };
+  isSeenOnline = async () => (await ask(path, { headers })).user.isOnline;
+  await becomes(isSeenOnline);
+});
+afterAll(async () => {
+  resumeTimers();
+  await stopApp();
+});
+
+test('a phone without push notifications stays connected in the background, but does not appear online', async () => {
+  goToBackground();
+  await becomes(async () => !(await isSeenOnline()));
+  await becomes(isConnected);
+});
+
+test('a phone with push notifications closes its channel as soon as the app goes to the background', async () => {
+  resumeTimers();
+  disconnectPresenceSocket();
+  AppState.currentState = 'active';
+  connectPresenceSocket();
+  await becomes(isSeenOnline);
+  setBackgroundConnectionWanted(false);
+  goToBackground();
+  expect(isConnected()).toBe(false);
+  await becomes(async () => !(await isSeenOnline()));
+});

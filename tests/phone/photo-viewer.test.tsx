@@ -1,0 +1,102 @@
+import { expect, jest, test } from '@jest/globals';
+import {
+  act,
+  cleanup,
+  fireEvent,
+  render,
+  screen,
+  userEvent,
+  waitFor,
+} from '@testing-library/react-native/pure';
+import { Image } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { ImageViewerModal } from '@/features/media/viewers/image-viewer';
+import { THUMBNAIL_STEP } from '@/features/media/viewers/thumbnail-positions';
+import { getStoredFileUri, openStoredFile } from '@/platform/stored-files';
+import { useImageViewerStore } from '@/store/viewer-stores';
+import { ImageView } from '@/ui/image-view';
+import { createSolidWebp } from '../helpers/solid-image';
+
+const WINDOW = {
+  frame: { x: 0, y: 0, width: 392, height: 800 },
+  insets: { top: 24, right: 0, bottom: 16, left: 0 },
+};
+
+const picture = (digit: number) => ({
+  attachmentId: `${digit}0000000-0000-4000-8000-000000000000`,
+  name: 'photo.jpg',
+  mime: 'image/jpeg',
+  keyB64: '',
+  size: 100,
+  plainSize: 50,
+});
+
+test.each([
+  [4000, true],
+  [12_000, false],
+])('the photo in view is as sharp as the device can render it: %d × 3000', async (width, isFine) => {
+  const measured = Promise.resolve({ width, height: 3000 });
+  jest.spyOn(Image, 'getSize').mockImplementation(() => measured);
+  await render(<ImageView uri="file:///lake.jpg" isFullResolution />);
+  await act(() => measured);
+  const [view] = screen.container.queryAll(({ props }) => 'allowDownscaling' in props);
+  expect(view?.props.allowDownscaling).toBe(!isFine);
+  await cleanup();
+});
+
+test.each([
+  [4000, true],
+  [16_384, false],
+])('a received image of a few bytes and %d pixels per side is rendered: %s', async (side, isDrawn) => {
+  const file = await openStoredFile(`attachments/${side}`);
+  await file.write(0, createSolidWebp(side));
+  await file.close();
+  const onError = jest.fn();
+  await render(<ImageView uri={(await getStoredFileUri(`attachments/${side}`))!} onError={onError} />);
+  expect(screen.container.queryAll(({ props }) => 'allowDownscaling' in props)).toHaveLength(isDrawn ? 1 : 0);
+  expect(onError).toHaveBeenCalledTimes(isDrawn ? 0 : 1);
+  await cleanup();
+});
+
+test('photos are selected in the thumbnail strip, and can be replied to from there', async () => {
+  const pictures = [1, 2, 3, 4, 5, 6].map(picture);
+  for (const { attachmentId } of pictures) {
+    const file = await openStoredFile(`attachments/${attachmentId}-photo.jpg`);
+    await file.write(0, Uint8Array.of(1));
+    await file.close();
+  }
+  await render(
+    <GestureHandlerRootView>
+      <SafeAreaProvider initialMetrics={WINDOW}>
+        <ImageViewerModal />
+      </SafeAreaProvider>
+    </GestureHandlerRootView>,
+  );
+  expect(screen.queryByText('1 / 6')).toBeNull();
+
+  const answered: string[] = [];
+  const actions = pictures.map(({ attachmentId }) => ({
+    canDelete: false,
+    senderName: `Person ${attachmentId[0]}`,
+    onReply: () => answered.push(attachmentId),
+  }));
+  useImageViewerStore.getState().open(pictures, 99, actions);
+  await screen.findByText('Person 6');
+  const user = userEvent.setup();
+  await user.press(await screen.findByLabelText('5 из 6'));
+  await screen.findByText('Person 5');
+
+  // The strip also reports that it has stopped when no one has moved it.
+  const [strip] = screen.container.queryAll(({ props }) => Boolean(props.onMomentumScrollEnd));
+  const at = (tile: number) => ({ nativeEvent: { contentOffset: { x: tile * THUMBNAIL_STEP, y: 0 } } });
+  await fireEvent(strip!, 'momentumScrollEnd', at(2));
+  screen.getByText('Person 5');
+  await fireEvent(strip!, 'scrollBeginDrag', at(4));
+  await fireEvent(strip!, 'momentumScrollEnd', at(3));
+  await screen.findByText('Person 4');
+  await user.press(screen.getByLabelText('Ещё'));
+  await user.press(await screen.findByText('Ответить'));
+  await waitFor(() => expect(screen.queryByText('Person 4')).toBeNull());
+  expect(answered).toEqual([pictures[3]!.attachmentId]);
+});

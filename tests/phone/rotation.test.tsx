@@ -1,0 +1,64 @@
+import { expect, test } from '@jest/globals';
+import { act, fireEvent, render, screen } from '@testing-library/react-native/pure';
+import { Dimensions, Text } from 'react-native';
+import { EmailSection } from '@/features/auth/email-section';
+import { PhoneSection } from '@/features/auth/phone-section';
+import { PasswordSection } from '@/features/privacy/password-section';
+import type { SessionUser } from '@/model/types/session';
+import { useBackPress } from '@/ui/back-press';
+import { useWideLayout } from '@/ui/freeze-layout';
+import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
+
+const turn = (width: number, height: number) =>
+  act(async () => Dimensions.set({ window: { width, height, scale: 1, fontScale: 1 } }));
+
+function Film() {
+  useAllowLandscapeWhileMounted();
+  useBackPress(true, () => {});
+  return null;
+}
+
+const Phone = ({ film }: { film: boolean }) => (
+  <>
+    <Text>{useWideLayout() ? 'list and chat' : 'chat'}</Text>
+    {film ? <Film /> : null}
+  </>
+);
+
+test('screens below a video keep their layout until the phone is upright again', async () => {
+  await turn(390, 844);
+  await render(<Phone film />);
+  await turn(844, 390);
+  expect(screen.getByText('chat')).toBeTruthy();
+  await screen.rerender(<Phone film={false} />);
+  await act(async () => {});
+  expect(screen.getByText('chat')).toBeTruthy();
+  await turn(390, 844);
+  await turn(844, 390);
+  expect(screen.getByText('list and chat')).toBeTruthy();
+});
+
+test.each([
+  ['Email', <EmailSection key="email" email="anna@example.com" />],
+  ['Не указан', <PhoneSection key="phone" user={{} as SessionUser} />],
+  ['Новый пароль', <PasswordSection key="password" />],
+])(
+  'text typed into «%s» survives a rotation, and locks the layout only while it is there',
+  async (field, form) => {
+    await turn(390, 844);
+    await render(
+      <>
+        <Phone film={false} />
+        {form}
+      </>,
+    );
+    const type = (text: string) => fireEvent.changeText(screen.getByPlaceholderText(field), text);
+    const before = screen.getByPlaceholderText(field).props.value;
+    await type('+7 900 000-00-01');
+    await turn(844, 390);
+    expect(screen.getByText('chat')).toBeTruthy();
+    await type(before);
+    await act(async () => {});
+    expect(screen.getByText('list and chat')).toBeTruthy();
+  },
+);

@@ -1,0 +1,110 @@
+import { beforeEach, expect, jest, test } from '@jest/globals';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react-native/pure';
+import { type Component, createRef } from 'react';
+import { type LayoutChangeEvent, ScrollView, Text, View, type ViewProps } from 'react-native';
+import type { TimelineEntry } from '@/features/chat/timeline/entries';
+import { TimelineList } from '@/features/chat/timeline/timeline-list';
+import type {
+  EntryPosition,
+  TimelineListHandle,
+  ViewportReport,
+} from '@/features/chat/timeline/timeline-list-types';
+
+let mockIsInFront = true;
+jest.mock('expo-router', () => ({ useIsFocused: () => mockIsInFront }));
+
+/** The height that the list assumes for a row before it is measured. */
+const ROW_HEIGHT = 72;
+const box = (height: number) => ({ nativeEvent: { layout: { x: 0, y: 0, width: 390, height } } });
+Object.assign(View.prototype, {
+  componentDidMount(this: Component<ViewProps>) {
+    this.props.onLayout?.(box(ROW_HEIGHT) as LayoutChangeEvent);
+  },
+});
+const scrollTo = jest.spyOn(ScrollView.prototype as unknown as { scrollTo(to: object): void }, 'scrollTo');
+
+const HEIGHT = 700;
+const entries = Array.from({ length: 60 }, (_, index) => ({ key: `Сообщение ${index}` }) as TimelineEntry);
+/** Includes the padding of the list. */
+const CONTENT = entries.length * ROW_HEIGHT + 24;
+let seen: ViewportReport;
+const handle = createRef<TimelineListHandle>();
+
+const timeline = (start: EntryPosition | null, shown = entries) => (
+  <TimelineList
+    ref={handle}
+    entries={shown}
+    renderEntry={({ key }) => <Text>{key}</Text>}
+    start={start}
+    followsEnd
+    hasSenders={false}
+    coveredTop={0}
+    coveredBottom={0}
+    footer={null}
+    onReport={(report) => {
+      seen = report;
+    }}
+    onScrollPhase={() => {}}
+  />
+);
+const settle = () => act(() => new Promise((done) => setTimeout(done, 500)));
+const list = () => screen.root!;
+async function open(start: EntryPosition | null) {
+  await render(timeline(start));
+  await fireEvent(list(), 'layout', box(HEIGHT));
+  await settle();
+}
+const at = (y: number) => ({
+  nativeEvent: {
+    contentOffset: { x: 0, y },
+    contentSize: { width: 390, height: CONTENT },
+    layoutMeasurement: { width: 390, height: HEIGHT },
+  },
+});
+const scroll = (y: number) => fireEvent.scroll(list(), at(y));
+
+beforeEach(cleanup);
+
+test('a chat reopens where it was left', async () => {
+  await open(null);
+  await scroll(2000);
+  const [top] = seen.visible;
+  await cleanup();
+  await open({ key: top!.entry.key, top: top!.top });
+  expect(list().props.contentOffset).toEqual({ x: 0, y: 2000 });
+});
+
+test('a row that grows above the view while another screen covers the chat does not shift the messages', async () => {
+  await open({ key: 'Сообщение 30', top: 0 });
+  await scroll(2172);
+  await settle();
+  mockIsInFront = false;
+  await screen.rerender(timeline(null));
+  let row = screen.getByText('Сообщение 28');
+  while (!row.props.onLayout) row = row.parent!;
+  await fireEvent(row, 'layout', box(ROW_HEIGHT + 100));
+  await settle();
+  scrollTo.mockClear();
+  mockIsInFront = true;
+  await screen.rerender(timeline(null));
+  expect(scrollTo).toHaveBeenLastCalledWith(expect.objectContaining({ y: 2272 }));
+});
+
+test('the list does not scroll during a touch, and goes to the newest message once it has come to rest', async () => {
+  await open(null);
+  const end = CONTENT - HEIGHT;
+  await scroll(end);
+  await settle();
+  await fireEvent(list(), 'scrollBeginDrag', at(end));
+  scrollTo.mockClear();
+  await scroll(end - 20);
+  await screen.rerender(timeline(null, [...entries, { key: 'Новое' } as TimelineEntry]));
+  await act(async () => handle.current!.scrollToEnd({ animated: true, yields: true }));
+  await settle();
+  expect(scrollTo).not.toHaveBeenCalled();
+  await fireEvent(list(), 'scrollEndDrag', at(end - 20));
+  await fireEvent(list(), 'momentumScrollBegin', at(end - 20));
+  await fireEvent(list(), 'momentumScrollEnd', at(end - 20));
+  await settle();
+  expect(scrollTo).toHaveBeenLastCalledWith(expect.objectContaining({ y: end + ROW_HEIGHT }));
+});
